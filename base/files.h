@@ -1,0 +1,54 @@
+// Reads whole files within a limit and replaces files so that the old or the new content is always there, whole.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
+
+namespace base {
+
+// The content of a regular file. Nothing, with `error` set, when it can't be read to its end or is longer than `limit`.
+std::optional<Bytes> ReadFile(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error);
+std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error);
+
+// Writes beside the target and moves the whole over it at `Commit`. Until then, and after any failure, the target is
+// as it was; what was written beside it is removed.
+class FileReplacement {
+public:
+  // The temporary name is the target's with `suffix` added; an older file of that name is overwritten.
+  explicit FileReplacement(std::filesystem::path target, std::string_view suffix = ".tmp");
+  ~FileReplacement();
+  FileReplacement(const FileReplacement&) = delete;
+  FileReplacement& operator=(const FileReplacement&) = delete;
+
+  // After a failure the rest is skipped, so that only `Commit` has to be tested.
+  void Write(ByteView bytes);
+  void Write(std::string_view text);
+
+  // The first error of the opening, the writing, the closing or the renaming.
+  std::error_code Commit();
+
+private:
+  void Fail();
+
+  std::filesystem::path target_;
+  std::filesystem::path temporary_;
+  int file_ = -1;
+  std::error_code error_;
+};
+
+std::error_code ReplaceFile(const std::filesystem::path& target, ByteView content, std::string_view suffix = ".tmp");
+std::error_code ReplaceFile(const std::filesystem::path& target, std::string_view content,
+                            std::string_view suffix = ".tmp");
+
+// Renames; fails with `std::errc::file_exists` when something already bears the new name.
+std::error_code RenameToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
+
+// A folder named by a user or an option, without the separators at its end.
+std::filesystem::path WithoutTrailingSeparators(std::filesystem::path folder);
+
+} // namespace base

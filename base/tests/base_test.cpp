@@ -1,0 +1,102 @@
+#include "base/bytes.h"
+#include "base/files.h"
+#include "base/text.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class Folder : public testing::Test {
+protected:
+  void SetUp() override {
+    std::string name = testing::TempDir() + "base_XXXXXX";
+    folder_ = mkdtemp(name.data());
+  }
+  void TearDown() override { fs::remove_all(folder_); }
+
+  std::string Content(const fs::path& path) {
+    std::error_code error;
+    return base::ReadTextFile(path, 1 << 20, error).value_or("(" + error.message() + ")");
+  }
+
+  fs::path folder_;
+};
+
+TEST(Bytes, NeverLeaveTheirBlock) {
+  const base::Bytes data = {1, 2, 3, 4, 'a', 'b'};
+  const base::BigEndian in(data);
+  EXPECT_EQ(in.U32(0), 0x01020304U);
+  EXPECT_EQ(base::LittleEndian(data).U32(0), 0x04030201U);
+  EXPECT_EQ(in.U32(3), 0U);
+  EXPECT_EQ(in.Text(4), "ab");
+  EXPECT_EQ(in.Text(7), "");
+  EXPECT_FALSE(in.Holds(~0ULL, 2));
+  EXPECT_FALSE(in.Holds(2, ~0ULL));
+  EXPECT_EQ(in.Slice(4, 100).size(), 2U);
+}
+
+TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
+  const fs::path file = folder_ / "a.txt";
+  EXPECT_FALSE(base::ReplaceFile(file, "old"));
+  EXPECT_FALSE(base::ReplaceFile(file, "new"));
+  EXPECT_EQ(Content(file), "new");
+
+  { base::FileReplacement(file).Write("half"); }
+  EXPECT_EQ(Content(file), "new");
+
+  fs::create_directory(folder_ / "b.txt");
+  std::ofstream(folder_ / "b.txt" / "kept") << "x";
+  EXPECT_TRUE(base::ReplaceFile(folder_ / "b.txt", "new"));
+  EXPECT_TRUE(fs::exists(folder_ / "b.txt" / "kept"));
+  EXPECT_FALSE(fs::exists(folder_ / "b.txt.tmp"));
+
+  fs::create_symlink("/dev/full", folder_ / "c.txt.tmp");
+  std::ofstream(folder_ / "c.txt") << "old";
+  EXPECT_EQ(base::ReplaceFile(folder_ / "c.txt", "new"), std::errc::no_space_on_device);
+  EXPECT_EQ(Content(folder_ / "c.txt"), "old");
+}
+
+TEST_F(Folder, ReadingStopsAtTheLimitAndAtWhatIsNoFile) {
+  std::ofstream(folder_ / "a") << "12345";
+  std::error_code error;
+  EXPECT_TRUE(base::ReadFile(folder_ / "a", 5, error));
+  EXPECT_FALSE(base::ReadFile(folder_ / "a", 4, error));
+  EXPECT_EQ(error, std::errc::file_too_large);
+  EXPECT_FALSE(base::ReadFile(folder_, 100, error));
+  EXPECT_EQ(error, std::errc::is_a_directory);
+  EXPECT_FALSE(base::ReadFile("/dev/zero", 100, error));
+  EXPECT_FALSE(base::ReadFile("/proc/self/mem", 100, error));
+  EXPECT_TRUE(base::ReadFile("/proc/self/status", 1 << 20, error));
+}
+
+TEST_F(Folder, ARenameToAFreeNameSparesWhatIsThere) {
+  std::ofstream(folder_ / "a") << "a";
+  std::ofstream(folder_ / "b") << "b";
+  EXPECT_EQ(base::RenameToFreeName(folder_ / "a", folder_ / "b"), std::errc::file_exists);
+  EXPECT_FALSE(base::RenameToFreeName(folder_ / "a", folder_ / "c"));
+  EXPECT_EQ(Content(folder_ / "b") + Content(folder_ / "c"), "ba");
+}
+
+TEST(Text, NumbersReadTheSameInEveryLocale) {
+  const auto read = [](std::string_view text) {
+    double value = -1;
+    const auto [end, error] = port_mac::from_chars(text.data(), text.data() + text.size(), value);
+    return std::pair(error == std::errc{} ? value : -1, end - text.data());
+  };
+  EXPECT_EQ(read("1.5;"), std::pair(1.5, std::ptrdiff_t{3}));
+  EXPECT_EQ(read("0x10"), std::pair(0.0, std::ptrdiff_t{1}));
+  EXPECT_EQ(read("4.9e-324").first, 4.9e-324);
+  for (const char* bad : {"", " 1", "+1", "1e400", "1e-400", "-"}) EXPECT_EQ(read(bad).first, -1) << bad;
+}
+
+TEST(Text, JsonEscapesOnlyWhatItMust) {
+  EXPECT_EQ(base::JsonEscape("a\"b\\c\n\x01é"), "a\\\"b\\\\c\\n\\u0001é");
+  EXPECT_EQ(base::TrimBlanks(" \ta b\t"), "a b");
+  EXPECT_EQ(base::Fmt("%s %d", std::string(5000, 'x').c_str(), 7).size(), 5002U);
+}
+
+} // namespace

@@ -1,0 +1,99 @@
+#include "base/text.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <clocale>
+#include <cmath>
+#include <cstdarg>
+#include <cstdio>
+#include <cstdlib>
+#include <locale.h>
+
+namespace base {
+
+std::string Fmt(const char* format, ...) {
+  std::va_list arguments;
+  va_start(arguments, format);
+  std::va_list again;
+  va_copy(again, arguments);
+  const int length = std::vsnprintf(nullptr, 0, format, arguments);
+  va_end(arguments);
+  std::string text(static_cast<std::size_t>(std::max(length, 0)), '\0');
+  if (length > 0) std::vsnprintf(text.data(), text.size() + 1, format, again);
+  va_end(again);
+  return text;
+}
+
+std::string AsciiLower(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower) c = AsciiLower(c);
+  return lower;
+}
+
+bool SameIgnoringCase(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return AsciiLower(x) == AsciiLower(y); });
+}
+
+std::string_view TrimBlanks(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t";
+  const std::size_t first = text.find_first_not_of(kBlanks);
+  if (first == std::string_view::npos) return {};
+  return text.substr(first, text.find_last_not_of(kBlanks) - first + 1);
+}
+
+std::string JsonEscape(std::string_view text) {
+  std::string out;
+  out.reserve(text.size());
+  for (const char c : text) {
+    switch (c) {
+    case '\r': out += "\\r"; break;
+    case '\t': out += "\\t"; break;
+    case '\n': out += "\\n"; break;
+    case '"': out += "\\\""; break;
+    case '\\': out += "\\\\"; break;
+    default:
+      if (static_cast<unsigned char>(c) < 0x20) {
+        out += Fmt("\\u%04x", static_cast<unsigned>(c));
+      } else {
+        out += c;
+      }
+    }
+  }
+  return out;
+}
+
+} // namespace base
+
+namespace port_mac {
+namespace {
+
+locale_t PlainLocale() {
+  static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
+  return locale;
+}
+
+float Convert(const char* text, char** end, float) { return strtof_l(text, end, PlainLocale()); }
+double Convert(const char* text, char** end, double) { return strtod_l(text, end, PlainLocale()); }
+
+template <typename Number>
+std::from_chars_result Read(const char* first, const char* last, Number& out) {
+  const bool starts = first != last && *first != ' ' && *first != '+' && !(*first >= '\t' && *first <= '\r');
+  if (!starts) return {first, std::errc::invalid_argument};
+  const std::string text(first, std::find_if(first, last, [](char c) { return c == 'x' || c == 'X'; }));
+  char* end = nullptr;
+  errno = 0;
+  const Number value = Convert(text.c_str(), &end, Number{});
+  if (end == text.c_str()) return {first, std::errc::invalid_argument};
+  const char* const stop = first + (end - text.c_str());
+  if (errno == ERANGE && (std::isinf(value) || value == 0)) return {stop, std::errc::result_out_of_range};
+  out = value;
+  return {stop, std::errc{}};
+}
+
+} // namespace
+
+std::from_chars_result from_chars(const char* first, const char* last, float& out) { return Read(first, last, out); }
+std::from_chars_result from_chars(const char* first, const char* last, double& out) { return Read(first, last, out); }
+
+} // namespace port_mac

@@ -1,0 +1,33 @@
+// Text handling that doesn't depend on the process's locale.
+#pragma once
+
+#include <charconv>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace base {
+
+// printf into a string of any length.
+[[gnu::format(printf, 1, 2)]] std::string Fmt(const char* format, ...);
+
+// Only the 26 ASCII letters change; every other byte stays.
+constexpr char AsciiLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+std::string AsciiLower(std::string_view text);
+bool SameIgnoringCase(std::string_view a, std::string_view b);
+
+// Without the spaces and tabs at both ends.
+std::string_view TrimBlanks(std::string_view text);
+
+// The inside of a JSON text in quotes.
+std::string JsonEscape(std::string_view text);
+
+} // namespace base
+
+namespace port_mac {
+
+// As `std::from_chars`, but also takes "inf" and "nan" and stops before an "x", so that no hexadecimal form is read.
+std::from_chars_result from_chars(const char* first, const char* last, float& out);
+std::from_chars_result from_chars(const char* first, const char* last, double& out);
+
+} // namespace port_mac

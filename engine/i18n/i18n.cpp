@@ -1,0 +1,187 @@
+#include "engine/i18n/i18n.h"
+
+#include "base/files.h"
+
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+namespace engine::i18n {
+namespace {
+
+constexpr std::uint64_t kLongestCatalogue = 64 << 20;
+
+struct TextHash {
+  using is_transparent = void;
+  std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>{}(text); }
+};
+using Table = std::unordered_map<std::string, std::string, TextHash, std::equal_to<>>;
+
+// Texts of an earlier table may still be on the screen or with a worker, so tables are replaced, never changed or freed.
+std::atomic<const Table*> sTable{nullptr};
+std::atomic<const char*> sLanguage{"en"};
+std::atomic<bool> sLog{false};
+
+void Use(Table table) {
+  static std::mutex lock;
+  static auto& kept = *new std::vector<const Table*>;
+  const std::lock_guard guard(lock);
+  kept.push_back(new Table(std::move(table)));
+  sTable = kept.back()->empty() ? nullptr : kept.back();
+}
+
+const char* CodeOf(std::string_view code) {
+  if (code == "de" || code == "ge") return "de";
+  if (code == "fr") return "fr";
+  if (code == "it") return "it";
+  if (code == "es" || code == "sp") return "es";
+  if (code == "ja" || code == "jp") return "ja";
+  return "en";
+}
+
+std::string Unescape(std::string_view text) {
+  std::string out;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const char next = i + 1 < text.size() ? text[i + 1] : '\0';
+    if (text[i] == '\\' && (next == 'n' || next == '\\')) {
+      out += next == 'n' ? '\n' : '\\';
+      ++i;
+    } else {
+      out += text[i];
+    }
+  }
+  return out;
+}
+
+// What printf would take from its arguments, in order: each conversion with its length, and each `*`.
+std::string Directives(std::string_view text) {
+  constexpr std::string_view kFlagsAndDigits = "-+ #0123456789.'$";
+  constexpr std::string_view kLengths = "hljztL";
+  std::string found;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '%') continue;
+    for (++i; i < text.size() && (kFlagsAndDigits.find(text[i]) != text.npos || text[i] == '*'); ++i) {
+      if (text[i] == '*' || text[i] == '$') found += text[i];
+    }
+    for (; i < text.size() && kLengths.find(text[i]) != text.npos; ++i) found += text[i];
+    const char conversion = i < text.size() ? text[i] : '?';
+    if (conversion != '%') found += conversion;
+    found += ' ';
+  }
+  std::erase(found, ' ');
+  return found;
+}
+
+// "Speedrun 100% checklist" is no format, though printf would find a directive in it.
+bool IsFormat(std::string_view key) {
+  for (std::size_t i = key.find('%'); i != key.npos; i = key.find('%', i + 1)) {
+    if (i + 1 < key.size() && key[i + 1] != ' ') return true;
+  }
+  return false;
+}
+
+Table Parse(std::string_view catalogue, std::size_t& count) {
+  Table table;
+  count = 0;
+  std::optional<std::string> key;
+  while (!catalogue.empty()) {
+    const std::size_t end = catalogue.find('\n');
+    std::string_view line = catalogue.substr(0, end);
+    catalogue.remove_prefix(end == catalogue.npos ? catalogue.size() : end + 1);
+    if (line.ends_with('\r')) line.remove_suffix(1);
+
+    if (line.starts_with("= ")) {
+      key = Unescape(line.substr(2));
+    } else if (line.starts_with('>') && key) {
+      line.remove_prefix(line.starts_with("> ") ? 2 : 1);
+      std::string translation = Unescape(line);
+      if (!translation.empty() && (!IsFormat(*key) || Directives(*key) == Directives(translation))) {
+        table.insert_or_assign(std::move(*key), std::move(translation));
+        ++count;
+      }
+      key.reset();
+    }
+  }
+  return table;
+}
+
+std::string_view PlainOf(std::string_view text) { return text.substr(0, text.find("##")); }
+
+[[gnu::format_arg(1)]] const char* PlainCstr(const char* text) {
+  const std::string_view whole = text;
+  const std::string_view plain = PlainOf(whole);
+  if (plain.size() == whole.size()) return text;
+  static std::mutex lock;
+  static auto& sPlain = *new std::map<std::string, std::string, std::less<>>;
+  const std::lock_guard guard(lock);
+  const auto known = sPlain.find(whole);
+  return (known != sPlain.end() ? known : sPlain.emplace(whole, plain).first)->second.c_str();
+}
+
+// The catalogue that a translator works on, in place of the built-in one.
+std::optional<std::string> CatalogueFile(const char* code) {
+  const char* const folder = std::getenv("ZORV_LOCALE_DIR");
+  if (folder == nullptr || *folder == '\0') return std::nullopt;
+  std::error_code error;
+  return base::ReadTextFile(std::string(folder) + "/" + code + ".txt", kLongestCatalogue, error);
+}
+
+} // namespace
+
+bool SetLanguage(std::string_view code) {
+  const char* const language = CodeOf(code);
+  sLanguage = language;
+  sLog = std::getenv("ZORV_LOCALE_LOG") != nullptr;
+  if (std::string_view(language) == "en") {
+    sTable = nullptr;
+    return false;
+  }
+  std::size_t count = 0;
+  const std::optional<std::string> file = CatalogueFile(language);
+  Use(Parse(file ? std::string_view(*file) : EmbeddedLocaleText(language), count));
+  return count > 0;
+}
+
+const char* Language() { return sLanguage; }
+
+const char* LanguageName(std::string_view code) {
+  const std::string_view language = CodeOf(code);
+  if (language == "de") return "Deutsch";
+  if (language == "es") return "Español";
+  if (language == "fr") return "Français";
+  if (language == "it") return "Italiano";
+  if (language == "ja") return "日本語";
+  return "English";
+}
+
+const char* Tr(const char* text) {
+  if (text == nullptr) return "";
+  const Table* const table = sTable;
+  if (table == nullptr) return PlainCstr(text);
+  const auto found = table->find(std::string_view(text));
+  if (found != table->end()) return found->second.c_str();
+  if (sLog) std::fprintf(stderr, "[locale] no %s text for: %s\n", Language(), text);
+  return PlainCstr(text);
+}
+
+std::string Tr(const std::string& text) {
+  const Table* const table = sTable;
+  if (table != nullptr) {
+    const auto found = table->find(text);
+    if (found != table->end()) return found->second;
+  }
+  return std::string(PlainOf(text));
+}
+
+std::size_t ParseForTest(std::string_view catalogue) {
+  std::size_t count = 0;
+  Use(Parse(catalogue, count));
+  return count;
+}
+
+} // namespace engine::i18n

@@ -1,0 +1,74 @@
+#include "engine/i18n/i18n.h"
+
+#include "base/files.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <thread>
+
+namespace engine::i18n {
+namespace {
+
+using testing::StrEq;
+
+TEST(Translations, FollowTheCatalogueAndFallBackToEnglish) {
+  EXPECT_EQ(ParseForTest("# comment\r\n= Play\r\n\r\n> Spielen\r\n= Two\\nlines\n>Zwei\\nZeilen\n"
+                         "= Empty\n> \n> ignored\n= Open##disc\n> Öffnen\n"),
+            3U);
+  EXPECT_THAT(Tr("Play"), StrEq("Spielen"));
+  EXPECT_THAT(Tr("Two\nlines"), StrEq("Zwei\nZeilen"));
+  EXPECT_THAT(Tr("Empty"), StrEq("Empty"));
+  EXPECT_THAT(Tr("Open##disc"), StrEq("Öffnen"));
+  EXPECT_THAT(Tr("Open##save"), StrEq("Open"));
+  EXPECT_EQ(Tr("Open##save"), Tr("Open##save"));
+  EXPECT_THAT(Tr("##only"), StrEq(""));
+  EXPECT_THAT(Tr(static_cast<const char*>(nullptr)), StrEq(""));
+  EXPECT_EQ(Tr(std::string("Open##save")), "Open");
+}
+
+TEST(Translations, ThatWouldReadOtherArgumentsAreDropped) {
+  ParseForTest("= %d of %s\n> %s von %d\n"
+               "= %u files\n> %u Dateien, 100 % sicher\n"
+               "= %.1f MB\n> %5.2f MByte\n"
+               "= 100%% of it\n> alles: %s\n"
+               "= Speedrun 100% checklist\n> 100%-Liste\n");
+  EXPECT_THAT(Tr("%d of %s"), StrEq("%d of %s"));
+  EXPECT_THAT(Tr("%u files"), StrEq("%u files"));
+  EXPECT_THAT(Tr("%.1f MB"), StrEq("%5.2f MByte"));
+  EXPECT_THAT(Tr("100%% of it"), StrEq("100%% of it"));
+  const char* const no_format = "Speedrun 100% checklist";
+  EXPECT_THAT(Tr(no_format), StrEq("100%-Liste"));
+}
+
+TEST(Translations, ComeFromTheTranslatorsFolderFirst) {
+  std::string folder = testing::TempDir() + "locale_XXXXXX";
+  ASSERT_NE(mkdtemp(folder.data()), nullptr);
+  ASSERT_FALSE(base::ReplaceFile(folder + "/de.txt", "= Play\n> Los\n"));
+  setenv("ZORV_LOCALE_DIR", folder.c_str(), 1);
+  EXPECT_TRUE(SetLanguage("ge"));
+  EXPECT_THAT(Language(), StrEq("de"));
+  EXPECT_THAT(Tr("Play"), StrEq("Los"));
+  unsetenv("ZORV_LOCALE_DIR");
+  std::filesystem::remove_all(folder);
+
+  for (const char* english : {"en", "EN", "xx"}) {
+    EXPECT_FALSE(SetLanguage(english));
+    EXPECT_THAT(Language(), StrEq("en"));
+  }
+  EXPECT_THAT(Tr("Play"), StrEq("Play"));
+}
+
+TEST(Translations, StayValidWhileTheLanguageChanges) {
+  ParseForTest("= Play\n> Spielen\n");
+  const char* const text = Tr("Play");
+  std::thread worker([] {
+    for (int i = 0; i < 2000; ++i) EXPECT_THAT(Tr("Play##x"), StrEq("Play"));
+  });
+  for (int i = 0; i < 200; ++i) ParseForTest("= Play\n> Jouer\n");
+  worker.join();
+  EXPECT_THAT(text, StrEq("Spielen"));
+}
+
+} // namespace
+} // namespace engine::i18n
