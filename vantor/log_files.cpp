@@ -1,7 +1,8 @@
 #include "vantor/log_files.h"
 
+#include "base/text.h"
+
 #include <algorithm>
-#include <ctime>
 
 namespace vantor::log::detail {
 namespace {
@@ -72,15 +73,6 @@ void prune(const Options& options) {
   }
 }
 
-std::string start_time() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  localtime_r(&now, &local);
-  char text[32];
-  std::strftime(text, sizeof text, "%Y%m%d-%H%M%S", &local);
-  return text;
-}
-
 } // namespace
 
 bool matches_generated_log_name(std::string_view name, std::string_view prefix) {
@@ -113,7 +105,7 @@ LogFile open_log_file(const Options& options) {
   LogFile file;
   for (int attempt = 0; attempt < 10; ++attempt) {
     const std::string number = attempt == 0 ? "" : "-" + std::to_string(attempt);
-    file.path = options.directory / (options.file_prefix + "-" + start_time() + number + ".log");
+    file.path = options.directory / (options.file_prefix + "-" + base::LocalTime("%Y%m%d-%H%M%S") + number + ".log");
     file.stream = std::fopen(file.path.c_str(), "wbxe");
     if (file.stream != nullptr) return file;
   }

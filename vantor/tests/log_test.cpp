@@ -38,7 +38,6 @@ class LogTest : public testing::Test {
 protected:
   LogTest() {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // each in a process of its own, before any `init`
-    fs::create_directories(folder_);
   }
   ~LogTest() override {
     log::init({.console = false});
@@ -55,6 +54,7 @@ TEST_F(LogTest, MessagesBeforeInitReachTheOtherOutputsLater) {
     Log("early").report(LogLevel::ERROR, "number {}", 5);
     log::init({.console = false, .directory = folder_, .file_prefix = ""});
     std::fputs(content(log::file_path()).c_str(), stderr);
+    fs::remove_all(folder_);
     std::exit(log::file_descriptor() >= 0 ? 0 : 1);
   };
   const std::string line = "[ERROR | early] number 5\n";
