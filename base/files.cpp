@@ -33,7 +33,7 @@ template <typename Content>
 std::optional<Content> ReadAll(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error) {
   error.clear();
   const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  struct stat status{};
+  struct stat status {};
   if (file < 0 || fstat(file, &status) != 0) {
     error = LastError();
     return std::nullopt;
@@ -50,7 +50,8 @@ std::optional<Content> ReadAll(const std::filesystem::path& path, std::uint64_t 
       error = std::make_error_code(std::errc::file_too_large);
       return std::nullopt;
     }
-    if (done == content.size()) content.resize(done < reported ? static_cast<std::size_t>(reported) + 1 : done + kBlock);
+    if (done == content.size())
+      content.resize(done < reported ? static_cast<std::size_t>(reported) + 1 : done + kBlock);
     const ssize_t count = read(file, content.data() + done, content.size() - done);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) {

@@ -11,6 +11,9 @@ namespace base {
 // printf into a string of any length.
 [[gnu::format(printf, 1, 2)]] std::string Fmt(const char* format, ...);
 
+// The present moment in local time, as `strftime` writes it; at most 63 bytes.
+[[gnu::format(strftime, 1, 0)]] std::string LocalTime(const char* format);
+
 // Only the 26 ASCII letters change; every other byte stays.
 constexpr char AsciiLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 std::string AsciiLower(std::string_view text);

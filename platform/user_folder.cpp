@@ -1,0 +1,233 @@
+#include "platform/user_folder.h"
+
+#include "base/files.h"
+#include "base/text.h"
+#include "platform/program_places.h"
+#include "vantor/data.h"
+
+#include <array>
+#include <cstdlib>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string_view>
+
+namespace {
+
+namespace fs = std::filesystem;
+using vantor::data::LocationMode;
+using vantor::data::StatusCode;
+
+constexpr const char* kDescriptorName = "data_location.json";
+constexpr const char* kPortableName = "portable";
+constexpr std::uint64_t kLongestDescriptor = 1 << 20;
+
+struct Folder {
+  fs::path path;
+  std::string utf8;
+  std::string note;
+  int mode = kPortUserDefault;
+  fs::path defaultPath;
+  std::unique_ptr<vantor::data::Manager> manager;
+};
+
+bool Exists(const fs::path& path) {
+  std::error_code error;
+  return fs::exists(fs::symlink_status(path, error));
+}
+
+std::string_view Environment(const char* name) {
+  const char* value = std::getenv(name);
+  return value != nullptr ? value : "";
+}
+
+// The text that follows a quoted key. Descriptors written by hand needn't be proper JSON for this.
+std::string JsonValue(std::string_view text, std::string_view key) {
+  std::size_t at = text.find('"' + std::string(key) + '"');
+  if (at != std::string_view::npos) at = text.find(':', at + key.size() + 2);
+  if (at != std::string_view::npos) at = text.find('"', at);
+  if (at == std::string_view::npos) return {};
+
+  std::string value;
+  for (++at; at < text.size() && text[at] != '"'; ++at) {
+    if (text[at] == '\\' && at + 1 < text.size()) ++at;
+    value += text[at];
+  }
+  return value;
+}
+
+struct Choice {
+  fs::path path; // empty: nothing chosen
+  std::string note;
+  int mode = kPortUserDefault;
+};
+
+// What the descriptor in a folder above the program says. The manager reads those next to the program and among the
+// user's files itself.
+Choice ChoiceAbove(const Places& places) {
+  if (places.aboveFolder.empty() || Exists(places.programFolder / kDescriptorName)) return {};
+  std::error_code error;
+  const auto text = base::ReadTextFile(places.aboveFolder / kDescriptorName, kLongestDescriptor, error);
+  if (!text) return {};
+
+  const char* place = places.inAppBundle ? "next to the app" : "next to the program above";
+  const std::string mode = JsonValue(*text, "mode");
+  if (mode == "portable") {
+    return {places.aboveFolder / kPortableName, base::Fmt("portable (%s %s)", kDescriptorName, place),
+            kPortUserPortable};
+  }
+  const fs::path custom = JsonValue(*text, "customPath");
+  if (mode != "custom" || custom.empty()) return {};
+  return {custom, base::Fmt("custom location (%s %s)", kDescriptorName, place), kPortUserCustom};
+}
+
+Choice ChoiceForThisRun() {
+  if (const std::string_view given = Environment("ZORV_DATA_FOLDER"); !given.empty()) {
+    return {given, "--data-folder (for this run)", kPortUserThisRun};
+  }
+  return ChoiceAbove(FindPlaces());
+}
+
+Choice ChoiceOfManager(const vantor::data::Manager& manager) {
+  switch (manager.configured_mode()) {
+  case LocationMode::Portable:
+    return {manager.paths().active, "portable", kPortUserPortable};
+  case LocationMode::Custom:
+    return {manager.paths().active, "custom location", kPortUserCustom};
+  default:
+    return {manager.paths().active, "default", kPortUserDefault};
+  }
+}
+
+// The folder that serves when there is no other.
+Choice Fallback(const std::string& name, const vantor::data::Status& status) {
+  std::error_code ignored;
+  const fs::path folder = fs::absolute(name, ignored);
+  fs::create_directories(folder, ignored);
+  return {folder, base::Fmt("Vantor couldn't set up the data folder (code %d at %s: %s), so the old one",
+                            static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
+}
+
+void ExportCacheFolder(const fs::path& folder) {
+  if (!Environment("ZORV_CACHE_DIR").empty()) return;
+  const fs::path cache = folder / "cache";
+  std::error_code ignored;
+  fs::create_directories(cache, ignored);
+  setenv("ZORV_CACHE_DIR", cache.c_str(), 1);
+}
+
+Folder SetUp(const std::string& name) {
+  Folder folder;
+  folder.manager =
+      std::make_unique<vantor::data::Manager>(vantor::AppInfo{.organization = {}, .application = name},
+                                              vantor::data::Options{.portable_folder_name = kPortableName});
+
+  Choice choice = ChoiceForThisRun();
+  const vantor::data::Status status = folder.manager->initialize(choice.path);
+  // The last two leave the player's folder in use: another one would look as if all saves were gone.
+  if (status.ok() || status.code == StatusCode::DescriptorWriteFailed ||
+      status.code == StatusCode::MigrationIncomplete) {
+    if (choice.path.empty()) choice = ChoiceOfManager(*folder.manager);
+    choice.path = folder.manager->paths().active;
+    folder.defaultPath = folder.manager->paths().preference;
+  } else {
+    choice = Fallback(name, status);
+  }
+  folder.path = base::WithoutTrailingSeparators(choice.path);
+  folder.utf8 = folder.path.native();
+  folder.note = choice.note;
+  folder.mode = choice.mode;
+  if (folder.defaultPath.empty()) folder.defaultPath = folder.path;
+  if (folder.mode != kPortUserDefault) ExportCacheFolder(folder.path);
+  return folder;
+}
+
+// The entry stays where it is, unchanged, until the process is gone: threads and exit handlers still use it.
+const Folder& Find(const char* name) {
+  static std::mutex& lock = *new std::mutex;
+  static auto& folders = *new std::map<std::string, Folder>;
+  const std::string key = name != nullptr && *name != '\0' ? name : "Port";
+  const std::lock_guard guard(lock);
+  auto entry = folders.find(key);
+  if (entry == folders.end()) entry = folders.emplace(key, SetUp(key)).first;
+  return entry->second;
+}
+
+// Why nothing can be written to a folder; empty when it can. Tried once for each folder.
+std::string WriteProblem(const fs::path& folder) {
+  static std::mutex& lock = *new std::mutex;
+  static auto& problems = *new std::map<fs::path, std::string>;
+  const std::lock_guard guard(lock);
+  const auto [entry, is_new] = problems.try_emplace(folder);
+  if (!is_new) return entry->second;
+
+  const fs::path probe = folder / "write_test.tmp";
+  if (base::ReplaceFile(probe, "")) {
+    entry->second = "this folder can't be written to: " + folder.native();
+  } else {
+    std::error_code ignored;
+    fs::remove(probe, ignored);
+  }
+  return entry->second;
+}
+
+std::string PortableProblem(const Places& places, int mode) {
+  if (places.baseFolder.empty()) return "the program's folder isn't known";
+  if (places.inAppBundle && places.programFolder.native().find("/AppTranslocation/") != std::string::npos) {
+    return "macOS runs this app from a read-only copy until you move it out of the Downloads folder; move the app to a "
+           "folder first";
+  }
+  return mode == kPortUserPortable ? "" : WriteProblem(places.baseFolder);
+}
+
+} // namespace
+
+fs::path PortUser_Folder(const char* name) { return Find(name).path; }
+const char* PortUser_FolderUtf8(const char* name) { return Find(name).utf8.c_str(); }
+const char* PortUser_FolderNote(const char* name) { return Find(name).note.c_str(); }
+
+PortUserLocation PortUser_Location(const char* name) {
+  const Folder& folder = Find(name);
+  const Places places = FindPlaces();
+  PortUserLocation location;
+  location.mode = folder.mode;
+  location.path = folder.path;
+  location.defaultPath = folder.defaultPath;
+  if (!places.baseFolder.empty()) location.portablePath = places.baseFolder / kPortableName;
+  location.problem = PortableProblem(places, folder.mode);
+  location.canChange =
+      folder.mode == kPortUserTesting ? Environment("ZORV_LOCATION_FILE") == "1" : folder.mode != kPortUserThisRun;
+  return location;
+}
+
+bool PortUser_SwitchLocation(const char* name, bool portable, std::string& message) {
+  const PortUserLocation location = PortUser_Location(name);
+  if (!location.canChange) {
+    message =
+        "This run keeps its data in a folder it was given (--data-folder); the choice can't be changed from here.";
+    return false;
+  }
+  const Places places = FindPlaces();
+  const fs::path target = places.baseFolder / kDescriptorName;
+  if (portable) {
+    if (!location.problem.empty()) {
+      message = location.problem;
+      return false;
+    }
+    if (const std::error_code error = base::ReplaceFile(target, "{\"version\": 1, \"mode\": \"portable\"}\n")) {
+      message = "can't write " + target.native() + ": " + error.message();
+      return false;
+    }
+  }
+  for (const fs::path& folder : {places.programFolder, places.aboveFolder, location.defaultPath}) {
+    const fs::path descriptor = folder / kDescriptorName;
+    std::error_code error;
+    if (folder.empty() || !Exists(descriptor) || (portable && fs::equivalent(descriptor, target, error))) continue;
+    fs::remove(descriptor, error);
+    if (error && !portable) {
+      message = "can't remove " + descriptor.native() + ": " + error.message();
+      return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,39 @@
+// Finds the folder that holds the player's data: once for each folder name, then kept for the whole run. The first call
+// for a name reads ZORV_DATA_FOLDER, so it has to come after the command line was read, never from a static
+// initialiser.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+// How the folder was chosen: `PortUserLocation::mode`.
+enum PortUserMode : int {
+  kPortUserDefault = 0,  // the program's own folder among the user's files
+  kPortUserPortable = 1, // "portable" next to the game
+  kPortUserCustom = 2,   // named by hand in a data_location.json
+  kPortUserThisRun = 3,  // given for this run with --data-folder
+  kPortUserTesting = 4,
+};
+
+struct PortUserLocation {
+  int mode = kPortUserDefault;
+  std::filesystem::path path; // the folder in use
+  std::filesystem::path defaultPath;
+  std::filesystem::path portablePath; // empty when the program's own folder isn't known
+  std::string problem;                // why the data can't lie next to the game; empty when it can
+  bool canChange = false;
+};
+
+// The folder for a name; null and "" mean "Port". Any thread may ask.
+std::filesystem::path PortUser_Folder(const char* name);
+
+PortUserLocation PortUser_Location(const char* name);
+
+// Chooses where the data lies from the next start on. It moves nothing. False with a sentence in `message`.
+bool PortUser_SwitchLocation(const char* name, bool portable, std::string& message);
+
+extern "C" {
+// Both texts live as long as the process.
+const char* PortUser_FolderUtf8(const char* name);
+const char* PortUser_FolderNote(const char* name); // how the folder was chosen, in a few words
+}

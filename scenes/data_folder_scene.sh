@@ -1,0 +1,38 @@
+# A player keeps the data among the user's files, moves it next to the game and back, and names a folder by hand.
+export XDG_DATA_HOME=$PWD/home
+unset ZORV_DATA_FOLDER ZORV_CACHE_DIR
+mkdir -p games/game-1.2
+cp "$TESTKIT/platform_services" games/game-1.2/program
+program=games/game-1.2/program
+place=games/data_location.json
+
+# where MODE|FOLDER|NOTE|CACHE
+where() {
+  found=$($program where)
+  [ "$found" = "$1" ] || fail "\"$found\" in place of \"$1\""
+}
+
+where "0|$PWD/home/Vorling ZORV|default|"
+
+$program switch portable
+where "1|$PWD/games/portable|portable (data_location.json next to the program above)|$PWD/games/portable/cache"
+[ "$(cat $place)" = '{"version": 1, "mode": "portable"}' ]
+
+$program switch user
+[ ! -e $place ] || fail "the old choice is still there"
+where "0|$PWD/home/Vorling ZORV|default|"
+
+echo '{"mode": "custom", "customPath": "'"$PWD"'/my \"own\" place/"}' >$place
+where "2|$PWD/my \"own\" place|custom location (data_location.json next to the program above)|$PWD/my \"own\" place/cache"
+echo '{"mode": "custom", "customPath": ""}' >$place
+where "0|$PWD/home/Vorling ZORV|default|"
+
+export ZORV_DATA_FOLDER=$PWD/given/ ZORV_CACHE_DIR=/elsewhere
+where "3|$PWD/given|--data-folder (for this run)|/elsewhere"
+if $program switch user >answer; then fail "a folder given for this run was changed"; fi
+expect answer "(--data-folder)"
+
+# A folder that can't be made: the program still gets one.
+touch file
+ZORV_DATA_FOLDER=$PWD/file/data $program where >answer
+expect answer "0|$PWD/Vorling ZORV|Vantor couldn't set up the data folder (code 4 at $PWD/file/data: "

@@ -1,0 +1,16 @@
+// Compares and completes paths without ever failing.
+#pragma once
+
+#include <filesystem>
+
+namespace vantor::data {
+
+// Links resolved where they can be.
+std::filesystem::path normalized_path(const std::filesystem::path& path);
+bool same_path(const std::filesystem::path& a, const std::filesystem::path& b);
+// Links kept.
+std::filesystem::path absolute_path(const std::filesystem::path& path);
+// Whether a path is a folder or lies in it, judged by their texts.
+bool lies_within(const std::filesystem::path& path, const std::filesystem::path& folder);
+
+} // namespace vantor::data
