@@ -46,7 +46,9 @@ TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
   EXPECT_EQ(Content(file), "new");
 
   { base::FileReplacement(file).Write("half"); }
+  { base::FileReplacement(file).Finish(); }
   EXPECT_EQ(Content(file), "new");
+  EXPECT_FALSE(fs::exists(folder_ / "a.txt.tmp"));
 
   fs::create_directory(folder_ / "b.txt");
   std::ofstream(folder_ / "b.txt" / "kept") << "x";
