@@ -33,7 +33,7 @@ template <typename Content>
 std::optional<Content> ReadAll(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error) {
   error.clear();
   const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  struct stat status{};
+  struct stat status {};
   if (file < 0 || fstat(file, &status) != 0) {
     error = LastError();
     return std::nullopt;
@@ -50,7 +50,8 @@ std::optional<Content> ReadAll(const std::filesystem::path& path, std::uint64_t 
       error = std::make_error_code(std::errc::file_too_large);
       return std::nullopt;
     }
-    if (done == content.size()) content.resize(done < reported ? static_cast<std::size_t>(reported) + 1 : done + kBlock);
+    if (done == content.size())
+      content.resize(done < reported ? static_cast<std::size_t>(reported) + 1 : done + kBlock);
     const ssize_t count = read(file, content.data() + done, content.size() - done);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) {
@@ -149,6 +150,17 @@ std::error_code RenameToFreeName(const std::filesystem::path& from, const std::f
     return std::make_error_code(std::errc::file_exists);
   }
   return std::rename(from.c_str(), to.c_str()) == 0 ? std::error_code{} : LastError();
+}
+
+std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to) {
+  std::error_code error;
+  if (std::filesystem::exists(to, error)) return std::make_error_code(std::errc::file_exists);
+  std::filesystem::path temporary = to;
+  temporary += ".tmp";
+  std::filesystem::copy_file(from, temporary, std::filesystem::copy_options::overwrite_existing, error);
+  if (!error) error = RenameToFreeName(temporary, to);
+  if (error) unlink(temporary.c_str());
+  return error;
 }
 
 std::filesystem::path WithoutTrailingSeparators(std::filesystem::path folder) {

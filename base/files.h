@@ -53,6 +53,9 @@ std::error_code ReplaceFile(const std::filesystem::path& target, std::string_vie
 // Renames; fails with `std::errc::file_exists` when something already bears the new name.
 std::error_code RenameToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
+// The same for a copy, which bears the new name only once it is whole.
+std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
+
 // A folder named by a user or an option, without the separators at its end.
 std::filesystem::path WithoutTrailingSeparators(std::filesystem::path folder);
 
