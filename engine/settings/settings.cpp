@@ -24,11 +24,6 @@ bool IsId(std::string_view text) {
 
 bool FitsOnALine(std::string_view text) { return text.find_first_of("\r\n") == text.npos && Trimmed(text) == text; }
 
-// `out` only counts when the whole text is one number.
-bool ParseWhole(std::string_view text, std::int32_t& out) {
-  const char* const end = text.data() + text.size();
-  return std::from_chars(text.data(), end, out) == std::from_chars_result{end, std::errc{}};
-}
 bool ParseWhole(std::string_view text, float& out) {
   const char* const end = text.data() + text.size();
   return port_mac::from_chars(text.data(), end, out) == std::from_chars_result{end, std::errc{}};
@@ -62,6 +57,11 @@ std::string_view Trimmed(std::string_view text) {
 }
 
 std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
+
+bool ParseWhole(std::string_view text, std::int32_t& out) {
+  const char* const end = text.data() + text.size();
+  return std::from_chars(text.data(), end, out) == std::from_chars_result{end, std::errc{}};
+}
 
 std::string FloatText(float value) {
   char text[32];
@@ -326,6 +326,16 @@ bool Registry::SetFromText(std::string_view id, std::string_view text) {
   const std::size_t i = Find(id);
   Value value;
   return i != npos && ParseValue(entries[i].def, text, value) && Set(i, value);
+}
+
+void SavedState::Remember(const Registry& registry) {
+  revision_ = registry.revision;
+  preset_ = registry.preset;
+  based_on_ = registry.based_on;
+}
+
+bool SavedState::Changed(const Registry& registry) const {
+  return revision_ != registry.revision || preset_ != registry.preset || based_on_ != registry.based_on;
 }
 
 } // namespace engine::settings

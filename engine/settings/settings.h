@@ -74,6 +74,8 @@ private:
   std::size_t index_ = npos;
 };
 
+struct FileEntry;
+
 class Registry {
 public:
   struct Entry {
@@ -128,7 +130,16 @@ public:
   std::string Summary() const;
   std::string ReplayText() const; // an override list that gives another registry the same game
 
+  // settings.ini. False when the file isn't there or can't be read to its end: then nothing has changed, and the first
+  // save keeps a copy of what is there.
+  bool Load(const std::filesystem::path& folder);
+  bool LoadFile(const std::filesystem::path& file);
+  void ParseFile(std::string_view text);
   std::vector<std::string> UnknownIds() const; // of `unknown_values`
+
+  bool Save(const std::filesystem::path& folder) const;
+  bool SaveFile(const std::filesystem::path& file) const;
+  std::string FileText() const;
 
   std::deque<Entry> entries;
   std::unordered_map<std::string, std::size_t> by_id;
@@ -149,6 +160,8 @@ private:
   template <Type kType>
   Handle<kType> HandleOf(std::string_view id) const;
   std::string Listed(std::size_t i) const;
+  void ApplyEntry(const FileEntry& entry);
+  bool KeepCopy(const std::filesystem::path& file) const;
 
   // The steps of a change: store saved values, publish what is in force, then tell of it once.
   void StoreOwn(std::size_t i, const Value& value);
@@ -157,6 +170,18 @@ private:
   void Touched();
 
   mutable std::mutex texts_; // held while published texts, or the ways to them, change
+};
+
+// Whether a registry has something to save. Its revision alone doesn't tell: choosing a preset may change no value.
+class SavedState {
+public:
+  void Remember(const Registry& registry);
+  bool Changed(const Registry& registry) const;
+
+private:
+  std::int32_t revision_ = 0;
+  Preset preset_ = Preset::kOriginal;
+  Preset based_on_ = Preset::kOriginal;
 };
 
 // The one registry of the process.
