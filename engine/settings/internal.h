@@ -14,6 +14,7 @@ std::string Quoted(std::string_view text);
 
 // `out` counts only when the whole text is one number.
 bool ParseWhole(std::string_view text, std::int32_t& out);
+bool ParseWhole(std::string_view text, float& out);
 
 // The shortest text that reads back as the same number.
 std::string FloatText(float value);

@@ -1,10 +1,8 @@
 #include "engine/settings/settings.h"
 
-#include "base/text.h"
 #include "engine/settings/internal.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 
 namespace engine::settings {
@@ -23,11 +21,6 @@ bool IsId(std::string_view text) {
 }
 
 bool FitsOnALine(std::string_view text) { return text.find_first_of("\r\n") == text.npos && Trimmed(text) == text; }
-
-bool ParseWhole(std::string_view text, float& out) {
-  const char* const end = text.data() + text.size();
-  return port_mac::from_chars(text.data(), end, out) == std::from_chars_result{end, std::errc{}};
-}
 
 bool ParseSwitch(std::string_view text, std::int32_t& out) {
   const bool on = text == "1" || text == "on" || text == "yes" || text == "true";
@@ -48,25 +41,6 @@ void Store(Word& word, Word value) {
 }
 
 } // namespace
-
-std::string_view Trimmed(std::string_view text) {
-  const std::size_t first = text.find_first_not_of(" \t");
-  if (first == text.npos) return {};
-  text.remove_prefix(first);
-  return text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
-}
-
-std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
-
-bool ParseWhole(std::string_view text, std::int32_t& out) {
-  const char* const end = text.data() + text.size();
-  return std::from_chars(text.data(), end, out) == std::from_chars_result{end, std::errc{}};
-}
-
-std::string FloatText(float value) {
-  char text[32];
-  return {text, std::to_chars(text, text + sizeof text, value).ptr};
-}
 
 Registry& Global() {
   static Registry registry;
