@@ -1,5 +1,6 @@
 #include "games/zorv/settings/zorv_settings.h"
 
+#include "engine/controls/controls_settings.h"
 #include "engine/settings/standard_settings.h"
 
 namespace zorv_settings {
@@ -150,6 +151,7 @@ void RegisterCheats(Registry& registry) {
 
 void Register(Registry& registry) {
   engine::settings::RegisterStandardSettings(registry);
+  engine::controls::RegisterSettings(registry);
   for (Definition& definition : GameSettings()) registry.Add(definition.ForGames({kThisGame}));
   RegisterCheats(registry);
 }
