@@ -86,9 +86,8 @@ FileReplacement::FileReplacement(std::filesystem::path target, std::string_view 
 }
 
 FileReplacement::~FileReplacement() {
-  if (file_ < 0) return;
-  close(file_);
-  unlink(temporary_.c_str());
+  if (file_ >= 0) close(file_);
+  if (file_ >= 0 || written_) unlink(temporary_.c_str());
 }
 
 void FileReplacement::Fail() {
@@ -109,12 +108,22 @@ void FileReplacement::Write(ByteView bytes) {
 
 void FileReplacement::Write(std::string_view text) { Write(BytesOf(text)); }
 
-std::error_code FileReplacement::Commit() {
+std::error_code FileReplacement::Finish() {
   if (file_ < 0) return error_;
   // A full disk may show only here.
-  const bool closed = close(file_) == 0;
+  written_ = close(file_) == 0;
   file_ = -1;
-  if (!closed || std::rename(temporary_.c_str(), target_.c_str()) != 0) {
+  if (!written_) {
+    error_ = LastError();
+    unlink(temporary_.c_str());
+  }
+  return error_;
+}
+
+std::error_code FileReplacement::Commit() {
+  if (Finish() || !written_) return error_;
+  written_ = false;
+  if (std::rename(temporary_.c_str(), target_.c_str()) != 0) {
     error_ = LastError();
     unlink(temporary_.c_str());
   }
@@ -141,6 +150,17 @@ std::error_code RenameToFreeName(const std::filesystem::path& from, const std::f
     return std::make_error_code(std::errc::file_exists);
   }
   return std::rename(from.c_str(), to.c_str()) == 0 ? std::error_code{} : LastError();
+}
+
+std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to) {
+  std::error_code error;
+  if (std::filesystem::exists(to, error)) return std::make_error_code(std::errc::file_exists);
+  std::filesystem::path temporary = to;
+  temporary += ".tmp";
+  std::filesystem::copy_file(from, temporary, std::filesystem::copy_options::overwrite_existing, error);
+  if (!error) error = RenameToFreeName(temporary, to);
+  if (error) unlink(temporary.c_str());
+  return error;
 }
 
 std::filesystem::path WithoutTrailingSeparators(std::filesystem::path folder) {

@@ -29,7 +29,11 @@ public:
   void Write(ByteView bytes);
   void Write(std::string_view text);
 
-  // The first error of the opening, the writing, the closing or the renaming.
+  // The first error of the opening, the writing or the closing. `Commit` does this too: call it before only to tell a
+  // failed write from a failed move.
+  std::error_code Finish();
+
+  // The first error of all that and of the renaming.
   std::error_code Commit();
 
 private:
@@ -38,6 +42,7 @@ private:
   std::filesystem::path target_;
   std::filesystem::path temporary_;
   int file_ = -1;
+  bool written_ = false; // closed, whole, not yet moved
   std::error_code error_;
 };
 
@@ -47,6 +52,9 @@ std::error_code ReplaceFile(const std::filesystem::path& target, std::string_vie
 
 // Renames; fails with `std::errc::file_exists` when something already bears the new name.
 std::error_code RenameToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
+
+// The same for a copy, which bears the new name only once it is whole.
+std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // A folder named by a user or an option, without the separators at its end.
 std::filesystem::path WithoutTrailingSeparators(std::filesystem::path folder);

@@ -46,7 +46,9 @@ TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
   EXPECT_EQ(Content(file), "new");
 
   { base::FileReplacement(file).Write("half"); }
+  { base::FileReplacement(file).Finish(); }
   EXPECT_EQ(Content(file), "new");
+  EXPECT_FALSE(fs::exists(folder_ / "a.txt.tmp"));
 
   fs::create_directory(folder_ / "b.txt");
   std::ofstream(folder_ / "b.txt" / "kept") << "x";
@@ -73,12 +75,18 @@ TEST_F(Folder, ReadingStopsAtTheLimitAndAtWhatIsNoFile) {
   EXPECT_TRUE(base::ReadFile("/proc/self/status", 1 << 20, error));
 }
 
-TEST_F(Folder, ARenameToAFreeNameSparesWhatIsThere) {
+TEST_F(Folder, ARenameOrCopyToAFreeNameSparesWhatIsThere) {
   std::ofstream(folder_ / "a") << "a";
   std::ofstream(folder_ / "b") << "b";
   EXPECT_EQ(base::RenameToFreeName(folder_ / "a", folder_ / "b"), std::errc::file_exists);
   EXPECT_FALSE(base::RenameToFreeName(folder_ / "a", folder_ / "c"));
   EXPECT_EQ(Content(folder_ / "b") + Content(folder_ / "c"), "ba");
+
+  EXPECT_EQ(base::CopyToFreeName(folder_ / "b", folder_ / "c"), std::errc::file_exists);
+  EXPECT_FALSE(base::CopyToFreeName(folder_ / "b", folder_ / "d"));
+  EXPECT_TRUE(base::CopyToFreeName(folder_ / "missing", folder_ / "e"));
+  EXPECT_EQ(Content(folder_ / "b") + Content(folder_ / "c") + Content(folder_ / "d"), "bab");
+  EXPECT_FALSE(fs::exists(folder_ / "d.tmp"));
 }
 
 TEST(Text, NumbersReadTheSameInEveryLocale) {

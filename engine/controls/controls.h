@@ -1,0 +1,183 @@
+// The words of the controls: what a GameCube controller has, what a PC controller or a keyboard has, and the tokens by
+// which settings.ini names them. Ports count from 0 in code and from 1 in setting ids and texts.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::controls {
+
+inline constexpr int kPortCount = 4;
+
+struct Name {
+  const char* id;    // in setting ids and scripts
+  const char* label; // in English, for people
+};
+
+enum class GcInput : std::uint8_t {
+  kA,
+  kB,
+  kX,
+  kY,
+  kZ,
+  kL,
+  kR,
+  kStart,
+  kDpadUp,
+  kDpadDown,
+  kDpadLeft,
+  kDpadRight,
+  kStickUp,
+  kStickDown,
+  kStickLeft,
+  kStickRight,
+  kCUp,
+  kCDown,
+  kCLeft,
+  kCRight,
+};
+inline constexpr std::size_t kGcInputCount = 20;
+inline constexpr std::array<Name, kGcInputCount> kGcInputs = {{
+    {"a", "A"},
+    {"b", "B"},
+    {"x", "X"},
+    {"y", "Y"},
+    {"z", "Z"},
+    {"l", "L"},
+    {"r", "R"},
+    {"start", "Start"},
+    {"dpad_up", "D-pad up"},
+    {"dpad_down", "D-pad down"},
+    {"dpad_left", "D-pad left"},
+    {"dpad_right", "D-pad right"},
+    {"stick_up", "Main stick up"},
+    {"stick_down", "Main stick down"},
+    {"stick_left", "Main stick left"},
+    {"stick_right", "Main stick right"},
+    {"c_up", "C-stick up"},
+    {"c_down", "C-stick down"},
+    {"c_left", "C-stick left"},
+    {"c_right", "C-stick right"},
+}};
+
+// What a port does besides playing; each works only while its game setting is on.
+enum class Action : std::uint8_t { kFastForward, kSpeedrunBreak, kReplayBar, kCheatMenu };
+inline constexpr std::size_t kActionCount = 4;
+inline constexpr std::array<Name, kActionCount> kActions = {{
+    {"fast_forward", "Fast-forward"},
+    {"speedrun_break", "Speedrun break"},
+    {"replay_bar", "Replay bar"},
+    {"cheat_menu", "Cheat menu"},
+}};
+
+// What the game reads from a port: twelve buttons, then six numbers.
+enum class Target : std::uint8_t {
+  kA,
+  kB,
+  kX,
+  kY,
+  kZ,
+  kStart,
+  kL,
+  kR,
+  kUp,
+  kDown,
+  kLeft,
+  kRight,
+  kLeftX,
+  kLeftY,
+  kRightX,
+  kRightY,
+  kTriggerL,
+  kTriggerR,
+};
+inline constexpr std::array<const char*, 18> kTargetIds = {
+    "a",    "b",    "x",     "y",      "z",      "start",   "l",       "r",         "up",
+    "down", "left", "right", "left_x", "left_y", "right_x", "right_y", "trigger_l", "trigger_r"};
+
+// The kind of a controller decides its standard buttons and what they are called.
+enum class Device : std::uint8_t {
+  kKeyboard,
+  kXbox,
+  kPlayStation,
+  kSwitch,
+  kGameCube,    // through the USB adapter
+  kNsoGameCube, // the Switch Online GameCube controller
+  kGeneric,
+};
+inline constexpr std::array<const char*, 7> kDeviceIds = {"keyboard", "xbox",         "playstation", "switch",
+                                                          "gamecube", "nso_gamecube", "generic"};
+
+// Where GameCube A, B, X and Y go: by place, by printed letter, or by letter on Switch controllers alone.
+enum class Layout : std::uint8_t { kPosition, kLabel, kAuto };
+
+// The letter printed on a face button.
+enum class FaceLabel : std::uint8_t { kA, kB, kX, kY };
+inline constexpr std::array<const char*, 4> kLabelTokens = {"a", "b", "x", "y"};
+
+enum class InputKind : std::uint8_t { kNone, kKey, kButton, kAxis, kLabel };
+
+// One key, pad button, half of an axis or lettered face button. Codes are SDL's: scancodes, gamepad buttons and axes.
+struct Input {
+  InputKind kind = InputKind::kNone;
+  std::uint16_t code = 0;
+  std::int8_t direction = 0; // of an axis: +1 right, down or pulled, -1 left or up
+
+  friend bool operator==(const Input&, const Input&) = default;
+};
+
+using InputList = std::vector<Input>;
+using PadList = std::optional<InputList>; // no value: the controller's standard buttons
+
+inline constexpr std::uint16_t kPadButtonCount = 26;
+inline constexpr std::uint16_t kPadAxisCount = 6;
+
+constexpr Input Key(std::uint16_t code) { return {InputKind::kKey, code, 0}; }
+constexpr Input Button(std::uint16_t code) { return {InputKind::kButton, code, 0}; }
+constexpr Input Axis(std::uint16_t code, int direction) {
+  return {InputKind::kAxis, code, static_cast<std::int8_t>(direction)};
+}
+constexpr Input Label(FaceLabel label) { return {InputKind::kLabel, static_cast<std::uint16_t>(label), 0}; }
+
+// Empty texts for values outside the tables.
+const char* GcInputId(GcInput input);
+const char* GcInputName(GcInput input);
+const char* ActionId(Action action);
+const char* ActionName(Action action);
+const char* TargetId(Target target);
+const char* DeviceId(Device device); // "generic" for an unknown one
+std::optional<GcInput> GcInputFromId(std::string_view id);
+std::optional<Action> ActionFromId(std::string_view id);
+
+constexpr bool IsAxisTarget(Target target) { return target >= Target::kLeftX && target <= Target::kTriggerR; }
+
+std::optional<Input> ParseKeyToken(std::string_view text);
+std::optional<Input> ParsePadToken(std::string_view text);
+std::string InputToken(const Input& input); // "none" where there is no token
+
+// Lists are tokens with commas between them, "none" or, for pads, "default". A list with anything else in it is refused
+// and leaves `out` empty, or without a value.
+std::string KeyListText(const InputList& list);
+std::string PadListText(const PadList& list);
+bool ParseKeyList(std::string_view text, InputList& out);
+bool ParsePadList(std::string_view text, PadList& out);
+
+namespace detail {
+
+struct KeyInfo {
+  std::uint16_t code; // USB HID keyboard usage, as SDL's scancodes
+  const char* token;
+  const char* label;
+};
+
+// Null for keys that settings.ini has no word for.
+const KeyInfo* FindKey(std::uint16_t code);
+
+} // namespace detail
+
+} // namespace engine::controls

@@ -1,0 +1,156 @@
+#include "engine/controls/labels.h"
+
+#include "base/text.h"
+
+namespace engine::controls {
+namespace {
+
+// What one make of controllers calls its parts.
+struct Family {
+  const char* prefix;
+  std::array<const char*, kPadButtonCount> buttons;
+  const char* left_stick;
+  const char* right_stick;
+  const char* left_trigger;
+  const char* right_trigger;
+};
+
+constexpr Family kXbox = {"xbox",
+                          {"A",  "B",  "X",        "Y",          "View",       "Xbox",        "Menu",   "LS",    "RS",
+                           "LB", "RB", "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Share",  "P1",    "P3",
+                           "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5", "Misc 6"},
+                          "Left stick",
+                          "Right stick",
+                          "LT",
+                          "RT"};
+
+constexpr Family kPlayStation = {"ps",
+                                 {"Cross",      "Circle",     "Square",      "Triangle", "Share",        "PS",
+                                  "Options",    "L3",         "R3",          "L1",       "R1",           "D-pad Up",
+                                  "D-pad Down", "D-pad Left", "D-pad Right", "Mic",      "Right paddle", "Left paddle",
+                                  "Right Fn",   "Left Fn",    "Touchpad",    "Misc 2",   "Misc 3",       "Misc 4",
+                                  "Misc 5",     "Misc 6"},
+                                 "Left stick",
+                                 "Right stick",
+                                 "L2",
+                                 "R2"};
+
+constexpr Family kSwitch = {"switch",
+                            {"B",           "A",       "Y",        "X",       "Minus",    "Home",       "Plus",
+                             "LS",          "RS",      "L",        "R",       "D-pad Up", "D-pad Down", "D-pad Left",
+                             "D-pad Right", "Capture", "Right SR", "Left SL", "Right SL", "Left SR",    "Touchpad",
+                             "Misc 2",      "Misc 3",  "Misc 4",   "Misc 5",  "Misc 6"},
+                            "Left stick",
+                            "Right stick",
+                            "ZL",
+                            "ZR"};
+
+constexpr Family kGameCube = {"gc",
+                              {"A",           "X",      "B",  "Y",      "Back",     "Guide",      "Start",
+                               "LS",          "RS",     "LB", "Z",      "D-pad Up", "D-pad Down", "D-pad Left",
+                               "D-pad Right", "Misc 1", "P1", "P3",     "P2",       "P4",         "Touchpad",
+                               "Misc 2",      "L",      "R",  "Misc 5", "Misc 6"},
+                              "Control stick",
+                              "C-stick",
+                              "L",
+                              "R"};
+
+constexpr Family kNsoGameCube = {"gc",
+                                 {"A",           "X",       "B",      "Y",      "Z",        "Home",       "Start",
+                                  "LS",          "RS",      "L",      "R",      "D-pad Up", "D-pad Down", "D-pad Left",
+                                  "D-pad Right", "Capture", "P1",     "P3",     "P2",       "P4",         "Touchpad",
+                                  "Misc 2",      "Misc 3",  "Misc 4", "Misc 5", "Misc 6"},
+                                 "Control stick",
+                                 "C-stick",
+                                 "L",
+                                 "R"};
+
+constexpr Family kGeneric = {"pad",
+                             {"A",           "B",      "X",      "Y",      "Back",     "Guide",      "Start",
+                              "LS",          "RS",     "LB",     "RB",     "D-pad Up", "D-pad Down", "D-pad Left",
+                              "D-pad Right", "Misc 1", "P1",     "P3",     "P2",       "P4",         "Touchpad",
+                              "Misc 2",      "Misc 3", "Misc 4", "Misc 5", "Misc 6"},
+                             "Left stick",
+                             "Right stick",
+                             "LT",
+                             "RT"};
+
+const Family& FamilyOf(Device device) {
+  switch (device) {
+  case Device::kXbox:
+    return kXbox;
+  case Device::kPlayStation:
+    return kPlayStation;
+  case Device::kSwitch:
+    return kSwitch;
+  case Device::kGameCube:
+    return kGameCube;
+  case Device::kNsoGameCube:
+    return kNsoGameCube;
+  default:
+    return kGeneric;
+  }
+}
+
+// The identifier is made of both texts: lower-case letters, digits and single underscores between them.
+ButtonLabel Named(const char* prefix, std::string text) {
+  std::string slug;
+  for (const char c : text) {
+    const char lower = base::AsciiLower(c);
+    if ((lower >= 'a' && lower <= 'z') || (lower >= '0' && lower <= '9')) {
+      slug += lower;
+    } else if (c == '-') {
+      slug += "minus";
+    } else if (c == '+') {
+      slug += "plus";
+    } else if (!slug.empty() && slug.back() != '_') {
+      slug += '_';
+    }
+  }
+  while (slug.ends_with('_')) slug.pop_back();
+  return {std::move(text), std::string(prefix) + "_" + slug};
+}
+
+ButtonLabel KeyLabel(std::uint16_t code) {
+  const detail::KeyInfo* const key = detail::FindKey(code);
+  if (key != nullptr) return {key->label, std::string("key_") + key->token};
+  const std::string number = std::to_string(code);
+  return {"Key " + number, "key_" + number};
+}
+
+ButtonLabel AxisLabel(const Input& axis, const Family& family) {
+  if (axis.code == 4) return Named(family.prefix, family.left_trigger);
+  if (axis.code == 5) return Named(family.prefix, family.right_trigger);
+  if (axis.code > 5) return {};
+  const char* const stick = axis.code <= 1 ? family.left_stick : family.right_stick;
+  const bool sideways = axis.code % 2 == 0;
+  const char* const way = axis.direction < 0 ? (sideways ? " left" : " up") : (sideways ? " right" : " down");
+  return Named(family.prefix, std::string(stick) + way);
+}
+
+} // namespace
+
+ButtonLabel InputLabel(const Input& input, Device device) {
+  const Family& family = FamilyOf(device);
+  switch (input.kind) {
+  case InputKind::kKey:
+    return KeyLabel(input.code);
+  case InputKind::kButton:
+    return input.code < family.buttons.size() ? Named(family.prefix, family.buttons[input.code]) : ButtonLabel{};
+  case InputKind::kAxis:
+    return AxisLabel(input, family);
+  case InputKind::kLabel:
+    return InputLabel(Button(LabelPosition(static_cast<FaceLabel>(input.code), device)), device);
+  case InputKind::kNone:
+    break;
+  }
+  return {};
+}
+
+ButtonLabel GcInputLabel(const PortMap& map, GcInput input, Device device) {
+  if (static_cast<std::size_t>(input) >= kGcInputCount) return {};
+  const InputList list = device == Device::kKeyboard ? map.keyboard.keys[input] : PadInputs(map.gamepad, input, device);
+  return list.empty() ? ButtonLabel{} : InputLabel(list.front(), device);
+}
+
+} // namespace engine::controls

@@ -1,0 +1,307 @@
+// The table of a port's bindings, and the capture of new ones.
+#include "base/text.h"
+#include "engine/controls/labels.h"
+#include "engine/i18n/i18n.h"
+#include "engine/settings_ui/controls_panel.h"
+#include "engine/settings_ui/internal.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace engine::settings_ui {
+namespace {
+
+using controls::Action;
+using controls::GcInput;
+using controls::Input;
+using controls::InputList;
+using controls::PortMap;
+using i18n::Tr;
+using settings::Registry;
+
+constexpr std::uint16_t kEscape = 41;
+constexpr float kMeantPush = 0.6F; // of a stick or trigger; less may be a stick that doesn't rest at its centre
+
+std::string InputName(const Input& input, controls::Device device) {
+  return Tr(controls::InputLabel(input, device).text);
+}
+
+std::string Join(const InputList& list, controls::Device device) {
+  if (list.empty()) return Tr("none");
+  std::string names;
+  for (const Input& input : list) names += (names.empty() ? "" : ", ") + InputName(input, device);
+  return names;
+}
+
+void AddOnce(InputList& list, const Input& input) {
+  if (std::ranges::find(list, input) == list.end()) list.push_back(input);
+}
+
+// One keyboard or pad cell of the table.
+struct Cell {
+  bool keyboard = true;
+  bool walk = false;
+  unsigned input = 0; // a `GcInput`, or its count in the walk key's row
+  int action = -1;
+
+  bool IsCaptured(const ControlsPanel& panel) const {
+    if (!panel.capturing || panel.capture_port != panel.port || panel.capture_keyboard != keyboard) return false;
+    if (action >= 0 || panel.capture_action >= 0) return panel.capture_action == action;
+    return panel.capture_walk == walk && (walk || panel.capture_input == input);
+  }
+
+  void StartCapture(ControlsPanel& panel, bool add) const {
+    panel.capturing = true;
+    panel.capture_keyboard = keyboard;
+    panel.capture_add = add;
+    panel.capture_walk = walk;
+    panel.capture_port = panel.port;
+    panel.capture_input = input;
+    panel.capture_action = action;
+  }
+
+  void Empty(PortMap& map) const {
+    if (action >= 0) {
+      ActionList(map) = {};
+    } else if (walk) {
+      map.keyboard.walk = {};
+    } else if (keyboard) {
+      map.keyboard.keys[input] = {};
+    } else {
+      map.gamepad.inputs[input] = InputList{};
+    }
+  }
+
+  void Restore(PortMap& map, int port) const {
+    if (action >= 0) {
+      PortMap standard = controls::DefaultPort(port);
+      ActionList(map) = ActionList(standard);
+    } else if (keyboard) {
+      map.keyboard.keys[input] = controls::DefaultKeyboard(port).keys[input];
+    } else {
+      map.gamepad.inputs[input].reset();
+    }
+  }
+
+private:
+  InputList& ActionList(PortMap& map) const {
+    return (keyboard ? map.actions.keys : map.actions.pads)[static_cast<std::size_t>(action)];
+  }
+};
+
+// Draws the rows and writes what the cells' menus change.
+class MappingTable {
+public:
+  MappingTable(ControlsPanel& panel, Registry& registry, const Options& options)
+      : panel_(panel), registry_(registry), options_(options), device_(panel.Device(registry)),
+        map_(controls::ReadPort(registry, panel.port)), standard_(controls::DefaultPort(panel.port)) {}
+
+  bool Draw() {
+    if (!BeginRows("mapping", 3)) return false;
+    const auto column = [](const char* name, float weight) {
+      ImGui::TableSetupColumn(Lbl(name).c_str(), ImGuiTableColumnFlags_WidthStretch, weight);
+    };
+    column("GameCube", 0.8F);
+    column("Keyboard", 1.0F);
+    column("PC controller", 1.2F);
+    ImGui::TableHeadersRow();
+    for (unsigned i = 0; i < controls::kGcInputCount; ++i) DrawInputRow(i);
+    DrawWalkRow();
+    for (int i = 0; i < static_cast<int>(controls::kActionCount); ++i) DrawActionRow(i);
+    ImGui::EndTable();
+    return stored_;
+  }
+
+private:
+  void DrawInputRow(unsigned i) {
+    BeginRow(static_cast<int>(i), Tr(controls::kGcInputs[i].label));
+    const InputList& keys = map_.keyboard.keys[i];
+    DrawCell({.keyboard = true, .input = i}, Join(keys, controls::Device::kKeyboard),
+             keys != standard_.keyboard.keys[i]);
+    DrawCell({.keyboard = false, .input = i},
+             Join(controls::PadInputs(map_.gamepad, static_cast<GcInput>(i), device_), device_),
+             map_.gamepad.inputs[i].has_value());
+    ImGui::PopID();
+  }
+
+  void DrawWalkRow() {
+    constexpr unsigned kRow = controls::kGcInputCount;
+    BeginRow(kRow, Tr("Walk (hold)"));
+    const Input& walk = map_.keyboard.walk;
+    const bool has_walk = walk.kind != controls::InputKind::kNone;
+    DrawCell({.keyboard = true, .walk = true, .input = kRow},
+             has_walk ? InputName(walk, controls::Device::kKeyboard) : Tr("none"), has_walk);
+    ImGui::TableNextColumn();
+    ImGui::AlignTextToFramePadding();
+    WrappedText(options_.muted_rgba, Tr("(keyboard only: arrow keys tilt part way)"));
+    ImGui::PopID();
+  }
+
+  void DrawActionRow(int action) {
+    const auto i = static_cast<std::size_t>(action);
+    BeginRow(1000 + action, Tr(controls::kActions[i].label));
+    const InputList& keys = map_.actions.keys[i];
+    const InputList& pads = map_.actions.pads[i];
+    DrawCell({.keyboard = true, .action = action}, Join(keys, controls::Device::kKeyboard),
+             keys != standard_.actions.keys[i]);
+    DrawCell({.keyboard = false, .action = action}, Join(pads, device_), pads != standard_.actions.pads[i]);
+    ImGui::PopID();
+  }
+
+  static void BeginRow(int id, const char* name) {
+    ImGui::PushID(id);
+    ImGui::TableNextRow();
+    ImGui::TableNextColumn();
+    ImGui::AlignTextToFramePadding();
+    ImGui::TextUnformatted(name);
+  }
+
+  void DrawCell(const Cell& cell, const std::string& text, bool changed) {
+    const ImGuiStyle& style = ImGui::GetStyle();
+    const float menu_width = ImGui::CalcTextSize("...").x + 2 * style.FramePadding.x;
+    ImGui::TableNextColumn();
+    ImGui::PushID(cell.keyboard ? "k" : "p");
+
+    const bool captured = cell.IsCaptured(panel_);
+    const char* const prompt = cell.keyboard ? Tr("Press a key...") : Tr("Press a button...");
+    ImGui::PushStyleColor(ImGuiCol_Button, captured ? WithAlpha(options_.accent_rgba, 0.35F)
+                                                    : ImGui::GetStyleColorVec4(ImGuiCol_Button));
+    ImGui::PushStyleColor(ImGuiCol_Text,
+                          changed && !captured ? options_.accent_rgba : ImGui::GetStyleColorVec4(ImGuiCol_Text));
+    // One identity whatever the text, so that a controller's focus stays here.
+    const std::string label = (captured ? prompt : text) + "###cell";
+    const ImVec2 size(ImGui::GetContentRegionAvail().x - menu_width - style.ItemSpacing.x, 0);
+    const bool clicked = ImGui::Button(label.c_str(), size);
+    ImGui::PopStyleColor(2);
+
+    if (clicked && captured) {
+      panel_.ClearCapture();
+    } else if (clicked) {
+      cell.StartCapture(panel_, false);
+    }
+    ImGui::SameLine();
+    if (ImGui::Button("...")) ImGui::OpenPopup("more");
+    if (ImGui::BeginPopup("more")) {
+      DrawMenu(cell);
+      ImGui::EndPopup();
+    }
+    ImGui::PopID();
+  }
+
+  void DrawMenu(const Cell& cell) {
+    const auto offer = [&](const char* key, const char* button) {
+      return ImGui::Selectable(Lbl(cell.keyboard ? key : button).c_str());
+    };
+    if (!cell.walk && offer("Add another key", "Add another button")) cell.StartCapture(panel_, true);
+    const bool empty = offer("No key", "No button");
+    const bool restore = !cell.walk && offer("Standard key", "Standard button");
+    if (!empty && !restore) return;
+
+    PortMap map = controls::ReadPort(registry_, panel_.port);
+    if (empty) cell.Empty(map);
+    if (restore) cell.Restore(map, panel_.port);
+    stored_ = controls::WritePort(registry_, panel_.port, map) || stored_;
+    panel_.ClearCapture();
+  }
+
+  ControlsPanel& panel_;
+  Registry& registry_;
+  const Options& options_;
+  controls::Device device_;
+  PortMap map_;
+  PortMap standard_;
+  bool stored_ = false;
+};
+
+} // namespace
+
+bool ControlsPanel::DrawMapping(Registry& registry, const Options& options) {
+  WrappedText(options.dim_rgba,
+              Tr("Click a key or button to change it, then press the new one (Esc: cancel). \"...\": add a second one, "
+                 "none, or the standard one. Violet: changed from the standard."));
+  bool stored = MappingTable(*this, registry, options).Draw();
+  WrappedText(
+      options.muted_rgba,
+      Tr("Fast-forward is the PC version's own key, not a GameCube button: it works only while the Fast-forward "
+         "setting is on (Settings, Gameplay; never in Original)."));
+  ImGui::Spacing();
+  if (ImGui::Button(Lbl("Reset this controller to the defaults").c_str())) {
+    PortMap map = controls::DefaultPort(port);
+    map.controller = controls::ReadPort(registry, port).controller;
+    stored = controls::WritePort(registry, port, map) || stored;
+    ClearCapture();
+  }
+  ImGui::SameLine();
+  WrappedText(options.dim_rgba, Tr("Keys, buttons, preset, deadzones, click points and rumble as they come."));
+  return stored;
+}
+
+bool ControlsPanel::DrawSticks(Registry& registry, const Options& options) {
+  if (!BeginSettingRows("sticks")) return false;
+  bool stored = false;
+  for (const char* format : {"gamepad%d.left_stick_deadzone", "gamepad%d.right_stick_deadzone", "gamepad%d.l_click",
+                             "gamepad%d.r_click", "gamepad%d.layout", "keyboard%d.walk_tilt"}) {
+    const std::size_t i = registry.Find(base::Fmt(format, port + 1));
+    if (i != settings::npos) stored = DrawSettingRow(registry, i, options) || stored;
+  }
+  ImGui::EndTable();
+  return stored;
+}
+
+void ControlsPanel::FeedKey(Registry& registry, std::uint16_t code) {
+  if (!capturing) return;
+  if (code == kEscape) {
+    ClearCapture();
+  } else if (capture_keyboard) {
+    Store(registry, controls::Key(code));
+  }
+}
+
+void ControlsPanel::FeedPadButton(Registry& registry, int button) {
+  if (!capturing || capture_keyboard || button < 0 || button >= controls::kPadButtonCount) return;
+  Store(registry, controls::Button(static_cast<std::uint16_t>(button)));
+}
+
+void ControlsPanel::FeedPadAxis(Registry& registry, int axis, float value) {
+  if (!capturing || capture_keyboard || axis < 0 || axis >= controls::kPadAxisCount) return;
+  if (std::abs(value) > kMeantPush) {
+    Store(registry, controls::Axis(static_cast<std::uint16_t>(axis), value > 0 ? +1 : -1));
+  }
+}
+
+void ControlsPanel::Store(Registry& registry, const Input& input) {
+  // settings.ini has no word for some keys. Storing one would leave the cell with none at all.
+  if (controls::InputToken(input) == "none") return;
+
+  PortMap map = controls::ReadPort(registry, capture_port);
+  const auto put = [&](InputList list) {
+    if (!capture_add) list.clear();
+    AddOnce(list, input);
+    return list;
+  };
+  if (capture_action >= 0) {
+    InputList& list = (capture_keyboard ? map.actions.keys : map.actions.pads)[static_cast<Action>(capture_action)];
+    list = put(list);
+  } else if (capture_walk) {
+    map.keyboard.walk = input;
+  } else if (capture_keyboard) {
+    InputList& keys = map.keyboard.keys[capture_input];
+    keys = put(keys);
+  } else {
+    const controls::Device kind = map.gamepad.kind ? *map.gamepad.kind : DetectedDevice(registry);
+    map.gamepad.inputs[capture_input] = put(PadInputs(map.gamepad, static_cast<GcInput>(capture_input), kind));
+  }
+  controls::WritePort(registry, capture_port, map);
+  ClearCapture();
+}
+
+void ControlsPanel::ClearCapture() {
+  capturing = false;
+  capture_keyboard = true;
+  capture_add = false;
+  capture_walk = false;
+  capture_input = 0;
+  capture_action = -1;
+}
+
+} // namespace engine::settings_ui

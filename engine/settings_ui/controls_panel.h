@@ -1,0 +1,63 @@
+// The Controls page: which PC controller and which keys play each of the four controller ports.
+#pragma once
+
+#include "engine/controls/bindings.h"
+#include "engine/controls/controls_settings.h"
+#include "engine/settings_ui/settings_ui.h"
+
+namespace engine::settings_ui {
+
+// Lives as long as the launcher and keeps no bindings of its own: every frame reads them from the registry, every
+// change is written back at once. The launcher fills in `pads`, the adapter's state and `live` before it draws, hands
+// over what is pressed while `capturing`, and answers `rumble_test`.
+struct ControlsPanel {
+  struct Pad {
+    std::string guid; // 32 lower-case hexadecimal digits
+    std::string name;
+    controls::Device kind = controls::Device::kGeneric;
+  };
+
+  // The cell of the mapping table that waits for an input.
+  bool capturing = false;
+  bool capture_keyboard = true; // or a pad's button or stick
+  bool capture_add = false;     // beside the inputs that are there
+  bool capture_walk = false;
+  int capture_port = 0;
+  unsigned capture_input = 0; // a `GcInput`
+  int capture_action = -1;    // an `Action`, or none
+
+  controls::Device fallback_device = controls::Device::kGeneric; // of a port without a PC controller
+  std::vector<Pad> pads;
+  int adapter_status = 0; // an `AdapterState`
+  int adapter_error = 0;
+  controls::RawInputs live; // of the port shown
+
+  int port = 0;
+  int shown_tab = 0;
+  bool keyboard_test = false;
+  bool rumble_test = false; // the launcher rumbles the port's controller once and clears this
+
+  // The whole panel, or its sections one by one. True when a value was stored, but for what a capture stores.
+  bool Draw(settings::Registry& registry, int shown_port, const Options& options);
+  bool DrawPortTabs(settings::Registry& registry, const Options& options);
+  bool DrawController(settings::Registry& registry, const Options& options);
+  bool DrawMapping(settings::Registry& registry, const Options& options);
+  bool DrawSticks(settings::Registry& registry, const Options& options);
+  void DrawLiveTest(const settings::Registry& registry, const Options& options);
+
+  // The position in `pads` of the controller that plays a port, or -1.
+  int AssignedPad(const settings::Registry& registry, int of_port) const;
+  controls::Device DetectedDevice(const settings::Registry& registry) const; // what that of the port shown says it is
+  controls::Device Device(const settings::Registry& registry) const;         // what it counts as
+  bool AdapterPadShown() const;
+  controls::PadState LiveReading(const settings::Registry& registry) const; // what the game would read now
+
+  // Inputs for the waiting cell; what doesn't fit there is ignored, and Escape ends the wait.
+  void FeedKey(settings::Registry& registry, std::uint16_t code);
+  void FeedPadButton(settings::Registry& registry, int button);
+  void FeedPadAxis(settings::Registry& registry, int axis, float value); // -1 to 1
+  void Store(settings::Registry& registry, const controls::Input& input);
+  void ClearCapture();
+};
+
+} // namespace engine::settings_ui

@@ -1,0 +1,29 @@
+// What the settings pages and the controls panel draw with.
+#pragma once
+
+#include "engine/settings_ui/settings_ui.h"
+
+namespace engine::settings_ui {
+
+// A widget's label: what is shown, and the English text that makes it unique.
+std::string Lbl(const std::string& text, const std::string& id);
+std::string Lbl(const char* text); // translates what is shown
+
+// Whether settings.ini would show both values alike.
+bool SameAs(const settings::Registry& registry, std::size_t i, const settings::Value& a, const settings::Value& b);
+
+// Texts are drawn as they are, without a look at percent signs.
+void WrappedText(const ImVec4& color, const std::string& text);
+void Heading(const Options& options, const std::string& text);
+void PushHeadingFont(const Options& options);
+
+// A table of settings: no outer border, lines between the rows.
+bool BeginRows(const char* id, int columns);
+bool BeginSettingRows(const char* id); // the two columns of `DrawSettingRow`
+
+// A button that shows whether it is the one in force.
+bool ChoiceButton(const std::string& label, const std::string& id, bool selected, const Options& options);
+
+ImVec4 WithAlpha(ImVec4 color, float alpha);
+
+} // namespace engine::settings_ui

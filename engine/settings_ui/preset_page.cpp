@@ -1,0 +1,172 @@
+// The presets to choose from, and what is different from the GameCube game.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/settings_ui/internal.h"
+
+#include <array>
+
+namespace engine::settings_ui {
+namespace {
+
+using base::Fmt;
+using i18n::Tr;
+using settings::Preset;
+using settings::Registry;
+
+// What a look preset gives one setting: a choice, or a number where there is none.
+struct Look {
+  const char* id;
+  const char* choice;
+  std::int32_t number;
+};
+using Looks = std::array<Look, 4>;
+
+constexpr Looks kBestLooks = {{
+    {"video.resolution_scale", nullptr, 3},
+    {"video.frame_rate", "monitor", 0},
+    {"video.anti_aliasing", "msaa4_fxaa", 0},
+    {"video.texture_filtering", "16x", 0},
+}};
+constexpr Looks kSmooth = {{
+    {"video.resolution_scale", nullptr, 1},
+    {"video.frame_rate", "original", 0},
+    {"video.anti_aliasing", "off", 0},
+    {"video.texture_filtering", "original", 0},
+}};
+
+std::string PageLabel(const Registry& registry, Preset preset) {
+  if (preset == Preset::kOriginal) return Tr("Original  (the GameCube game)");
+  if (preset == Preset::kEnhanced) return Tr("Enhanced  (recommended improvements)");
+  if (registry.preset != Preset::kCustom) return Tr("Custom");
+  return Fmt(Tr("Custom  (started from %s)"), PresetName(registry.based_on).c_str());
+}
+
+// Gives the preset that the user has clicked, which may be the one in force.
+std::optional<Preset> DrawPresets(const Registry& registry, const Options& options) {
+  std::optional<Preset> clicked;
+  for (const Preset preset : {Preset::kOriginal, Preset::kEnhanced, Preset::kCustom}) {
+    PushHeadingFont(options);
+    const std::string label = PageLabel(registry, preset) + "###" + PresetId(preset);
+    if (ImGui::RadioButton(label.c_str(), preset == registry.preset)) clicked = preset;
+    const float box = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x;
+    ImGui::PopFont();
+    ImGui::Indent(box);
+    WrappedText(options.dim_rgba, PresetExplanation(preset));
+    ImGui::Unindent(box);
+    ImGui::Spacing();
+  }
+  return clicked;
+}
+
+// Asks before a custom set is given up. True when it was.
+bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& title) {
+  if (!ImGui::BeginPopupModal(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize)) return false;
+  const auto say = [](const std::string& text) { ImGui::TextUnformatted(text.c_str()); };
+  say(Fmt(Tr("Switch to %s?"), PresetName(wanted).c_str()));
+  say(Tr("Your own changes to the game settings are replaced by its settings."));
+  say(Tr("(Volumes, window and controls stay as you set them.)"));
+  ImGui::Spacing();
+  const bool switched = ImGui::Button(Lbl("Switch").c_str());
+  ImGui::SameLine();
+  const bool kept = ImGui::Button(Lbl("Keep my settings").c_str());
+  if (switched) registry.ApplyPreset(wanted);
+  if (switched || kept) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  return switched;
+}
+
+bool DrawLookPresets(Registry& registry, const Options& options) {
+  WrappedText(options.dim_rgba,
+              Tr("Look presets: set resolution, frame rate, anti-aliasing and texture filtering together. Only how the "
+                 "picture is drawn changes, never the game."));
+  int changed = 0;
+  if (ImGui::Button(Lbl("Best looks (fast PC)").c_str())) changed += ApplyLookPreset(registry, LookPreset::kBestLooks);
+  ImGui::SameLine();
+  if (ImGui::Button(Lbl("Smooth on a weak PC").c_str())) changed += ApplyLookPreset(registry, LookPreset::kSmooth);
+  return changed > 0;
+}
+
+void DrawDifferences(const Registry& registry, const Options& options) {
+  const std::vector<std::size_t> differences = registry.NotOriginal();
+  if (differences.empty()) {
+    Heading(options, Tr("Nothing is changed"));
+    WrappedText(options.dim_rgba, Tr("This is the game exactly as on the GameCube."));
+    return;
+  }
+  Heading(options, Tr("What is different from the GameCube game"));
+  for (const std::size_t i : differences) {
+    const settings::Definition& def = registry.entries[i].def;
+    if (!options.game.empty() && !def.AppliesTo(options.game)) continue;
+    const char* const format =
+        def.implemented ? Tr("%s: %s (GameCube: %s)") : Tr("%s: %s (GameCube: %s)  - doesn't work yet");
+    ImGui::Bullet();
+    WrappedText(ImGui::GetStyleColorVec4(ImGuiCol_Text),
+                Fmt(format, Tr(def.name).c_str(), ValueForPeople(registry, i, registry.ValueOf(i)).c_str(),
+                    ValueForPeople(registry, i, def.original).c_str()));
+  }
+}
+
+} // namespace
+
+std::string PresetName(Preset preset) {
+  switch (preset) {
+  case Preset::kOriginal:
+    return Tr("Original");
+  case Preset::kEnhanced:
+    return Tr("Enhanced");
+  case Preset::kCustom:
+    return Tr("Custom");
+  }
+  return {};
+}
+
+std::string PresetExplanation(Preset preset) {
+  switch (preset) {
+  case Preset::kOriginal:
+    return Tr("Exactly the GameCube game: same speed, same loading times, same picture, same bugs. Nothing extra "
+              "appears in the game.");
+  case Preset::kEnhanced:
+    return Tr("The recommended improvements: a sharper, wider picture, smoother movement and shorter waits. The game's "
+              "own rules (battles, bugs, purification) stay as they were. Some of these don't work yet.");
+  case Preset::kCustom:
+    return Tr("Your own choice: starts from Original or Enhanced, and you change single settings on the Settings "
+              "page.");
+  }
+  return {};
+}
+
+int ApplyLookPreset(Registry& registry, LookPreset preset) {
+  int changed = 0;
+  for (const auto& [id, choice, number] : preset == LookPreset::kBestLooks ? kBestLooks : kSmooth) {
+    const std::size_t i = registry.Find(id);
+    if (i == settings::npos) continue;
+    const std::int32_t wanted = choice != nullptr ? registry.ChoiceIndex(id, choice) : number;
+    if (registry.ValueOf(i).i == wanted) continue;
+    if (choice != nullptr ? registry.SetEnum(id, choice) : registry.SetInt(id, number)) ++changed;
+  }
+  return changed;
+}
+
+bool DrawPresetChooser(Registry& registry, const Options& options) {
+  static Preset sPending = Preset::kOriginal;
+  const Preset current = registry.preset;
+  const std::string question = Lbl("Switch preset");
+  bool changed = false;
+  if (const std::optional<Preset> clicked = DrawPresets(registry, options); clicked && *clicked != current) {
+    if (current == Preset::kCustom) {
+      sPending = *clicked;
+      ImGui::OpenPopup(question.c_str());
+    } else {
+      registry.ApplyPreset(*clicked);
+      changed = true;
+    }
+  }
+  ImGui::Spacing();
+  changed = DrawLookPresets(registry, options) || changed;
+  changed = DrawSwitchQuestion(registry, sPending, question) || changed;
+  ImGui::Separator();
+  DrawDifferences(registry, options);
+  return changed;
+}
+
+} // namespace engine::settings_ui

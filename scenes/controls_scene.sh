@@ -1,0 +1,21 @@
+# A player gives a GameCube button another key: clicks its cell on the Controls page and presses the key. The next moment
+# settings.ini has it, where the game will look for it.
+command -v xdotool >/dev/null || skip "xdotool isn't installed"
+
+choose_key() {
+  "$DIST/zorv_launcher" --data-folder "$PWD/data" --page controls --size 1280x2000 &
+  launcher=$!
+  until xdotool search --name "Vorling ZORV"; do sleep 0.1; done
+  # Down the keyboard column until the key is taken; there is nothing else to click on the way to the table.
+  for y in $(seq 900 25 1900); do
+    xdotool mousemove 640 "$y" click 1 sleep 0.1 key F9 sleep 0.1
+    [ ! -e data/settings.ini ] || break
+  done
+  kill "$launcher"
+  wait "$launcher"
+}
+SDL_RENDER_DRIVER=software xvfb-run --auto-servernum --server-args="-screen 0 1280x2000x24" \
+  timeout 60 bash -euc "$(declare -f choose_key); choose_key" || fail "the launcher didn't end well"
+
+sed -n '/^\[keyboard1\]/,/^\[/p' data/settings.ini >keyboard1
+expect keyboard1 "= f9"
