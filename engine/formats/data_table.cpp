@@ -11,33 +11,11 @@ namespace {
 
 std::atomic<bool> sHighAddr32Ok = false;
 
-// Both 0 for kinds that don't exist.
-struct KindSizes {
-  std::uint32_t gc;
-  std::uint32_t pc;
-};
-KindSizes SizesOf(std::uint32_t kind) {
-  switch (kind) {
-  case kDataFieldU8:
-    return {1, 1};
-  case kDataFieldU16:
-    return {2, 2};
-  case kDataFieldU32:
-  case kDataFieldAddress32:
-    return {4, 4};
-  case kDataFieldAddress:
-  case kDataFieldU32As64:
-    return {4, 8};
-  default:
-    return {0, 0};
-  }
-}
-
 // One value of a record.
 struct Element {
   const DataFieldDesc* field;
   std::uint32_t index;
-  KindSizes sizes;
+  DataFieldSizes sizes;
   std::uint64_t gc_at;
   std::uint64_t pc_at;
 };
@@ -45,7 +23,7 @@ struct Element {
 std::vector<Element> ElementsOf(const DataTableDesc& table) {
   std::vector<Element> elements;
   for (const DataFieldDesc& field : std::span(table.fields, table.field_count)) {
-    const KindSizes sizes = SizesOf(field.kind);
+    const DataFieldSizes sizes = DataTable_SizesOf(field.kind);
     if (sizes.gc == 0) continue;
     const std::uint64_t gc_stride = field.gc_stride != 0 ? field.gc_stride : sizes.gc;
     const std::uint64_t pc_stride = field.pc_stride != 0 ? field.pc_stride : sizes.pc;
@@ -135,6 +113,23 @@ bool SameNumber(const Element& element, const base::BigEndian& gc, const std::ui
 }
 
 } // namespace
+
+DataFieldSizes DataTable_SizesOf(std::uint32_t kind) {
+  switch (kind) {
+  case kDataFieldU8:
+    return {1, 1};
+  case kDataFieldU16:
+    return {2, 2};
+  case kDataFieldU32:
+  case kDataFieldAddress32:
+    return {4, 4};
+  case kDataFieldAddress:
+  case kDataFieldU32As64:
+    return {4, 8};
+  default:
+    return {0, 0};
+  }
+}
 
 bool DataTable_Validate(const DataTableDesc* table, char* error, std::size_t error_size) {
   const auto described = base::AllocateCBuffer<bool>(table->gc_size);

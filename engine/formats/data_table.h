@@ -16,6 +16,13 @@ enum DataFieldKind : std::uint32_t {
   kDataFieldAddress32 = 5, // (4, 4) the pointer's low half
 };
 
+// In bytes; 0 for kinds that don't exist.
+struct DataFieldSizes {
+  std::uint32_t gc;
+  std::uint32_t pc;
+};
+DataFieldSizes DataTable_SizesOf(std::uint32_t kind);
+
 struct DataFieldDesc {
   const char* name;
   std::uint32_t kind;  // a DataFieldKind; fields of other kinds are skipped
