@@ -165,10 +165,6 @@ void FillGaps(base::Bytes& content, std::size_t from) {
   std::fill_n(content.begin(), from, std::uint8_t{0});
 }
 
-void Place(base::Bytes& content, std::size_t offset, base::ByteView bytes) {
-  std::copy(bytes.begin(), bytes.end(), content.begin() + static_cast<std::ptrdiff_t>(offset));
-}
-
 } // namespace
 
 DiscImage MakeDiscImage(const Disc& disc) {
@@ -200,12 +196,16 @@ DiscImage MakeDiscImage(const Disc& disc) {
   header.U32(static_cast<std::uint32_t>(files_at)).U32(static_cast<std::uint32_t>(end - files_at)).U32(0);
   header.U32(0).U32(kMemorySize).Zeros(0x10).U32(Region(disc.game_id));
 
-  Place(image.content, 0, header.bytes());
-  Place(image.content, kLoader, loader);
-  Place(image.content, dol_at, disc.main_dol);
-  Place(image.content, table_at, table);
-  for (const DiscFile& file : disc.files) Place(image.content, image.offsets[file.path], file.content);
+  image.Overwrite(0, header.bytes());
+  image.Overwrite(kLoader, loader);
+  image.Overwrite(dol_at, disc.main_dol);
+  image.Overwrite(table_at, table);
+  for (const DiscFile& file : disc.files) image.Overwrite(image.offsets[file.path], file.content);
   return image;
+}
+
+void DiscImage::Overwrite(std::size_t offset, base::ByteView bytes) {
+  std::copy(bytes.begin(), bytes.end(), content.begin() + static_cast<std::ptrdiff_t>(offset));
 }
 
 base::Bytes DiscImage::ToBytes() const {

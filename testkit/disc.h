@@ -41,6 +41,7 @@ struct DiscImage {
   std::uint64_t size = 0;                       // zeros follow the content up to here
   std::map<std::string, std::uint64_t> offsets; // of the files, by path
 
+  void Overwrite(std::size_t offset, base::ByteView bytes);
   base::Bytes ToBytes() const;
   // The zeros at the end take no room on the disk.
   std::error_code Write(const std::filesystem::path& path) const;

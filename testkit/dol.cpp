@@ -3,7 +3,6 @@
 namespace testkit {
 namespace {
 
-constexpr std::size_t kHeaderSize = 0x100;
 constexpr std::size_t kFirstData = 7;
 constexpr std::size_t kOffsets = 0;
 constexpr std::size_t kAddresses = 0x48;
@@ -34,7 +33,7 @@ Dol SmallDol() {
 
 base::Bytes MakeDol(const Dol& dol) {
   base::BigEndianWriter file;
-  file.Zeros(kHeaderSize);
+  file.Zeros(kDolHeaderSize);
   file.Put(kBss, dol.bss_address);
   file.Put(kBss + 4, dol.bss_size);
   file.Put(kBss + 8, dol.entry);

@@ -5,6 +5,8 @@
 
 namespace testkit {
 
+inline constexpr std::size_t kDolHeaderSize = 0x100;
+
 struct DolSection {
   std::uint32_t address = 0;
   base::Bytes content{};
