@@ -113,12 +113,16 @@ private:
     Sleep();
   }
 
-  // The last entry of a file counts.
   static void ChangeLanguage(const std::string& language) {
     const fs::path file = SettingsFolder() / "settings.ini";
     std::error_code error;
-    std::string text = base::ReadTextFile(file, 1 << 20, error).value_or("format = 1\n");
-    text += base::Fmt("\n[system]\nlanguage = %s\n", language.c_str());
+    std::string text;
+    std::string section;
+    for (const std::string& line : Split(base::ReadTextFile(file, 1 << 20, error).value_or("format = 1\n"), '\n')) {
+      if (line.starts_with('[')) section = line;
+      if (section != "[system]" || !line.starts_with("language")) text += line + "\n";
+    }
+    text += base::Fmt("[system]\nlanguage = %s\n", language.c_str());
     base::ReplaceFile(file, std::string_view(text));
   }
 
