@@ -1,0 +1,26 @@
+// Makes new FSYS archives from their members.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <optional>
+#include <span>
+#include <string>
+
+namespace engine::formats {
+
+struct FsysMember {
+  std::uint32_t id = 0; // the whole identifier word; its upper half is the resource id
+  std::uint32_t type = 0;
+  std::string name{};
+  std::string full_name{};                      // most members have none
+  base::Bytes stored{};                         // as the archive keeps it
+  std::optional<std::uint32_t> unpacked_size{}; // for an LZSS container
+};
+
+// The same member with its content packed.
+FsysMember Packed(FsysMember member);
+
+base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> members);
+
+} // namespace engine::formats

@@ -1,0 +1,34 @@
+// For benchmarks: times our code beside a known tool and prints a line for every figure.
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+
+namespace testkit {
+
+template <typename Work>
+double BestSeconds(const Work& work, int runs = 9) {
+  double best = 1e9;
+  for (int run = 0; run < runs; ++run) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+  }
+  return best;
+}
+
+inline void PrintFigure(const char* name, double figure, double goal, bool reached) {
+  std::printf("%-36s %9.2f  goal %8.2f  %s\n", name, figure, goal, reached ? "ok" : "short");
+}
+
+// For speeds, and for how many times faster we are.
+inline void ExpectAtLeast(const char* name, double figure, double goal) {
+  PrintFigure(name, figure, goal, figure >= goal);
+}
+// For times.
+inline void ExpectAtMost(const char* name, double figure, double goal) {
+  PrintFigure(name, figure, goal, figure <= goal);
+}
+
+} // namespace testkit

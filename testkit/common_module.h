@@ -1,0 +1,30 @@
+// Makes the game's common module, "common_rel", with all its tables.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <map>
+#include <string>
+#include <string_view>
+
+namespace testkit {
+
+// Every described table has three rows of numbers at first, a few have more.
+class CommonModule {
+public:
+  CommonModule();
+
+  // Fills the table anew.
+  void Resize(std::string_view table, std::uint32_t rows);
+
+  // Addresses can't be set: each row has its own.
+  void Set(std::string_view table, std::uint32_t row, std::string_view field, std::uint32_t value,
+           std::uint32_t element = 0);
+
+  base::Bytes Make() const;
+
+private:
+  std::map<std::string, base::Bytes, std::less<>> tables_;
+};
+
+} // namespace testkit

@@ -1,0 +1,40 @@
+// Fills a folder with made-up data for scenes and people, and describes it in a README.
+#pragma once
+
+#include "base/bytes.h"
+#include "testkit/disc.h"
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+namespace testkit {
+
+class FixtureFolder {
+public:
+  explicit FixtureFolder(std::filesystem::path folder) : folder_(std::move(folder)) {}
+
+  // Begins a group of the README.
+  void Group(std::string_view title);
+
+  // `name` may hold folders; `what` says what the file is good for.
+  void Add(const std::string& name, std::string_view what, base::ByteView content);
+  void Add(const std::string& name, std::string_view what, const DiscImage& image);
+
+  // Writes the README and returns the first error of all.
+  std::error_code Finish();
+
+private:
+  std::filesystem::path Prepare(const std::string& name, std::string_view what);
+  void Keep(std::error_code error);
+
+  std::filesystem::path folder_;
+  std::string readme_;
+  std::error_code error_;
+};
+
+// Each adds one group.
+void AddDiscs(FixtureFolder& out);
+void AddGameFiles(FixtureFolder& out);
+
+} // namespace testkit

@@ -1,0 +1,78 @@
+#include "testkit/game_disc.h"
+
+#include "testkit/game_files.h"
+#include "testkit/noise.h"
+
+namespace testkit {
+namespace {
+
+constexpr std::uint64_t kDiscSize = 24 << 20; // readers report their progress several times
+
+DiscImage DiscWithId(std::string_view game_id) {
+  Disc disc = GameDisc();
+  disc.game_id = game_id;
+  return MakeDiscImage(disc);
+}
+
+DiscImage WiiDisc() {
+  DiscImage image = DiscWithId("RWNE01");
+  image.Overwrite(0x18, base::BigEndianWriter().U32(0x5D1C9EA3).U32(0).bytes());
+  return image;
+}
+
+DiscImage NkitDisc() {
+  DiscImage image = MakeDiscImage(GameDisc());
+  image.Overwrite(512, base::BigEndianWriter().Text("NKIT v01").bytes());
+  return image;
+}
+
+DiscImage DerivedDisc() {
+  Disc disc = GameDisc();
+  disc.main_dol = DerivedMainProgram();
+  return MakeDiscImage(disc);
+}
+
+DiscImage ChangedDisc() {
+  DiscImage image = MakeDiscImage(GameDisc());
+  image.content.back() ^= 1;
+  return image;
+}
+
+DiscImage CutDisc() {
+  DiscImage image = MakeDiscImage(GameDisc());
+  image.content.resize(image.content.size() - 20000);
+  image.size = image.content.size();
+  return image;
+}
+
+} // namespace
+
+Disc GameDisc() {
+  Disc disc;
+  disc.title = "Made-up Test Disc   "; // readers leave the blanks out
+  disc.main_dol = MainProgram();
+  disc.files = PictureArchives();
+  disc.files.push_back({"common.fsys", CommonArchive()});
+  disc.files.push_back({"opening.bnr", Banner()});
+  disc.files.push_back({"empty.bin"});
+  disc.files.push_back({"Sound/SND_SE.samp", Noise(50000)});
+  disc.empty_folders = {"Movie"};
+  disc.size = kDiscSize;
+  return disc;
+}
+
+std::vector<NamedDisc> GameDiscs() {
+  return {
+      {"game", "the American edition, GQVE01, which the suite supports", MakeDiscImage(GameDisc())},
+      {"tessiv", "the derived game Tessiv: the same but for its main program", DerivedDisc()},
+      {"europe", "the European edition, GQVP01", DiscWithId("GQVP01")},
+      {"japan", "the Japanese edition, GQVJ01", DiscWithId("GQVJ01")},
+      {"other_game", "another game, GM4E01", DiscWithId("GM4E01")},
+      {"wii", "a disc with the mark of another console, RWNE01", WiiDisc()},
+      {"nkit", "the game's disc with the mark of an NKit image", NkitDisc()},
+      {"changed", "the game's disc with one changed byte", ChangedDisc()},
+      {"cut", "the game's disc, cut in its last file", CutDisc()},
+  };
+}
+
+} // namespace testkit

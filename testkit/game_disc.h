@@ -1,0 +1,23 @@
+// The made-up disc of the game, "GQVE01", and discs that only resemble it.
+#pragma once
+
+#include "testkit/disc.h"
+
+#include <string>
+#include <vector>
+
+namespace testkit {
+
+// The American edition, which the suite supports.
+Disc GameDisc();
+
+struct NamedDisc {
+  std::string name; // of its file, without ".iso"
+  std::string what;
+  DiscImage image{};
+};
+
+// The game's disc, other editions, other games, and damaged copies.
+std::vector<NamedDisc> GameDiscs();
+
+} // namespace testkit

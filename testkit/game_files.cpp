@@ -1,0 +1,135 @@
+#include "testkit/game_files.h"
+
+#include "engine/formats/fsys_write.h"
+#include "games/zorv/data/dol_tables.h"
+#include "testkit/common_module.h"
+#include "testkit/noise.h"
+#include "testkit/picture.h"
+#include "testkit/script.h"
+
+#include <algorithm>
+
+namespace testkit {
+namespace {
+
+using engine::formats::FsysMember;
+using engine::formats::MakeFsys;
+using engine::formats::Packed;
+
+// Types of archive members.
+constexpr std::uint32_t kData = 1;
+constexpr std::uint32_t kScript = 7;
+constexpr std::uint32_t kTexture = 9;
+
+constexpr Colour kRed = {200, 40, 40, 255};
+constexpr Colour kBlue = {40, 80, 200, 255};
+constexpr Colour kGreen = {40, 160, 80, 255};
+constexpr Colour kViolet = {120, 60, 160, 255};
+
+struct Texture {
+  const char* archive;
+  const char* name;
+  int width;
+  int height;
+  Colour colour;
+  TextureFormat format;
+  bool behind_table = false; // the member begins with a table that says where the texture lies
+};
+constexpr Texture kTextures[] = {
+    {"staffroll.fsys", "staffroll_logo", 640, 480, kRed, TextureFormat::kCompressed},
+    {"zibb_face.fsys", "face249dark", 64, 96, kViolet, TextureFormat::kPalette256},
+    {"zibb_face.fsys", "face133", 64, 96, kBlue, TextureFormat::kRgb5a3},
+    {"zibb_face.fsys", "face196", 64, 96, kGreen, TextureFormat::kRgba8},
+    {"zibb_face.fsys", "face197", 64, 96, kRed, TextureFormat::kPalette16},
+    {"zibb_dance.fsys", "darkaerolith", 128, 128, kViolet, TextureFormat::kRgba8, true},
+    {"zibb_dance.fsys", "tamseli", 128, 128, kGreen, TextureFormat::kCompressed, true},
+    {"zibb_body.fsys", "body249", 96, 128, kBlue, TextureFormat::kRgb5a3},
+    {"chara_small.fsys", "charaface_small_l_kestel_0101", 64, 64, kRed, TextureFormat::kPalette256},
+    {"world_map.fsys", "menu_039", 256, 192, kGreen, TextureFormat::kRgb565},
+    {"title.fsys", "menu_042", 64, 64, kBlue, TextureFormat::kIntensity},
+};
+
+FsysMember TextureMember(const Texture& texture, std::uint32_t index) {
+  constexpr std::uint32_t kTableSize = 32;
+  base::BigEndianWriter content;
+  if (texture.behind_table) content.Zeros(12).U32(kTableSize).Zeros(kTableSize - 16);
+  content.Add(MakeTexture(DrawFace(texture.width, texture.height, texture.colour), texture.format));
+  return Packed({.id = (index + 1) << 16, .type = kTexture, .name = texture.name, .stored = content.Take()});
+}
+
+void Replace(base::Bytes& content, std::size_t offset, const base::Bytes& part) {
+  std::copy(part.begin(), part.end(), content.begin() + static_cast<std::ptrdiff_t>(offset));
+}
+
+// The banner and the icon of the game's saves; noise of its own for every other table.
+base::Bytes TableContent(const zorv::data::DolTable& table) {
+  const std::string_view name = table.name;
+  if (name == "_memcardBannerImage") return Rgb5a3Pixels(DrawFace(96, 32, kRed));
+  base::Bytes content = Noise(table.size, table.address);
+  if (name == "_memcardIconImage") {
+    const PalettePixels icon = MakePalettePixels(DrawFace(32, 32, kRed));
+    Replace(content, 1024, icon.indices);
+    Replace(content, 8192, icon.palette);
+  }
+  return content;
+}
+
+} // namespace
+
+base::Bytes MainProgram() {
+  Dol dol = SmallDol();
+  dol.data = {{0x802F4D00, base::Bytes(0x116200)}, {0x804E7F80, base::Bytes(0x40)}};
+  dol.bss_address = 0x8040AF00; // up to behind the second section
+  dol.bss_size = 0xDF740;
+  for (const zorv::data::DolTable& table : zorv::data::DolTables()) {
+    DolSection& section = table.address < dol.data[1].address ? dol.data[0] : dol.data[1];
+    Replace(section.content, table.address - section.address, TableContent(table));
+  }
+  return MakeDol(dol);
+}
+
+base::Bytes DerivedMainProgram() {
+  base::Bytes program = MainProgram();
+  program[kDolHeaderSize + 7] ^= 1;
+  return program;
+}
+
+base::Bytes CommonArchive() {
+  const std::vector<FsysMember> members = {
+      Packed({.id = 0x00010000, .type = kData, .name = "common_rel", .stored = CommonModule().Make()}),
+      {.id = 0x00020E00, .type = kScript, .name = "common", .stored = MakeScript(SmallScript())},
+      {.id = 0x00030000, .type = kData, .name = "twin", .stored = Noise(100, 1)},
+      {.id = 0x00040000, .type = kData, .name = "twin", .full_name = "twin_two.bin", .stored = Noise(200, 2)},
+      {.id = 0x00050000, .type = kData, .name = "empty"},
+  };
+  return MakeFsys(1, members);
+}
+
+base::Bytes Banner() {
+  base::BigEndianWriter banner;
+  banner.Text("BNR1").Zeros(28).Add(Rgb5a3Pixels(DrawFace(96, 32, kRed)));
+  const auto text = [&](std::string_view content, std::size_t size) {
+    banner.Text(content).Zeros(size - content.size());
+  };
+  text("Made-up Disc", 32);
+  text("Nobody", 32);
+  text("Made-up Test Disc", 64);
+  text("Nobody at all", 64);
+  text("Made to try the suite.", 128);
+  return banner.Take();
+}
+
+std::vector<DiscFile> PictureArchives() {
+  std::vector<DiscFile> archives;
+  std::vector<FsysMember> members;
+  for (std::size_t i = 0; i < std::size(kTextures); ++i) {
+    members.push_back(TextureMember(kTextures[i], static_cast<std::uint32_t>(members.size())));
+    const std::string_view archive = kTextures[i].archive;
+    if (i + 1 < std::size(kTextures) && kTextures[i + 1].archive == archive) continue;
+    archives.push_back({std::string(archive), MakeFsys(static_cast<std::uint32_t>(100 + archives.size()), members)});
+    members.clear();
+  }
+  return archives;
+}
+
+} // namespace testkit

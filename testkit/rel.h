@@ -1,0 +1,31 @@
+// Makes REL modules: sections, relocations, and a prolog that sets variables of the main program.
+#pragma once
+
+#include "base/bytes.h"
+#include "engine/formats/rel.h"
+
+#include <span>
+
+namespace testkit {
+
+struct Rel {
+  struct Section {
+    base::Bytes content{}; // none: a section without bytes in the file
+    bool executable = false;
+  };
+
+  std::uint32_t id = 1;
+  std::vector<Section> sections{{}}; // the first is always empty
+  std::vector<RelReloc> relocs{};
+  std::uint8_t prolog_section = 0;
+
+  // Returns the new section's number.
+  std::uint8_t AddSection(base::Bytes content, bool executable = false);
+};
+
+// Adds a code section that makes these stores, and makes it the prolog.
+void AddProlog(Rel& rel, std::span<const RelPrologStore> stores);
+
+base::Bytes MakeRel(const Rel& rel);
+
+} // namespace testkit
