@@ -1,0 +1,37 @@
+// The right to use the process's one open disc. Several threads want it: whoever opens the disc takes the lease first
+// and keeps it until the disc is closed or left open for the next one.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <utility>
+
+namespace port_disc {
+
+// Gives the disc free when it is destroyed. It may move to another thread. A thread that holds it must not take it
+// again: it would wait for itself.
+class DiscLease {
+public:
+  // Holds nothing yet.
+  DiscLease() = default;
+  DiscLease(DiscLease&& other) noexcept : held_(std::exchange(other.held_, false)) {}
+  DiscLease& operator=(DiscLease&& other) noexcept;
+  ~DiscLease() { Release(); }
+
+  // Waits until the disc is free.
+  static DiscLease Take();
+  // Holds nothing when the disc doesn't get free in time.
+  static DiscLease TakeWithin(std::chrono::milliseconds limit);
+  // Holds nothing when `stop` is set before the disc gets free.
+  static DiscLease TakeUnlessStopped(const std::atomic<bool>& stop);
+
+  explicit operator bool() const { return held_; }
+  void Release();
+
+private:
+  explicit DiscLease(bool held) : held_(held) {}
+
+  bool held_ = false;
+};
+
+} // namespace port_disc

@@ -1,0 +1,29 @@
+// SHA-1 fingerprints of programs, discs and files. Callable from C.
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+// A plain record: it can be copied or dropped at any time.
+typedef struct PortSha1Ctx {
+  uint32_t state[5];
+  uint64_t total;    // bytes added so far
+  uint8_t block[64]; // bytes that don't fill a block yet
+  uint64_t waiting;  // how many of them
+} PortSha1Ctx;
+
+void PortSha1_Begin(PortSha1Ctx* ctx);
+void PortSha1_Add(PortSha1Ctx* ctx, const void* data, size_t length);
+
+// Writes 40 lower-case hexadecimal digits and a NUL. The context needs a new beginning afterwards.
+void PortSha1_FinishHex(PortSha1Ctx* ctx, char* hex);
+
+void PortSha1Hex(const void* data, size_t length, char* hex);
+
+#ifdef __cplusplus
+}
+#endif

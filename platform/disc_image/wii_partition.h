@@ -1,0 +1,11 @@
+// The data partition of a Wii disc.
+#pragma once
+
+#include "platform/disc_image/disc_image.h"
+
+namespace disc_image {
+
+// Its data, decrypted and without hashes.
+std::shared_ptr<const Source> OpenWiiData(const Disc& disc, const std::filesystem::path& key_file);
+
+} // namespace disc_image
