@@ -49,7 +49,7 @@ struct GameSupport {
   std::string code;
   std::string title; // both names are empty for a game that isn't known
   std::string short_name;
-  std::int32_t level = kFull;
+  Level level = kFull;
   std::vector<std::string> folders; // the mod's game folders for it, in capitals
 };
 

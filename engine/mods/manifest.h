@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <map>
 #include <string>
 #include <string_view>
@@ -58,7 +59,15 @@ struct Manifest {
 // language, and `out` is filled in part.
 bool ParseManifest(std::string_view text, Manifest& out, std::string& error);
 
+// The same for the `mod.json` in a mod's folder.
+bool ReadManifest(const std::filesystem::path& folder, Manifest& out, std::string& error);
+
+inline constexpr char kManifestFile[] = "mod.json";
+
 // 1 to 64 letters, digits, "-", "_" and ".". Updates keep a folder under the id, so "." and ".." are none.
 bool ValidModId(std::string_view id);
+
+// Ids are the same in whatever case.
+bool ContainsId(const std::vector<std::string>& ids, std::string_view id);
 
 } // namespace engine::mods

@@ -25,8 +25,9 @@ struct ModList {
   // The file is there but could not be read, so it may hold the player's profiles: nothing is written over it.
   bool file_unreadable = false;
 
-  // Made, empty, when there is none of that name.
-  Profile& Active();
+  // Both make an empty profile when there is none of that name. That may move the others.
+  Profile& Active() { return Named(active); }
+  Profile& Named(std::string_view name);
 };
 
 // Each line that can't be used is left out with a message.
