@@ -173,30 +173,31 @@ private:
     return Fail(Fmt(Tr("\"id\" may only have letters, digits, '-', '_' and '.' (\"%s\")"), out_.id.c_str()));
   }
 
-  // "other-mod >= 1.2" becomes the id and the version that it needs.
   bool SplitRequirements() {
+    for (std::string& entry : out_.requires_) {
+      if (!SplitRequirement(entry, out_.needs.emplace_back())) return false;
+    }
+    return true;
+  }
+
+  // "other-mod >= 1.2" becomes the id and the version that it needs.
+  bool SplitRequirement(std::string& entry, VersionNeed& need) {
     constexpr std::string_view kOperatorBytes = "<>=";
     constexpr std::array<std::string_view, 6> kOperators = {">=", ">", "<=", "<", "=", "=="};
-    for (std::string& entry : out_.requires_) {
-      VersionNeed need;
-      const std::size_t start = std::min(entry.find_first_of(kOperatorBytes), entry.size());
-      if (start < entry.size()) {
-        const std::size_t end = std::min(entry.find_first_not_of(kOperatorBytes, start), entry.size());
-        need.op = entry.substr(start, end - start);
-        need.version = entry.substr(std::min(entry.find_first_not_of(' ', end), entry.size()));
-        if (std::find(kOperators.begin(), kOperators.end(), need.op) == kOperators.end() || need.version.empty()) {
-          return Fail(
-              Fmt(Tr("\"requires\" has \"%s\": write a version condition like \"other-mod >= 1.2\""), entry.c_str()));
-        }
+    const std::size_t start = std::min(entry.find_first_of(kOperatorBytes), entry.size());
+    if (start < entry.size()) {
+      const std::size_t end = std::min(entry.find_first_not_of(kOperatorBytes, start), entry.size());
+      need.op = entry.substr(start, end - start);
+      need.version = entry.substr(std::min(entry.find_first_not_of(' ', end), entry.size()));
+      if (std::find(kOperators.begin(), kOperators.end(), need.op) == kOperators.end() || need.version.empty()) {
+        return Fail(
+            Fmt(Tr("\"requires\" has \"%s\": write a version condition like \"other-mod >= 1.2\""), entry.c_str()));
       }
-      const std::string before_operator = entry.substr(0, start);
-      const std::string id = before_operator.substr(0, before_operator.find_last_not_of(' ') + 1);
-      if (!ValidModId(id)) {
-        return Fail(Fmt(Tr("\"requires\" has \"%s\", which isn't a mod id"), entry.c_str()));
-      }
-      entry = id;
-      out_.needs.push_back(std::move(need));
     }
+    const std::string_view before_operator = std::string_view(entry).substr(0, start);
+    const std::string id(before_operator.substr(0, before_operator.find_last_not_of(' ') + 1));
+    if (!ValidModId(id)) return Fail(Fmt(Tr("\"requires\" has \"%s\", which isn't a mod id"), entry.c_str()));
+    entry = id;
     return true;
   }
 

@@ -65,13 +65,10 @@ const char* KindText(FineConflict::Kind kind) {
   }
 }
 
+// Without the word for the kind in front.
 std::string DetailOf(const FineConflict& conflict) {
-  for (const std::string_view prefix : {"room ", "hook "}) {
-    if (conflict.kind != FineConflict::TableValue && conflict.what.starts_with(prefix)) {
-      return conflict.what.substr(prefix.size());
-    }
-  }
-  return conflict.what;
+  if (conflict.kind == FineConflict::TableValue) return conflict.what;
+  return conflict.what.substr(conflict.what.find(' ') + 1);
 }
 
 class Reviewer {
@@ -216,21 +213,19 @@ private:
 
   void AdviseOnOrder() {
     for (std::size_t i = 0; i < used_.size(); ++i) {
-      for (const std::string& id : ModAt(i).before) {
-        for (std::size_t above = 0; above < i; ++above) {
-          if (!base::SameIgnoringCase(ModAt(above).id, id)) continue;
-          used_[i]->warnings.push_back(
-              Fmt(Tr("Wants to come before \"%s\": move it further up the list."), ModAt(above).name.c_str()));
-        }
-      }
+      AdviseAgainst(i, ModAt(i).before, 0, i, Tr("Wants to come before \"%s\": move it further up the list."));
+      AdviseAgainst(i, ModAt(i).after, i + 1, used_.size(),
+                    Tr("Wants to come after \"%s\": move it further down the list."));
     }
-    for (std::size_t i = 0; i < used_.size(); ++i) {
-      for (const std::string& id : ModAt(i).after) {
-        for (std::size_t below = i + 1; below < used_.size(); ++below) {
-          if (!base::SameIgnoringCase(ModAt(below).id, id)) continue;
-          used_[i]->warnings.push_back(
-              Fmt(Tr("Wants to come after \"%s\": move it further down the list."), ModAt(below).name.c_str()));
-        }
+  }
+
+  // Warns of each of the named mods that stands in [first, last).
+  void AdviseAgainst(std::size_t i, const std::vector<std::string>& ids, std::size_t first, std::size_t last,
+                     const char* advice) {
+    for (const std::string& id : ids) {
+      for (std::size_t k = first; k < last; ++k) {
+        if (!base::SameIgnoringCase(ModAt(k).id, id)) continue;
+        used_[i]->warnings.push_back(Fmt(advice, ModAt(k).name.c_str()));
       }
     }
   }
