@@ -1,5 +1,6 @@
 #include "base/bytes.h"
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 
 #include <gmock/gmock.h>
@@ -60,6 +61,28 @@ TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
   std::ofstream(folder_ / "c.txt") << "old";
   EXPECT_EQ(base::ReplaceFile(folder_ / "c.txt", "new"), std::errc::no_space_on_device);
   EXPECT_EQ(Content(folder_ / "c.txt"), "old");
+}
+
+TEST_F(Folder, IsListedWithoutWhatCantBeRead) {
+  fs::create_directories(folder_ / "b" / "deep");
+  std::ofstream(folder_ / "b" / "deep" / "file") << "x";
+  std::ofstream(folder_ / "a") << "x";
+  fs::create_symlink(folder_, folder_ / "b" / "loop");
+  fs::create_symlink("nowhere", folder_ / "c");
+
+  std::vector<std::string> names;
+  for (const auto& entry : base::ListFolder(folder_)) names.push_back(entry.path().filename());
+  EXPECT_THAT(names, testing::ElementsAre("a", "b", "c"));
+  EXPECT_THAT(base::ListFolder(folder_ / "a"), testing::IsEmpty());
+
+  std::vector<fs::path> files;
+  const auto collect = [&](const fs::directory_entry& entry) {
+    files.push_back(entry.path());
+    return true;
+  };
+  base::VisitFilesBelow(folder_, collect);
+  base::VisitFilesBelow(folder_ / "missing", collect);
+  EXPECT_THAT(files, testing::UnorderedElementsAre(folder_ / "a", folder_ / "b" / "deep" / "file"));
 }
 
 TEST_F(Folder, ReadingStopsAtTheLimitAndAtWhatIsNoFile) {

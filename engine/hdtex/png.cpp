@@ -1,0 +1,75 @@
+#include "engine/hdtex/png.h"
+
+#include "base/files.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+
+namespace engine::hdtex {
+namespace {
+
+constexpr base::Bytes::value_type kSignature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+constexpr std::uint8_t kBitDepth = 8;
+constexpr std::uint8_t kRgba = 6;
+constexpr std::size_t kLongestStoredBlock = 65535;
+
+void AddChunk(base::BigEndianWriter& file, std::string_view type, base::ByteView data) {
+  file.U32(static_cast<std::uint32_t>(data.size()));
+  const std::size_t checked_from = file.size();
+  file.Text(type).Add(data);
+  const base::ByteView checked = base::ByteView(file.bytes()).subspan(checked_from);
+  file.U32(static_cast<std::uint32_t>(crc32_z(0, checked.data(), checked.size())));
+}
+
+// Each row behind a byte that says that it isn't filtered.
+base::Bytes UnfilteredRows(std::uint32_t width, std::uint32_t height, const std::uint8_t* rgba) {
+  const std::size_t row_size = std::size_t{width} * 4;
+  base::Bytes rows;
+  rows.reserve((row_size + 1) * height);
+  for (std::size_t y = 0; y < height; ++y) {
+    rows.push_back(0);
+    rows.insert(rows.end(), rgba + y * row_size, rgba + (y + 1) * row_size);
+  }
+  return rows;
+}
+
+// A zlib stream that holds the data as it is.
+base::Bytes Store(base::ByteView data) {
+  const auto checksum = static_cast<std::uint32_t>(adler32_z(adler32_z(0, nullptr, 0), data.data(), data.size()));
+  base::LittleEndianWriter stream;
+  stream.U8(0x78).U8(0x01);
+  bool is_last = false;
+  while (!is_last) {
+    const base::ByteView block = data.first(std::min(data.size(), kLongestStoredBlock));
+    data = data.subspan(block.size());
+    is_last = data.empty();
+    const auto length = static_cast<std::uint16_t>(block.size());
+    stream.U8(is_last).U16(length).U16(static_cast<std::uint16_t>(~length)).Add(block);
+  }
+  return stream.Add(base::BigEndianWriter().U32(checksum).bytes()).Take();
+}
+
+} // namespace
+
+base::Bytes EncodePngRgba(std::uint32_t width, std::uint32_t height, const std::uint8_t* rgba) {
+  base::BigEndianWriter header;
+  header.U32(width).U32(height).U8(kBitDepth).U8(kRgba).Zeros(3); // deflate, no filter method, not interlaced
+
+  base::BigEndianWriter file;
+  file.Add(kSignature);
+  AddChunk(file, "IHDR", header.bytes());
+  AddChunk(file, "IDAT", Store(UnfilteredRows(width, height, rgba)));
+  AddChunk(file, "IEND", {});
+  return file.Take();
+}
+
+bool WritePngRgba(const std::filesystem::path& file, std::uint32_t width, std::uint32_t height,
+                  const std::uint8_t* rgba) {
+  if (rgba == nullptr || width == 0 || height == 0) return false;
+  std::error_code no_folder;
+  std::filesystem::create_directories(file.parent_path(), no_folder);
+  return !base::ReplaceFile(file, EncodePngRgba(width, height, rgba));
+}
+
+} // namespace engine::hdtex

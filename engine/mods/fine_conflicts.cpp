@@ -1,0 +1,122 @@
+#include "engine/mods/fine_conflicts.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/mods/json.h"
+#include "engine/mods/layout.h"
+
+#include <algorithm>
+#include <iterator>
+#include <set>
+
+namespace engine::mods {
+namespace {
+
+using Names = std::set<std::string>;
+
+constexpr std::uint64_t kLargestDataFile = 8 << 20;
+constexpr std::uint64_t kLargestScript = 512 << 10;
+constexpr std::size_t kLongestHookName = 80;
+
+// What one mod touches.
+struct Touch {
+  Names values;
+  Names rooms;
+  Names hooks;
+};
+
+bool IsComment(std::string_view key) { return key.starts_with('_'); }
+
+std::string LowerExtension(const std::filesystem::path& file) { return base::AsciiLower(file.extension().string()); }
+
+void AddValues(const json::Value& file, Names& values) {
+  for (const auto& [table, entries] : file.members) {
+    if (table.empty() || IsComment(table) || table == "add" || entries.kind != json::Value::Object) continue;
+    for (const auto& [entry, fields] : entries.members) {
+      if (table == "text") {
+        values.insert("text / " + entry);
+        continue;
+      }
+      for (const auto& [field, value] : fields.members) {
+        if (!IsComment(field)) values.insert(table + " / " + entry + " / " + field);
+      }
+    }
+  }
+}
+
+// The names in calls like on("battle_start", ...), but not in those of other functions that end in "on".
+void AddHooks(std::string_view script, Names& hooks) {
+  constexpr std::string_view kCall = "on(";
+  const auto continues_name = [](char c) {
+    const char lower = base::AsciiLower(c);
+    return (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == '_' || c == '.';
+  };
+  for (std::size_t at = script.find(kCall); at != std::string_view::npos; at = script.find(kCall, at + 1)) {
+    if (at > 0 && continues_name(script[at - 1])) continue;
+    const std::size_t quote = script.find_first_not_of(" \t", at + kCall.size());
+    if (quote == std::string_view::npos || (script[quote] != '"' && script[quote] != '\'')) continue;
+    const std::string_view rest = script.substr(quote + 1, kLongestHookName + 1);
+    const std::size_t end = rest.find(script[quote]);
+    if (end != std::string_view::npos) hooks.emplace(rest.substr(0, end));
+  }
+}
+
+Touch TouchOf(const ModFolder& mod, std::string_view target) {
+  Touch touch;
+  if (mod.texture_pack) return touch;
+  std::error_code error;
+
+  for (const LayoutFile& file : LayoutFiles(mod.folder, target, "data", false)) {
+    if (LowerExtension(file.path) != ".json") continue;
+    const auto text = base::ReadTextFile(file.path, kLargestDataFile, error);
+    json::Reader reader{text ? std::string_view(*text) : std::string_view()};
+    json::Value value;
+    if (reader.Document(value)) AddValues(value, touch.values);
+  }
+
+  const auto add_room = [&](const std::filesystem::path& path) {
+    touch.rooms.insert(base::AsciiLower(path.stem().string()));
+  };
+  for (const auto& folder : LayoutFolders(mod.folder, target, "rooms")) {
+    for (const auto& entry : base::ListFolder(folder)) add_room(entry.path());
+  }
+  for (const char* const kind : {"objects", "texts"}) {
+    for (const LayoutFile& file : LayoutFiles(mod.folder, target, kind, false)) add_room(file.path);
+  }
+
+  if (!mod.manifest.scripts) return touch;
+  for (const LayoutFile& file : LayoutFiles(mod.folder, target, "scripts", false)) {
+    const std::string extension = LowerExtension(file.path);
+    if (extension != ".luau" && extension != ".lua") continue;
+    if (const auto text = base::ReadTextFile(file.path, kLargestScript, error)) AddHooks(*text, touch.hooks);
+  }
+  return touch;
+}
+
+} // namespace
+
+std::vector<FineConflict> FineConflicts(const std::vector<const ModFolder*>& mods, std::string_view target) {
+  std::vector<Touch> touches;
+  for (const ModFolder* const mod : mods) touches.push_back(TouchOf(*mod, target));
+
+  std::vector<FineConflict> conflicts;
+  for (std::size_t i = 0; i < mods.size(); ++i) {
+    for (std::size_t j = i + 1; j < mods.size(); ++j) {
+      const auto compare = [&](FineConflict::Kind kind, const char* prefix, const Names Touch::*names) {
+        Names shared;
+        std::set_intersection((touches[i].*names).begin(), (touches[i].*names).end(), (touches[j].*names).begin(),
+                              (touches[j].*names).end(), std::inserter(shared, shared.end()));
+        for (const std::string& name : shared) {
+          conflicts.push_back({kind, prefix + name, mods[i]->manifest.id, mods[j]->manifest.id});
+        }
+      };
+      compare(FineConflict::TableValue, "", &Touch::values);
+      compare(FineConflict::StoryRoom, "room ", &Touch::rooms);
+      compare(FineConflict::ScriptHook, "hook ", &Touch::hooks);
+    }
+  }
+  return conflicts;
+}
+
+} // namespace engine::mods

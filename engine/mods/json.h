@@ -1,0 +1,79 @@
+// JSON as players and modders write it by hand: a strict reader whose errors name the line, and the value it fills.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::mods::json {
+
+// Only the part that belongs to `kind` means anything.
+struct Value {
+  enum Kind : std::int32_t { Null, Bool, Number, String, Array, Object };
+
+  Kind kind = Null;
+  bool boolean = false;
+  double number = 0;
+  // The number once more, exactly, when it is a whole one of 64 bits: a double rounds beyond 2^53.
+  std::optional<std::int64_t> integer;
+  std::string text;
+  std::vector<Value> items;
+  std::map<std::string, Value, std::less<>> members;
+  // The names in `members`, in the order in which the text first has them.
+  std::vector<std::string> keys;
+  // Where the value starts, counted from 1.
+  std::size_t line = 0;
+};
+
+// The member of that name; null when there is none or `object` is no object.
+const Value* Find(const Value& object, std::string_view name);
+
+// Reads one text: `Reader reader{text}; reader.Document(value)`. Every step returns false after an error.
+struct Reader {
+  std::string_view text;
+  std::size_t pos = 0;
+  // The first error, as "line 3: expected a name in quotes". In English: callers put it into a sentence of their own.
+  std::string error = {};
+  // The line of `scanned`, up to which line feeds have been counted.
+  std::size_t line = 1;
+  std::size_t scanned = 0;
+
+  // The whole text as one value. After an error `out` is filled in part.
+  bool Document(Value& out);
+
+  // One value at `pos`. `depth` counts the arrays and objects around it.
+  bool Parse(Value& out, int depth);
+
+  // Appends what stands between the quotes, the first of which is at `pos`.
+  bool String(std::string& out);
+
+  // The four digits of a \u escape.
+  bool Hex4(unsigned& out);
+
+  // Lone surrogates are encoded like any other code point.
+  static void Utf8(unsigned code_point, std::string& out);
+
+  // Moves past the word if the text goes on with it.
+  bool Word(std::string_view word);
+
+  // Keeps the first error alone. Always false.
+  bool Fail(const std::string& message);
+
+private:
+  bool Number(Value& out);
+  bool Array(Value& out, int depth);
+  bool Object(Value& out, int depth);
+  bool Escape(std::string& out);
+  bool UnicodeEscape(std::string& out);
+  void SkipBlanks();
+  // Moves past the byte if it is the next one.
+  bool Take(char byte);
+  void CountLines();
+};
+
+} // namespace engine::mods::json

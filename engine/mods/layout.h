@@ -1,0 +1,44 @@
+// Where a mod keeps its files. Its top holds what serves every game in folders by kind ("data", "scripts", ...); a
+// folder below "games" is laid out the same way for one game, and its files take the place of the shared ones.
+//
+// An empty target stands for every game. Folders that can't be read count as missing.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::mods {
+
+// Splits "games/gqve01/data/x.json" into "GQVE01" and "data/x.json". False for a path outside the game folders.
+bool SplitGameFolder(std::string_view path, std::string& game, std::string& rest);
+std::string StripGameFolder(std::string_view path);
+
+// In capitals, sorted.
+std::vector<std::string> GameFolderNames(const std::filesystem::path& mod);
+
+// The mod's top and then the game folders that serve the target, the most specific last.
+std::vector<std::filesystem::path> ContentRoots(const std::filesystem::path& mod, std::string_view target);
+
+struct LayoutFile {
+  std::string name; // below the kind folder
+  std::filesystem::path path;
+  std::string game; // the game folder that it comes from, in capitals; empty for the mod's top
+};
+
+// The files of a kind, each name once, from the top to the most specific game folder.
+std::vector<LayoutFile> LayoutFiles(const std::filesystem::path& mod, std::string_view target, std::string_view kind,
+                                    bool recursive);
+std::vector<std::filesystem::path> LayoutFolders(const std::filesystem::path& mod, std::string_view target,
+                                                 std::string_view kind);
+bool HasLayoutFolder(const std::filesystem::path& mod, std::string_view target, std::string_view kind);
+
+// The file that a name in the mod stands for. False when there is none, or when the name could lead out of the mod.
+bool ResolveLayoutFile(const std::filesystem::path& mod, std::string_view target, std::string_view name,
+                       std::filesystem::path& out);
+
+// Whether the top holds more than documentation.
+bool HasSharedContent(const std::filesystem::path& mod);
+
+} // namespace engine::mods

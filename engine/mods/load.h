@@ -1,0 +1,156 @@
+// The mod loader: from the mods folder, the mod list and a disc to the files that the game reads in place of the
+// disc's.
+#pragma once
+
+#include "engine/mods/data.h"
+#include "engine/mods/finder.h"
+
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace engine::mods {
+
+using FileReader = std::function<bool(const std::string& path, base::Bytes& out)>;
+
+// Read access to a disc's own files.
+struct DiscView {
+  std::string game; // the disc's id; for the loader the target key, see games.h
+  std::vector<std::string> files;
+  FileReader read;
+  std::function<bool(base::Bytes& out)> read_program;
+};
+
+// A view of the disc that the process has open.
+DiscView OpenDiscView();
+
+// Judges a mod's replacement for an archive entry and may rewrite it. False, with a reason, refuses it.
+using EntryCheck = std::function<bool(int file_type, const std::string& mod, base::Bytes& content,
+                                      const std::vector<AddedRow>& rows, std::string& error)>;
+
+// Whether a disc file, or an archive entry of that type, holds only pictures or sound.
+using MediaTest = std::function<bool(const std::string& name, int file_type)>;
+inline constexpr int kWholeFile = -1;
+inline constexpr int kUnknownEntryType = -2;
+
+// When a mod's changes take effect: as it says, and as its files demand.
+struct AppliesVerdict {
+  Applies declared = Applies::NewPlaythrough;
+  Applies effective = Applies::NewPlaythrough;
+  std::string why; // a phrase, when the two differ
+};
+
+// Without a disc, archive entries are judged by name alone.
+AppliesVerdict CheckApplies(const ModFolder& mod, const MediaTest& is_media, const DiscView* disc);
+
+struct ScriptFile {
+  std::string mod;
+  std::string name; // "scripts/" and the file's name
+  std::string text;
+};
+
+// One disc file as the mods leave it.
+struct Replacement {
+  std::string name;
+  std::filesystem::path file; // holds the new content, unless `has_bytes`
+  base::Bytes bytes;
+  bool has_bytes = false;
+  std::vector<std::pair<std::uint32_t, std::filesystem::path>> entry_files; // by ascending number
+  bool added = false;                                                       // the disc has no such file
+  std::vector<std::pair<std::uint32_t, base::Bytes>> entry_bytes;           // by ascending number
+  std::string mods;                                                         // ids, joined by ", "
+};
+
+// Work for the game's side once the data mods are applied: it turns content of the mods into rows and disc files.
+struct RowsJob {
+  struct OutFile {
+    std::string path;
+    base::Bytes bytes;
+    std::string mods;
+  };
+
+  std::vector<AddedRow>* rows = nullptr;
+  std::map<std::string, std::filesystem::path> mods; // the folder of each id
+  std::string game;                                  // the target key
+  FileReader read_file;                              // both readers see the disc as the mods leave it
+  EntryReader read_entry;
+  const DataCatalog* catalog = nullptr;
+  std::vector<std::string> disc_files;
+  EntryCheck check_entry;
+  std::function<void(Message::Level level, const std::string& text)> say;
+  std::vector<OutFile> out;
+};
+
+// What the game's side gives the loader. An empty function means that it has nothing to offer there.
+struct LoadOptions {
+  // A folder laid out like a mod, which the suite puts under all mods.
+  struct ExtraLayer {
+    std::string name;
+    std::string title;
+    std::filesystem::path folder;
+    std::set<std::string> only; // when not empty, nothing but these names
+    std::set<std::string> skip;
+  };
+
+  std::filesystem::path mods_folder;
+  std::filesystem::path list_file;
+  DiscView disc;
+  std::function<bool(const EntryReader& read_entry, DataCatalog& out, std::string& error)> build_catalog;
+  bool scripts_need_catalog = false;
+  EntryCheck check_entry;
+  MediaTest is_media;
+  bool playthrough = false; // a playthrough is under way, set up with `playthrough_mods`
+  std::vector<std::string> playthrough_mods;
+  std::function<bool(const DataCatalog& catalog, const EntryReader& read_entry, std::vector<DataModFile>& out,
+                     std::string& error)>
+      generate;
+  std::function<void(RowsJob& job)> build_rows;
+  bool read_only = false; // never write `list_file`
+  std::vector<ExtraLayer> extra_layers;
+  std::map<std::string, std::filesystem::path> row_folders; // further folders for `RowsJob::mods`
+};
+
+struct LoadResult {
+  struct LayerResult {
+    std::string name;
+    std::uint64_t files = 0;
+    bool found = false;
+  };
+
+  std::vector<LayerResult> layers;
+  std::vector<Manifest> active;         // in load order
+  std::vector<AppliesVerdict> verdicts; // one for each of `active`
+  std::vector<Replacement> replacements;
+  std::vector<Message> messages;
+  bool list_written = false;
+  bool list_left = false; // it would have been written, but for `read_only`
+  std::vector<DataChange> changes;
+  std::vector<AddedRow> added_rows;
+  std::vector<AddedText> added_texts;
+  std::uint32_t added_text_base = 0;
+  std::shared_ptr<DataCatalog> catalog;
+  base::Bytes program; // the main program, when data mods changed it
+  std::vector<ScriptFile> scripts;
+  std::vector<std::string> scripts_off; // mods whose scripts the player switched off
+
+  // Notes don't count.
+  bool HasWarnings() const;
+  std::string Report() const;
+  // For a message box: the first `max` texts, none of them long.
+  std::string ReportCapped(std::size_t max) const;
+
+  // "first-mod, second-mod 1.2"
+  std::string ActiveText() const;
+};
+
+// Never fails: what can't be used is left out with a message.
+LoadResult Load(const LoadOptions& options);
+
+// Lays the result over the disc that the process has open. If that fails, nothing lies over it.
+bool InstallOverlay(const LoadResult& result);
+
+} // namespace engine::mods

@@ -1,0 +1,316 @@
+#include "engine/mods/manifest.h"
+
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/json.h"
+#include "engine/mods/labels.h"
+
+#include <algorithm>
+#include <array>
+
+namespace engine::mods {
+namespace {
+
+using base::Fmt;
+using i18n::Tr;
+
+constexpr int kFormat = 1;
+constexpr int kScriptApi = 1;
+constexpr std::int64_t kLargestNumber = 1000000;
+constexpr std::size_t kLongestId = 64;
+constexpr std::size_t kAuthorKeyLength = 64;
+constexpr std::uint64_t kLargestManifest = 8 << 20;
+
+struct AppliesWord {
+  const char* id;
+  const char* name;
+};
+constexpr std::array<AppliesWord, 3> kApplies = {{
+    {"any_time", "Any time"},
+    {"restart", "On restart"},
+    {"new_playthrough", "New playthrough only"},
+}};
+
+const AppliesWord& WordOf(Applies applies) {
+  const auto index = static_cast<std::size_t>(applies);
+  return index < kApplies.size() ? kApplies[index] : kApplies.back();
+}
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+bool IsIdCharacter(char c) {
+  const char lower = base::AsciiLower(c);
+  return (lower >= 'a' && lower <= 'z') || IsDigit(c) || c == '-' || c == '_' || c == '.';
+}
+
+bool IsAuthorKey(std::string_view text) {
+  return text.size() == kAuthorKeyLength &&
+         std::all_of(text.begin(), text.end(), [](char c) { return IsDigit(c) || (c >= 'a' && c <= 'f'); });
+}
+
+// The first of the dotted parts, which leaves `version`.
+std::string_view TakePart(std::string_view& version) {
+  const std::size_t dot = version.find('.');
+  const std::string_view part = version.substr(0, dot);
+  version = dot == std::string_view::npos ? std::string_view{} : version.substr(dot + 1);
+  return part;
+}
+
+bool ReadNumber(std::string_view part, std::uint64_t& number) {
+  number = 0;
+  if (part.empty()) return true;
+  const auto [stop, error] = std::from_chars(part.data(), part.data() + part.size(), number);
+  return error == std::errc{} && stop == part.data() + part.size();
+}
+
+template <typename T>
+int Compare(const T& a, const T& b) {
+  return a < b ? -1 : a > b ? 1 : 0;
+}
+
+// Fills a manifest step by step. Each step returns false after a broken rule, with its sentence in `error`.
+class ManifestReader {
+public:
+  ManifestReader(const json::Value& object, Manifest& out, std::string& error)
+      : object_(object), out_(out), error_(error) {}
+
+  bool Read() {
+    return ReadFields() && ReadScripts() && ReadApplies() && CheckFormat() && CheckId() && SplitRequirements() &&
+           CheckIds("after", out_.after) && ReadLinks() && CheckNamespace() && CheckAuthorKey() &&
+           CheckIds("before", out_.before) && CheckIds("works_with", out_.works_with) &&
+           CheckIds("recommends", out_.recommends) && CheckIds("only_with", out_.only_with) &&
+           CheckIds("conflicts", out_.conflicts) && CheckGame();
+  }
+
+private:
+  bool Fail(std::string message) {
+    error_ = std::move(message);
+    return false;
+  }
+
+  // A member that is null counts as missing.
+  const json::Value* Given(const char* key) const {
+    const json::Value* const value = json::Find(object_, key);
+    return value != nullptr && value->kind != json::Value::Null ? value : nullptr;
+  }
+
+  // These three leave the field alone when the member is missing.
+  bool Text(const char* key, std::string& out) {
+    const json::Value* const value = Given(key);
+    if (value == nullptr) return true;
+    if (value->kind != json::Value::String) return Fail(Fmt(Tr("\"%s\" must be a text in quotes"), key));
+    out = value->text;
+    return true;
+  }
+
+  bool Texts(const char* key, std::vector<std::string>& out) {
+    const json::Value* const value = Given(key);
+    if (value == nullptr) return true;
+    if (value->kind == json::Value::String) {
+      out = {value->text};
+      return true;
+    }
+    const auto is_text = [](const json::Value& item) { return item.kind == json::Value::String; };
+    if (value->kind != json::Value::Array || !std::all_of(value->items.begin(), value->items.end(), is_text)) {
+      return Fail(Fmt(Tr("\"%s\" must be a text or a list of texts, like [\"a\", \"b\"]"), key));
+    }
+    out.clear();
+    for (const json::Value& item : value->items) out.push_back(item.text);
+    return true;
+  }
+
+  bool Whole(const char* key, std::int32_t& out) {
+    const json::Value* const value = Given(key);
+    if (value == nullptr) return true;
+    const bool is_whole = value->kind == json::Value::Number && value->integer.has_value();
+    if (!is_whole || *value->integer < -kLargestNumber || *value->integer > kLargestNumber) {
+      return Fail(Fmt(Tr("\"%s\" must be a whole number"), key));
+    }
+    out = static_cast<std::int32_t>(*value->integer);
+    return true;
+  }
+
+  bool ReadFields() {
+    return Text("id", out_.id) && Text("name", out_.name) && Text("version", out_.version) &&
+           Text("author", out_.author) && Text("description", out_.description) && Texts("game", out_.game) &&
+           Texts("requires", out_.requires_) && Texts("conflicts", out_.conflicts) && Texts("after", out_.after) &&
+           Texts("before", out_.before) && Texts("works_with", out_.works_with) &&
+           Texts("recommends", out_.recommends) && Texts("only_with", out_.only_with) &&
+           Text("updates", out_.updates) && Text("author_key", out_.author_key) &&
+           Text("label_namespace", out_.label_namespace) && Whole("priority", out_.priority) &&
+           Whole("format", format_);
+  }
+
+  bool ReadScripts() {
+    if (const json::Value* const value = Given("scripts")) {
+      if (value->kind != json::Value::Bool) return Fail(Tr("\"scripts\" must be true or false"));
+      out_.scripts = value->boolean;
+    }
+    if (!Whole("script_api", out_.script_api)) return false;
+    if (out_.script_api <= kScriptApi) return true;
+    return Fail(Fmt(Tr("made for a newer script interface than this port has (script_api %d)"), out_.script_api));
+  }
+
+  bool ReadApplies() {
+    std::string word;
+    if (!Text("applies", word)) return false;
+    if (word.empty()) return true;
+    out_.applies_given = ParseApplies(word, out_.applies);
+    if (out_.applies_given) return true;
+    return Fail(
+        Fmt(Tr("\"applies\" must be \"any_time\", \"restart\" or \"new_playthrough\" (it is \"%s\")"), word.c_str()));
+  }
+
+  bool CheckFormat() {
+    if (format_ <= kFormat) return true;
+    return Fail(Fmt(Tr("made for a newer version of the port (mod.json format %d)"), format_));
+  }
+
+  bool CheckId() {
+    if (out_.id.empty()) return Fail(Tr("has no \"id\""));
+    if (ValidModId(out_.id)) return true;
+    return Fail(Fmt(Tr("\"id\" may only have letters, digits, '-', '_' and '.' (\"%s\")"), out_.id.c_str()));
+  }
+
+  bool SplitRequirements() {
+    for (std::string& entry : out_.requires_) {
+      if (!SplitRequirement(entry, out_.needs.emplace_back())) return false;
+    }
+    return true;
+  }
+
+  // "other-mod >= 1.2" becomes the id and the version that it needs.
+  bool SplitRequirement(std::string& entry, VersionNeed& need) {
+    constexpr std::string_view kOperatorBytes = "<>=";
+    constexpr std::array<std::string_view, 6> kOperators = {">=", ">", "<=", "<", "=", "=="};
+    const std::size_t start = std::min(entry.find_first_of(kOperatorBytes), entry.size());
+    if (start < entry.size()) {
+      const std::size_t end = std::min(entry.find_first_not_of(kOperatorBytes, start), entry.size());
+      need.op = entry.substr(start, end - start);
+      need.version = entry.substr(std::min(entry.find_first_not_of(' ', end), entry.size()));
+      if (std::find(kOperators.begin(), kOperators.end(), need.op) == kOperators.end() || need.version.empty()) {
+        return Fail(
+            Fmt(Tr("\"requires\" has \"%s\": write a version condition like \"other-mod >= 1.2\""), entry.c_str()));
+      }
+    }
+    const std::string_view before_operator = std::string_view(entry).substr(0, start);
+    const std::string id(before_operator.substr(0, before_operator.find_last_not_of(' ') + 1));
+    if (!ValidModId(id)) return Fail(Fmt(Tr("\"requires\" has \"%s\", which isn't a mod id"), entry.c_str()));
+    entry = id;
+    return true;
+  }
+
+  bool CheckIds(const char* key, const std::vector<std::string>& ids) {
+    const auto bad = std::find_if_not(ids.begin(), ids.end(), ValidModId);
+    if (bad == ids.end()) return true;
+    return Fail(Fmt(Tr("\"%s\" has \"%s\", which isn't a mod id"), key, bad->c_str()));
+  }
+
+  bool ReadLinks() {
+    const json::Value* const links = Given("links");
+    if (links == nullptr) return true;
+    if (links->kind != json::Value::Object) {
+      return Fail(Tr("\"links\" must be a block like {\"other-mod\": \"https://...\"}"));
+    }
+    for (const auto& [id, address] : links->members) {
+      if (!ValidModId(id) || address.kind != json::Value::String) {
+        return Fail(Fmt(Tr("\"links\" has \"%s\": a mod id and an address in quotes are expected"), id.c_str()));
+      }
+      out_.links[id] = address.text;
+    }
+    return true;
+  }
+
+  bool CheckNamespace() {
+    const std::string& ns = out_.label_namespace;
+    if (ns.empty() || (ValidNamespace(ns) && ns != "base")) return true;
+    return Fail(Tr("\"label_namespace\" must be <author>.<pack> (lower case letters, digits, - and _; one dot), and "
+                   "not \"base\""));
+  }
+
+  bool CheckAuthorKey() {
+    if (out_.author_key.empty() || IsAuthorKey(out_.author_key)) return true;
+    return Fail(Tr("\"author_key\" must be 64 lower case hex digits (the author's public key)"));
+  }
+
+  bool CheckGame() {
+    return !out_.game.empty() || Fail(Tr("has no \"game\" (the game ID it is made for, e.g. \"GQVE01\")"));
+  }
+
+  const json::Value& object_;
+  Manifest& out_;
+  std::string& error_;
+  std::int32_t format_ = kFormat;
+};
+
+} // namespace
+
+const char* AppliesId(Applies applies) { return WordOf(applies).id; }
+const char* AppliesName(Applies applies) { return WordOf(applies).name; }
+
+bool ParseApplies(std::string_view word, Applies& out) {
+  const auto found = std::find_if(kApplies.begin(), kApplies.end(), [&](const auto& row) { return row.id == word; });
+  if (found == kApplies.end()) return false;
+  out = static_cast<Applies>(found - kApplies.begin());
+  return true;
+}
+
+int CompareVersions(std::string_view a, std::string_view b) {
+  while (!a.empty() || !b.empty()) {
+    const std::string_view part_a = TakePart(a);
+    const std::string_view part_b = TakePart(b);
+    std::uint64_t number_a = 0;
+    std::uint64_t number_b = 0;
+    const bool are_numbers = ReadNumber(part_a, number_a) && ReadNumber(part_b, number_b);
+    const int order = are_numbers ? Compare(number_a, number_b) : Compare(part_a, part_b);
+    if (order != 0) return order;
+  }
+  return 0;
+}
+
+bool VersionNeed::SatisfiedBy(std::string_view have) const {
+  if (op.empty()) return true;
+  const int order = CompareVersions(have, version);
+  if (op == ">") return order > 0;
+  if (op == "<") return order < 0;
+  if (op == ">=") return order >= 0;
+  if (op == "<=") return order <= 0;
+  return order == 0;
+}
+
+bool ValidModId(std::string_view id) {
+  return !id.empty() && id.size() <= kLongestId && id != "." && id != ".." &&
+         std::all_of(id.begin(), id.end(), IsIdCharacter);
+}
+
+bool ContainsId(const std::vector<std::string>& ids, std::string_view id) {
+  return std::any_of(ids.begin(), ids.end(), [&](const auto& other) { return base::SameIgnoringCase(other, id); });
+}
+
+bool ParseManifest(std::string_view text, Manifest& out, std::string& error) {
+  out = {};
+  json::Reader reader{text};
+  json::Value value;
+  if (!reader.Document(value)) {
+    error = Fmt(Tr("not valid JSON (%s)"), reader.error.c_str());
+    return false;
+  }
+  if (value.kind != json::Value::Object) {
+    error = Tr("must be one { ... } block");
+    return false;
+  }
+  if (!ManifestReader(value, out, error).Read()) return false;
+  if (out.name.empty()) out.name = out.id;
+  return true;
+}
+
+bool ReadManifest(const std::filesystem::path& folder, Manifest& out, std::string& error) {
+  std::error_code read_error;
+  const auto text = base::ReadTextFile(folder / kManifestFile, kLargestManifest, read_error);
+  if (text) return ParseManifest(*text, out, error);
+  error = Tr("can't be read");
+  return false;
+}
+
+} // namespace engine::mods

@@ -1,0 +1,45 @@
+// `mods.ini`: which mods are on and in which order, in profiles that players switch between or edit by hand.
+#pragma once
+
+#include "engine/mods/finder.h"
+
+#include <filesystem>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace engine::mods {
+
+struct ModList {
+  struct Profile {
+    std::string name;
+    // Ids and whether they are on. Where two mods change the same thing, the later one wins.
+    std::vector<std::pair<std::string, bool>> entries;
+    std::set<std::string> no_scripts;
+  };
+
+  std::string active = "default";
+  std::vector<Profile> profiles;
+  // The file is there but could not be read, so it may hold the player's profiles: nothing is written over it.
+  bool file_unreadable = false;
+
+  // Both make an empty profile when there is none of that name. That may move the others.
+  Profile& Active() { return Named(active); }
+  Profile& Named(std::string_view name);
+};
+
+// Each line that can't be used is left out with a message.
+ModList ParseModList(std::string_view text, std::vector<std::string>& messages);
+std::string FormatModList(const ModList& list);
+
+// Without a file, or with one that can't be read, `list` is a new one and the result false.
+bool ReadModListFile(const std::filesystem::path& file, ModList& list, std::vector<std::string>& messages);
+bool WriteModListFile(const std::filesystem::path& file, const ModList& list);
+
+// Puts the mods that the active profile lacks at its end, switched off, and texture packs switched on. Returns their
+// ids.
+std::vector<std::string> AddNewMods(ModList& list, const std::vector<ModFolder>& found);
+
+} // namespace engine::mods

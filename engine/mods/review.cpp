@@ -1,0 +1,334 @@
+#include "engine/mods/review.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/fine_conflicts.h"
+#include "engine/mods/games.h"
+#include "engine/mods/layout.h"
+
+#include <algorithm>
+#include <set>
+
+namespace engine::mods {
+namespace {
+
+using base::Fmt;
+using i18n::Tr;
+
+// The game files and archive entries that a mod replaces, in small letters.
+struct Keys {
+  std::set<std::string> files;
+  std::set<std::string> entries;
+  std::set<std::string> archives; // those that the entries lie in
+};
+
+Keys KeysOf(const ModChanges& changes) {
+  Keys keys;
+  for (const std::string& file : changes.files) keys.files.insert(base::AsciiLower(file));
+  for (const std::string& entry : changes.archive_entries) {
+    const std::size_t slash = entry.rfind('/');
+    if (slash == std::string::npos) continue;
+    keys.entries.insert(base::AsciiLower(entry));
+    keys.archives.insert(base::AsciiLower(entry.substr(0, slash)));
+  }
+  return keys;
+}
+
+// Replacing a whole archive clashes with every change inside it.
+std::vector<std::string> SharedKeys(const Keys& a, const Keys& b) {
+  std::vector<std::string> shared;
+  for (const std::string& file : a.files) {
+    if (b.files.contains(file) || b.archives.contains(file)) shared.push_back(file);
+  }
+  for (const std::string& file : b.files) {
+    if (a.archives.contains(file) && !a.files.contains(file)) shared.push_back(file);
+  }
+  for (const std::string& entry : a.entries) {
+    if (b.entries.contains(entry)) shared.push_back(entry);
+  }
+  return shared;
+}
+
+std::string FirstOf(const std::vector<std::string>& texts) {
+  if (texts.size() == 1) return texts.front();
+  return Fmt(Tr("%s and %zu more"), texts.front().c_str(), texts.size() - 1);
+}
+
+const char* KindText(FineConflict::Kind kind) {
+  switch (kind) {
+  case FineConflict::StoryRoom:
+    return Tr("the same story room");
+  case FineConflict::ScriptHook:
+    return Tr("the same script hook");
+  default:
+    return Tr("the same table value");
+  }
+}
+
+// Without the word for the kind in front.
+std::string DetailOf(const FineConflict& conflict) {
+  if (conflict.kind == FineConflict::TableValue) return conflict.what;
+  return conflict.what.substr(conflict.what.find(' ') + 1);
+}
+
+class Reviewer {
+public:
+  Reviewer(const ModList::Profile& profile, const std::vector<ModFolder>& folders, std::string_view target)
+      : folders_(folders), target_(target) {
+    for (const auto& [id, is_on] : profile.entries) {
+      ReviewRow& row = rows_.emplace_back();
+      row.id = id;
+      row.on = is_on;
+      row.folder = FindById(folders, id);
+    }
+  }
+
+  std::vector<ReviewRow> Review() {
+    // The rows stay where they are from here on, so `used_` may point at them.
+    for (ReviewRow& row : rows_) JudgeAlone(row);
+    DropUnfit([&](std::size_t i) { return PatchProblem(i); });
+    DropUnfit([&](std::size_t i) {
+      const std::string problem = RequirementProblem(i);
+      return problem.empty() ? ConflictProblem(i) : problem;
+    });
+    DropUnfit([&](std::size_t i) { return PatchProblem(i); });
+    AdviseOnOrder();
+    FindFileClashes();
+    FindFineClashes();
+    AddHints();
+    return std::move(rows_);
+  }
+
+private:
+  const Manifest& ModAt(std::size_t i) const { return used_[i]->folder->manifest; }
+
+  // The mod in use of that id, or null.
+  const Manifest* FindUsed(std::string_view id) const {
+    const auto found = std::find_if(used_.begin(), used_.end(), [&](const ReviewRow* row) {
+      return base::SameIgnoringCase(row->folder->manifest.id, id);
+    });
+    return found == used_.end() ? nullptr : &(*found)->folder->manifest;
+  }
+
+  // The name of the installed mod of that id, else the id.
+  std::string NameOf(const std::string& id) const {
+    const ModFolder* const mod = FindById(folders_, id);
+    return mod == nullptr ? id : mod->manifest.name;
+  }
+
+  void JudgeAlone(ReviewRow& row) {
+    if (row.folder == nullptr) {
+      row.problems.push_back(Tr("Not in the mods folder any more (left in the list; it isn't used)."));
+      return;
+    }
+    const Manifest& mod = row.folder->manifest;
+    if (!SupportsGame(mod, target_)) {
+      row.problems.push_back(NotForTargetText(mod, target_) + " " + Tr("It isn't used."));
+      return;
+    }
+    if (!target_.empty() && !row.folder->texture_pack) WarnOfMissingParts(row);
+    if (!row.on) return;
+    // The list may name a mod twice, in different case.
+    if (FindUsed(mod.id) != nullptr) {
+      row.problems.push_back(Fmt(Tr("\"%s\" is listed twice; the first line counts"), row.id.c_str()));
+      return;
+    }
+    used_.push_back(&row);
+  }
+
+  void WarnOfMissingParts(ReviewRow& row) const {
+    for (const GameSupport& support : SupportOf(row.folder->folder, row.folder->manifest)) {
+      if (support.level == GameSupport::kFull || !GameCodeMatches(support.code, target_)) continue;
+      row.warnings.push_back(support.level == GameSupport::kSharedPartsOnly
+                                 ? Tr("This mod has no part made for this game: only its shared parts (pictures, "
+                                      "shared scripts) apply.")
+                                 : Tr("This mod has nothing for this game, so it changes nothing."));
+      return;
+    }
+  }
+
+  // Every mod that drops out may take others with it, so the search starts again.
+  template <typename Judge>
+  void DropUnfit(const Judge& problem_of) {
+    for (std::size_t i = 0; i < used_.size();) {
+      std::string problem = problem_of(i);
+      if (problem.empty()) {
+        ++i;
+        continue;
+      }
+      used_[i]->problems.push_back(std::move(problem));
+      used_.erase(used_.begin() + static_cast<std::ptrdiff_t>(i));
+      i = 0;
+    }
+  }
+
+  std::string PatchProblem(std::size_t i) const {
+    for (const std::string& id : ModAt(i).only_with) {
+      if (FindUsed(id) != nullptr) continue;
+      return Fmt(
+          Tr("A compatibility patch: it is only used when \"%s\" is on too, and that is not the case. Not used."),
+          NameOf(id).c_str());
+    }
+    return {};
+  }
+
+  std::string RequirementProblem(std::size_t i) const {
+    const Manifest& mod = ModAt(i);
+    for (std::size_t k = 0; k < mod.requires_.size(); ++k) {
+      const std::string& id = mod.requires_[k];
+      const Manifest* const other = FindUsed(id);
+      if (other == nullptr) {
+        const bool is_installed = FindById(folders_, id) != nullptr;
+        return Fmt(is_installed ? Tr("Needs the mod \"%s\", which is not on (or can't be used). Not used.")
+                                : Tr("Needs the mod \"%s\", which is not in the mods folder. Not used."),
+                   NameOf(id).c_str());
+      }
+      if (k < mod.needs.size() && !mod.needs[k].SatisfiedBy(other->version)) {
+        return VersionProblem(mod.needs[k], *other);
+      }
+    }
+    return {};
+  }
+
+  static std::string VersionProblem(const VersionNeed& need, const Manifest& other) {
+    if (other.version.empty()) {
+      return Fmt(Tr("Needs \"%s\" in version %s %s, but the one in the mods folder is without a version. Not used."),
+                 other.name.c_str(), need.op.c_str(), need.version.c_str());
+    }
+    return Fmt(Tr("Needs \"%s\" in version %s %s, but the one in the mods folder is version %s. Not used."),
+               other.name.c_str(), need.op.c_str(), need.version.c_str(), other.version.c_str());
+  }
+
+  std::string ConflictProblem(std::size_t i) const {
+    const Manifest& mod = ModAt(i);
+    for (std::size_t k = 0; k < i; ++k) {
+      const Manifest& other = ModAt(k);
+      const bool says_so = ContainsId(mod.conflicts, other.id);
+      if (!says_so && !ContainsId(other.conflicts, mod.id)) continue;
+      return Fmt(Tr("Can't be used together with \"%s\" (%s says so); this one, further down the list, isn't used."),
+                 other.name.c_str(), says_so ? mod.name.c_str() : other.name.c_str());
+    }
+    return {};
+  }
+
+  void AdviseOnOrder() {
+    for (std::size_t i = 0; i < used_.size(); ++i) {
+      AdviseAgainst(i, ModAt(i).before, 0, i, Tr("Wants to come before \"%s\": move it further up the list."));
+      AdviseAgainst(i, ModAt(i).after, i + 1, used_.size(),
+                    Tr("Wants to come after \"%s\": move it further down the list."));
+    }
+  }
+
+  // Warns of each of the named mods that stands in [first, last).
+  void AdviseAgainst(std::size_t i, const std::vector<std::string>& ids, std::size_t first, std::size_t last,
+                     const char* advice) {
+    for (const std::string& id : ids) {
+      for (std::size_t k = first; k < last; ++k) {
+        if (!base::SameIgnoringCase(ModAt(k).id, id)) continue;
+        used_[i]->warnings.push_back(Fmt(advice, ModAt(k).name.c_str()));
+      }
+    }
+  }
+
+  void FindFileClashes() {
+    std::vector<Keys> keys;
+    for (const ReviewRow* const row : used_) keys.push_back(KeysOf(ChangesOf(*row->folder, target_)));
+    for (std::size_t i = 0; i < used_.size(); ++i) {
+      for (std::size_t k = i + 1; k < used_.size(); ++k) {
+        const std::vector<std::string> shared = SharedKeys(keys[i], keys[k]);
+        if (shared.empty()) continue;
+        const std::string what = FirstOf(shared);
+        const char* const winner = ModAt(k).name.c_str();
+        used_[i]->warnings.push_back(
+            Fmt(Tr("Clashes with \"%s\" over %s: \"%s\", further down the list, wins."), winner, what.c_str(), winner));
+        used_[k]->warnings.push_back(Fmt(Tr("Clashes with \"%s\" over %s: this one, further down the list, wins."),
+                                         ModAt(i).name.c_str(), what.c_str()));
+      }
+    }
+  }
+
+  void FindFineClashes() {
+    std::vector<const ModFolder*> mods;
+    for (const ReviewRow* const row : used_) mods.push_back(row->folder);
+    for (const FineConflict& conflict : FineConflicts(mods, target_)) {
+      const std::string first = NameOf(conflict.first);
+      const std::string second = NameOf(conflict.second);
+      const std::string detail = DetailOf(conflict);
+      for (ReviewRow& row : rows_) {
+        if (base::SameIgnoringCase(row.id, conflict.first)) {
+          row.warnings.push_back(
+              Fmt(Tr("This one and \"%s\" both change %s (%s). \"%s\", further down the list, wins."), second.c_str(),
+                  KindText(conflict.kind), detail.c_str(), second.c_str()));
+        } else if (base::SameIgnoringCase(row.id, conflict.second)) {
+          row.warnings.push_back(
+              Fmt(Tr("This one and \"%s\" both change %s (%s). This one, further down the list, wins."), first.c_str(),
+                  KindText(conflict.kind), detail.c_str()));
+        }
+      }
+    }
+  }
+
+  void AddHints() {
+    for (ReviewRow* const row : used_) {
+      const Manifest& mod = row->folder->manifest;
+      for (const auto* const ids : {&mod.recommends, &mod.works_with}) {
+        for (const std::string& id : *ids) {
+          if (FindUsed(id) != nullptr) continue;
+          const bool is_installed = FindById(folders_, id) != nullptr;
+          row->hints.push_back(Fmt(is_installed ? Tr("Works well with \"%s\" (it is in your mods folder, but not on).")
+                                                : Tr("Works well with \"%s\" (not installed)."),
+                                   NameOf(id).c_str()));
+        }
+      }
+    }
+  }
+
+  const std::vector<ModFolder>& folders_;
+  std::string_view target_;
+  std::vector<ReviewRow> rows_;
+  std::vector<ReviewRow*> used_; // in list order
+};
+
+std::vector<std::string> NamesIn(const ModFolder& mod, std::string_view target, std::string_view kind) {
+  std::vector<std::string> names;
+  for (LayoutFile& file : LayoutFiles(mod.folder, target, kind, true)) names.push_back(std::move(file.name));
+  return names;
+}
+
+} // namespace
+
+std::vector<ReviewRow> ReviewList(const ModList::Profile& profile, const std::vector<ModFolder>& folders,
+                                  std::string_view target) {
+  return Reviewer(profile, folders, target).Review();
+}
+
+ModChanges ChangesOf(const ModFolder& mod, std::string_view target) {
+  if (mod.texture_pack) return {};
+  ModChanges changes = {NamesIn(mod, target, "files"), NamesIn(mod, target, "fsys"), NamesIn(mod, target, "data")};
+  std::erase_if(changes.table_files, [](const std::string& name) {
+    return base::AsciiLower(std::filesystem::path(name).extension().string()) != ".json";
+  });
+  return changes;
+}
+
+std::string DescribeChanges(const ModChanges& changes) {
+  std::string text;
+  const auto add = [&](const std::vector<std::string>& names, const char* one, const char* several) {
+    if (names.empty()) return;
+    if (!text.empty()) text += ", ";
+    text += std::to_string(names.size()) + " " + (names.size() == 1 ? one : several);
+  };
+  add(changes.files, "game file", "game files");
+  add(changes.archive_entries, "archive entry", "archive entries");
+  add(changes.table_files, "table file", "table files");
+  return text.empty() ? "nothing" : text;
+}
+
+bool MoveMod(ModList::Profile& profile, std::size_t index, int step) {
+  const std::size_t count = profile.entries.size();
+  const bool can_move = index < count && ((step == 1 && index + 1 < count) || (step == -1 && index > 0));
+  if (can_move) std::swap(profile.entries[index], profile.entries[step == 1 ? index + 1 : index - 1]);
+  return can_move;
+}
+
+} // namespace engine::mods
