@@ -1,6 +1,17 @@
 # A player gives a GameCube button another key: clicks its cell on the Controls page and presses the key. The next moment
-# settings.ini has it, where the game will look for it.
+# settings.ini has it, where the game will look for it. What the player had written into the file is still there.
 command -v xdotool >/dev/null || skip "xdotool isn't installed"
+
+mkdir data
+cat >data/settings.ini <<'END'
+format = 1
+preset = original
+[video]
+widescreen = on
+rays = many
+[later]
+thing = 5
+END
 
 choose_key() {
   "$DIST/zorv_launcher" --data-folder "$PWD/data" --page controls --size 1280x2000 &
@@ -9,7 +20,7 @@ choose_key() {
   # Down the keyboard column until the key is taken; there is nothing else to click on the way to the table.
   for y in $(seq 900 25 1900); do
     xdotool mousemove 640 "$y" click 1 sleep 0.1 key F9 sleep 0.1
-    [ ! -e data/settings.ini ] || break
+    ! grep -q "= f9" data/settings.ini || break
   done
   kill "$launcher"
   wait "$launcher"
@@ -19,3 +30,6 @@ SDL_RENDER_DRIVER=software xvfb-run --auto-servernum --server-args="-screen 0 12
 
 sed -n '/^\[keyboard1\]/,/^\[/p' data/settings.ini >keyboard1
 expect keyboard1 "= f9"
+for line in "preset = custom" "based_on = original" "widescreen = on" "rays = many" "thing = 5"; do
+  grep -qx "$line" data/settings.ini || fail "\"$line\" is lost"
+done

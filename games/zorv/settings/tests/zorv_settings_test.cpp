@@ -34,8 +34,12 @@ protected:
   std::vector<std::string> messages;
 };
 
-TEST_F(ZorvSettings, AddTheGamesOwnAfterTheStandardOnes) {
+TEST_F(ZorvSettings, StandInAFixedOrderAndAreAllExplained) {
   EXPECT_THAT(messages, IsEmpty());
+  ASSERT_EQ(registry.entries.size(), 67U + 232U + 24U);
+  EXPECT_EQ(registry.entries[67].def.id, "keyboard1.a");
+  EXPECT_EQ(registry.entries[67 + 232].def.id, "gameplay.purification_speed");
+  EXPECT_EQ(registry.entries.back().def.id, "cheats.win_battles");
   int own = 0;
   for (const Registry::Entry& entry : registry.entries) {
     own += !entry.def.AppliesTo("another");
@@ -43,7 +47,6 @@ TEST_F(ZorvSettings, AddTheGamesOwnAfterTheStandardOnes) {
     EXPECT_THAT(entry.def.help, testing::EndsWith(".")) << entry.def.id;
   }
   EXPECT_EQ(own, 24);
-  EXPECT_EQ(registry.entries.back().def.id, "cheats.win_battles");
 
   registry.ApplyPreset(Preset::kEnhanced);
   EXPECT_TRUE(registry.SetEnum("system.language", "ge"));

@@ -1,15 +1,11 @@
-// Times reading and writing a settings.ini with every standard setting and the bindings of four players.
-#include "engine/settings/standard_settings.h"
+// Times reading and writing a settings.ini in which most values have changed.
+#include "games/zorv/settings/zorv_settings.h"
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
 
 namespace {
-
-using engine::settings::Category;
-using engine::settings::Definition;
-using engine::settings::Registry;
 
 constexpr double kGoalMilliseconds = 2;
 
@@ -26,27 +22,15 @@ void Report(const char* name, const Work& work) {
               best <= kGoalMilliseconds ? "ok" : "short");
 }
 
-void AddBindings(Registry& registry) {
-  for (int i = 0; i < 232; ++i) {
-    registry.Add(Definition::Text("keyboard" + std::to_string(i / 58 + 1) + ".key" + std::to_string(i % 58),
-                                  Category::kControls, "Key", std::string(200, 'x'), "none", "")
-                     .Preference()
-                     .Implemented(true));
-  }
-}
-
 } // namespace
 
 int main() {
   std::string folder = "/tmp/settings_bench_XXXXXX";
   if (mkdtemp(folder.data()) == nullptr) return 1;
-  Registry registry;
-  engine::settings::RegisterStandardSettings(registry);
-  AddBindings(registry);
-  // Nothing in the file is at its default.
-  registry.ApplyPreset(engine::settings::Preset::kCustom);
+  engine::settings::Registry registry;
+  zorv_settings::Register(registry);
   for (std::size_t i = 0; i < registry.entries.size(); ++i) {
-    for (const char* const text : {"on", "off", "3", "200", "60", "2x", "another text"}) {
+    for (const char* const text : {"on", "off", "3", "200", "60", "2x", "space", "south", "another text"}) {
       if (registry.ValueText(i) != text && registry.SetFromText(registry.entries[i].def.id, text)) break;
     }
   }
