@@ -1,12 +1,11 @@
 #include "engine/hdtex/pack.h"
 #include "engine/hdtex/png.h"
 
-#include "base/files.h"
+#include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
 #include <png.h>
 
-#include <fstream>
 #include <numeric>
 
 namespace engine::hdtex {
@@ -16,18 +15,9 @@ namespace fs = std::filesystem;
 
 class HdTextures : public testing::Test {
 protected:
-  void SetUp() override {
-    std::string name = testing::TempDir() + "hdtex_XXXXXX";
-    root_ = mkdtemp(name.data());
-  }
-  void TearDown() override { fs::remove_all(root_); }
+  void Write(const std::string& name) { root_.Write(name, "12345"); }
 
-  void Write(const std::string& name, const std::string& content = "12345") {
-    fs::create_directories((root_ / name).parent_path());
-    std::ofstream(root_ / name) << content;
-  }
-
-  fs::path root_;
+  testkit::ScratchFolder root_;
 };
 
 TEST(HdTextureNames, AreReadInEveryForm) {
@@ -61,9 +51,10 @@ TEST_F(HdTextures, PackFoldersAreTheGamesOwnAndTheMarkedOnes) {
   Write("Alpha/deep/GQVE01.TXT");
   Write("Other/GM4E01.txt");
   Write("all.txt");
-  EXPECT_THAT(FindPackFolders(root_, "GQVE01"), testing::ElementsAre(root_ / "GQV", root_ / "Alpha", root_ / "Beta"));
+  EXPECT_THAT(FindPackFolders(root_.path(), "GQVE01"),
+              testing::ElementsAre(root_ / "GQV", root_ / "Alpha", root_ / "Beta"));
   fs::create_directory(root_ / "GQVE01");
-  EXPECT_EQ(FindPackFolders(root_, "GQVE01").front(), root_ / "GQVE01");
+  EXPECT_EQ(FindPackFolders(root_.path(), "GQVE01").front(), root_ / "GQVE01");
   EXPECT_THAT(FindPackFolders(root_ / "missing", "GQVE01"), testing::IsEmpty());
 }
 
@@ -72,7 +63,7 @@ TEST_F(HdTextures, APacksPicturesAreCounted) {
   Write("sub/tex1_8x8_1_2_mip1.DDS");
   Write("readme.txt");
   Write("picture.png");
-  const PackInfo info = ScanPack(root_);
+  const PackInfo info = ScanPack(root_.path());
   EXPECT_EQ(info.textures, 1u);
   EXPECT_EQ(info.mip_files, 1u);
   EXPECT_EQ(info.any_hash, 1u);

@@ -16,10 +16,7 @@ std::vector<std::string> Ids(const std::vector<ModFolder>& mods) {
 
 class Finding : public ModsFolder {
 protected:
-  void TearDown() override {
-    SetTexturePackSource({}, "", {});
-    ModsFolder::TearDown();
-  }
+  void TearDown() override { SetTexturePackSource({}, "", {}); }
 };
 
 TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {

@@ -47,8 +47,8 @@ class Layout : public ModsFolder {
 protected:
   std::vector<std::string> Roots(std::string_view target) {
     std::vector<std::string> names;
-    for (const auto& root : ContentRoots(root_, target))
-      names.push_back(root == root_ ? "top" : root.filename().string());
+    for (const auto& root : ContentRoots(root_.path(), target))
+      names.push_back(root == root_.path() ? "top" : root.filename().string());
     return names;
   }
 };
@@ -65,7 +65,7 @@ TEST_F(Layout, TheMostSpecificFolderWins) {
 
   const auto names = [&](bool recursive) {
     std::vector<std::string> found;
-    for (const LayoutFile& file : LayoutFiles(root_, kZorv, "data", recursive))
+    for (const LayoutFile& file : LayoutFiles(root_.path(), kZorv, "data", recursive))
       found.push_back(file.game + ":" + file.name);
     return found;
   };
@@ -73,11 +73,11 @@ TEST_F(Layout, TheMostSpecificFolderWins) {
   EXPECT_THAT(names(true), ElementsAre(":b.json", ":deep/c.json", "GQVE01:a.json"));
 
   std::filesystem::path file;
-  EXPECT_TRUE(ResolveLayoutFile(root_, kZorv, "data/a.json", file));
+  EXPECT_TRUE(ResolveLayoutFile(root_.path(), kZorv, "data/a.json", file));
   EXPECT_EQ(file, root_ / "games/gqve01/data/a.json");
   const std::string absolute = (root_ / "data/b.json").string();
   for (const std::string& name : {std::string(), absolute, std::string("data/../data/b.json"), std::string("data")}) {
-    EXPECT_FALSE(ResolveLayoutFile(root_, kZorv, name, file)) << name;
+    EXPECT_FALSE(ResolveLayoutFile(root_.path(), kZorv, name, file)) << name;
   }
 }
 
@@ -87,8 +87,8 @@ TEST_F(Layout, ADerivedGameBorrowsTheMainGamesFolders) {
     Write("mod.json", R"({"id": "a", "game": )" + games + "}");
     Manifest mod;
     std::string error;
-    EXPECT_TRUE(ReadManifest(root_, mod, error)) << error;
-    return SupportText(SupportOf(root_, mod), false);
+    EXPECT_TRUE(ReadManifest(root_.path(), mod, error)) << error;
+    return SupportText(SupportOf(root_.path(), mod), false);
   };
   EXPECT_EQ(support(R"(["zorv", "tessiv"])"), "ZORV; Tessiv");
   EXPECT_THAT(Roots(kTessiv), ElementsAre("top", "zorv"));
@@ -96,7 +96,7 @@ TEST_F(Layout, ADerivedGameBorrowsTheMainGamesFolders) {
   EXPECT_THAT(Roots(kTessiv), ElementsAre("top"));
   Write("docs/manual.txt");
   std::filesystem::create_directories(root_ / "empty" / "folder");
-  EXPECT_FALSE(HasSharedContent(root_));
+  EXPECT_FALSE(HasSharedContent(root_.path()));
   Write("scripts/a.lua");
   EXPECT_EQ(support(R"(["GQVE01", "tessiv", "GM4"])"), "ZORV; Tessiv; Brimhall: shared parts only");
 }

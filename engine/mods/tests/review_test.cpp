@@ -11,10 +11,7 @@ using testing::ElementsAre;
 
 class Review : public ModsFolder {
 protected:
-  void TearDown() override {
-    SetTexturePackSource({}, "", {});
-    ModsFolder::TearDown();
-  }
+  void TearDown() override { SetTexturePackSource({}, "", {}); }
 
   // The whole list as the launcher would show it.
   std::string Show(const ModList::Profile& profile, std::string_view target) {
