@@ -4,33 +4,38 @@
 // its name.
 #pragma once
 
-#include <cstddef>
-#include <cstdint>
+#include <stdbool.h>
+#include <stddef.h>
+#include <stdint.h>
 
+#ifdef __cplusplus
 extern "C" {
+#endif
 
 // Whether the file is well formed. If not, `error` says why, when there is room for it.
-bool Rudo_Validate(const std::uint8_t* data, std::size_t size, char* error, std::size_t error_size);
+bool Rudo_Validate(const uint8_t* data, size_t size, char* error, size_t error_size);
 
-std::uint32_t Rudo_FlagPlaceholder(const char* name);
-std::uint32_t Rudo_FloorPlaceholder(const char* name);
-std::uint32_t Rudo_PersonPlaceholder(const char* name);
-std::uint32_t Rudo_BattlePlaceholder(const char* name);
-std::uint32_t Rudo_ItemPlaceholder(const char* name);
-std::uint32_t Rudo_SpeciesPlaceholder(const char* name);
-std::uint32_t Rudo_SongPlaceholder(const char* name);
+uint32_t Rudo_FlagPlaceholder(const char* name);
+uint32_t Rudo_FloorPlaceholder(const char* name);
+uint32_t Rudo_PersonPlaceholder(const char* name);
+uint32_t Rudo_BattlePlaceholder(const char* name);
+uint32_t Rudo_ItemPlaceholder(const char* name);
+uint32_t Rudo_SpeciesPlaceholder(const char* name);
+uint32_t Rudo_SongPlaceholder(const char* name);
 
 // Both replace every number that equals one of the `count` values of `from` by the value at the same place of `to`, and
 // return how many they replaced. A damaged file is left alone.
 
 // In the integer literals of the code.
-std::size_t Rudo_ReplaceInts(std::uint8_t* data, std::size_t size, const std::uint32_t* from, const std::uint32_t* to,
-                             std::size_t count);
+size_t Rudo_ReplaceInts(uint8_t* data, size_t size, const uint32_t* from, const uint32_t* to, size_t count);
 
 // In the first (`which` 0) or second (1) id of the people that the script refers to.
-std::size_t Rudo_RemapPeople(std::uint8_t* data, std::size_t size, unsigned which, const std::uint32_t* from,
-                             const std::uint32_t* to, std::size_t count);
+size_t Rudo_RemapPeople(uint8_t* data, size_t size, unsigned which, const uint32_t* from, const uint32_t* to,
+                        size_t count);
 
 // The index of the function of exactly this name, or -1.
-int Rudo_FindFunction(const std::uint8_t* data, std::size_t size, const char* name);
+int Rudo_FindFunction(const uint8_t* data, size_t size, const char* name);
+
+#ifdef __cplusplus
 }
+#endif
