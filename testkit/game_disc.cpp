@@ -11,6 +11,7 @@ constexpr std::uint64_t kDiscSize = 24 << 20; // readers report their progress s
 DiscImage DiscWithId(std::string_view game_id) {
   Disc disc = GameDisc();
   disc.game_id = game_id;
+  disc.main_dol = OtherMainProgram(game_id[3]);
   return MakeDiscImage(disc);
 }
 
@@ -24,12 +25,6 @@ DiscImage NkitDisc() {
   DiscImage image = MakeDiscImage(GameDisc());
   image.Overwrite(512, base::BigEndianWriter().Text("NKIT v01").bytes());
   return image;
-}
-
-DiscImage DerivedDisc() {
-  Disc disc = GameDisc();
-  disc.main_dol = DerivedMainProgram();
-  return MakeDiscImage(disc);
 }
 
 DiscImage ChangedDisc() {
@@ -61,10 +56,16 @@ Disc GameDisc() {
   return disc;
 }
 
+Disc TessivDisc() {
+  Disc disc = GameDisc();
+  disc.main_dol = OtherMainProgram('T');
+  return disc;
+}
+
 std::vector<NamedDisc> GameDiscs() {
   return {
       {"game", "the American edition, GQVE01, which the suite supports", MakeDiscImage(GameDisc())},
-      {"tessiv", "the derived game Tessiv: the same but for its main program", DerivedDisc()},
+      {"tessiv", "the derived game Tessiv: the same but for its main program", MakeDiscImage(TessivDisc())},
       {"europe", "the European edition, GQVP01", DiscWithId("GQVP01")},
       {"japan", "the Japanese edition, GQVJ01", DiscWithId("GQVJ01")},
       {"other_game", "another game, GM4E01", DiscWithId("GM4E01")},

@@ -11,6 +11,9 @@ namespace testkit {
 // The American edition, which the suite supports.
 Disc GameDisc();
 
+// The derived game Tessiv: the same but for its main program.
+Disc TessivDisc();
+
 struct NamedDisc {
   std::string name; // of its file, without ".iso"
   std::string what;

@@ -88,9 +88,9 @@ base::Bytes MainProgram() {
   return MakeDol(dol);
 }
 
-base::Bytes DerivedMainProgram() {
+base::Bytes OtherMainProgram(char edition) {
   base::Bytes program = MainProgram();
-  program[kDolHeaderSize + 7] ^= 1;
+  program[kDolHeaderSize + 7] = static_cast<std::uint8_t>(edition);
   return program;
 }
 

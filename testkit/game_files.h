@@ -10,8 +10,8 @@ namespace testkit {
 // With all tables that the suite reads from it.
 base::Bytes MainProgram();
 
-// That of the derived game Tessiv, which differs in one byte of its code.
-base::Bytes DerivedMainProgram();
+// That of another edition or game, which differs in one byte of its code.
+base::Bytes OtherMainProgram(char edition);
 
 // "common.fsys": the common module, a script, two members of one name, an empty one.
 base::Bytes CommonArchive();
