@@ -13,6 +13,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <fstream>
 #include <mutex>
@@ -203,7 +204,7 @@ bool PortLog_Start(const char* folder, const char* label, unsigned keep) {
     return false;
   }
   sFile = file;
-  sPath = (new std::string(path.native()))->c_str();
+  sPath = strdup(path.c_str());
 
   for (std::FILE* stream : {stdout, stderr}) {
     std::fflush(stream);
