@@ -1,6 +1,7 @@
 #include "platform/log_tee.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "platform/threads.h"
 #include "platform/user_folder.h"
@@ -13,6 +14,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <fstream>
 #include <mutex>
@@ -132,16 +134,14 @@ bool RedirectOutputs() {
 }
 
 void RemoveOldLogs(const fs::path& logs, const std::string& prefix, unsigned keep) {
-  std::vector<fs::path> old;
-  std::error_code error;
-  for (fs::directory_iterator entry(logs, error); !error && entry != fs::directory_iterator(); entry.increment(error)) {
+  std::vector<fs::path> old; // by time, which follows the prefix
+  for (const fs::directory_entry& entry : base::ListFolder(logs)) {
     std::error_code ignored;
-    const fs::path name = entry->path().filename();
-    if (name.native().starts_with(prefix) && name.extension() == ".log" && entry->is_regular_file(ignored)) {
-      old.push_back(entry->path());
+    const fs::path name = entry.path().filename();
+    if (name.native().starts_with(prefix) && name.extension() == ".log" && entry.is_regular_file(ignored)) {
+      old.push_back(entry.path());
     }
   }
-  std::sort(old.begin(), old.end()); // by time, which follows the prefix
   const std::size_t most = keep == 0 ? 0 : keep - 1;
   for (std::size_t i = 0; i + most < old.size(); ++i) {
     std::error_code ignored;
@@ -203,7 +203,7 @@ bool PortLog_Start(const char* folder, const char* label, unsigned keep) {
     return false;
   }
   sFile = file;
-  sPath = (new std::string(path.native()))->c_str();
+  sPath = strdup(path.c_str());
 
   for (std::FILE* stream : {stdout, stderr}) {
     std::fflush(stream);

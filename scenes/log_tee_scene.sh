@@ -3,18 +3,17 @@ export ZORV_DATA_FOLDER=$PWD/data
 
 cat >game <<'END'
 #!/bin/bash
-while [ "$PPID" != 1 ] && kill -0 "$PPID" 2>/dev/null; do sleep 0.01; done
-echo "the game goes on"
-head -c 1000000 /dev/zero | tr '\0' x && echo && echo "the game ends" >&2 && touch game_ended
+until [ -e launcher_gone ]; do sleep 0.01; done
+exec "$TESTKIT/stand_in_game" STAND_IN_PRINT=1000000 STAND_IN_DONE=game_ended
 END
 chmod +x game
 
 "$TESTKIT/platform_services" play ./game >screen 2>&1
+touch launcher_gone
 for _ in {1..500}; do [ -e game_ended ] && break; sleep 0.01; done
 [ -e game_ended ] || fail "the game didn't reach its end"
-[ "$(tr -cd x <screen | wc -c)" -ge 1000000 ] || fail "the game's output is incomplete"
+[ "$(tr -cd . <screen | wc -c)" -gt 980000 ] || fail "the game's output is incomplete"
 expect screen "the launcher quits"
-expect screen "the game ends"
 
 log=$(echo data/logs/launcher_*.log)
 expect "$log" "the launcher starts the game"

@@ -64,18 +64,6 @@ void remove_migrated_source(const fs::path& source, MigrationStats& stats) {
   }
 }
 
-// The target's name appears only once the whole file is there: a part of it would pass for the file at the next start.
-std::error_code copy_beside(const fs::path& source, const fs::path& target) {
-  fs::path copy = target;
-  copy += ".migrating";
-  std::error_code error;
-  fs::copy_file(source, copy, fs::copy_options::overwrite_existing, error);
-  if (!error) error = base::RenameToFreeName(copy, target);
-  std::error_code ignored;
-  if (error) fs::remove(copy, ignored);
-  return error;
-}
-
 void migrate_regular_file(const fs::path& source, const fs::path& target, MigrationStats& stats) {
   if (exists_without_following(target)) {
     ++stats.existing_skipped;
@@ -87,7 +75,8 @@ void migrate_regular_file(const fs::path& source, const fs::path& target, Migrat
     return;
   }
   if (!ensure_parent(target, stats)) return;
-  const std::error_code error = copy_beside(source, target);
+  // A part of a copy would pass for the file at the next start, so the name appears only once the whole is there.
+  const std::error_code error = base::CopyToFreeName(source, target);
   if (error == std::errc::file_exists) {
     ++stats.existing_skipped;
   } else if (error) {

@@ -32,7 +32,7 @@ protected:
   }
 };
 
-int* const kNull = nullptr;
+int* const kNowhere = reinterpret_cast<int*>(0x10);
 
 int PrintJob(PortCrashJob* job) {
   std::fprintf(stderr, "<%s: %s>", job->kind, job->text);
@@ -42,7 +42,7 @@ int PrintJob(PortCrashJob* job) {
 TEST_F(CrashReport, ACrashTellsWhatHappenedAndWhere) {
   const auto crash = [] {
     PortCrash_SetReportHook(PrintJob);
-    ReadsFrom(kNull + 4);
+    ReadsFrom(kNowhere);
   };
   EXPECT_EXIT(crash(), ExitedWithCode(3),
               AllOf(HasSubstr("\n*** Crash: SIGSEGV (bad memory access) at 0x"), HasSubstr(" (reading address 0x10)\n"),
@@ -74,13 +74,13 @@ TEST_F(CrashReport, WhateverGoesWrongWhileReportingTheProcessEnds) {
       close(ends[0]);
       dup2(ends[1], STDERR_FILENO);
       std::signal(SIGPIPE, [](int) { std::raise(again); });
-      ReadsFrom(kNull);
+      ReadsFrom(kNowhere);
     };
     EXPECT_EXIT(crash(), ExitedWithCode(3), "");
   }
   const auto two_threads = [] {
-    const std::jthread other([] { ReadsFrom(kNull); });
-    ReadsFrom(kNull);
+    const std::jthread other([] { ReadsFrom(kNowhere); });
+    ReadsFrom(kNowhere);
   };
   EXPECT_EXIT(two_threads(), ExitedWithCode(3), HasSubstr("*** Crash"));
 }
@@ -91,7 +91,7 @@ TEST_F(CrashReport, AGuardedCrashReturnsToItsOwner) {
     for (round = 0; round < 3; ++round) {
       PortSehFrame outer;
       PortSehFrame frame;
-      if (sigsetjmp(frame.buffer, 1) == 0) ReadsFrom(kNull);
+      if (sigsetjmp(frame.buffer, 1) == 0) ReadsFrom(kNowhere);
       if (PortSeh_Top() != &frame || frame.next != &outer) std::exit(1);
     }
     std::exit(PortSeh_Top() == nullptr ? 0 : 1);

@@ -50,6 +50,6 @@ int main(int count, char** arguments) {
   if (action == "where") return Where();
   if (action == "switch" && count == 3) return Switch(arguments[2]);
   if (action == "play" && count > 2) return Play(arguments + 2);
-  if (action == "crash") *static_cast<volatile int*>(nullptr) = 0;
+  if (action == "crash") *reinterpret_cast<volatile int*>(0x10) = 0;
   return 2;
 }
