@@ -164,15 +164,18 @@ private:
 
     const bool captured = cell.IsCaptured(panel_);
     const char* const prompt = cell.keyboard ? Tr("Press a key...") : Tr("Press a button...");
-    ImGui::PushStyleColor(ImGuiCol_Button, captured ? WithAlpha(options_.accent_rgba, 0.35F)
-                                                    : ImGui::GetStyleColorVec4(ImGuiCol_Button));
-    ImGui::PushStyleColor(ImGuiCol_Text,
-                          changed && !captured ? options_.accent_rgba : ImGui::GetStyleColorVec4(ImGuiCol_Text));
+    if (captured) {
+      ImGui::PushStyleColor(ImGuiCol_Button, WithAlpha(options_.accent_rgba, 0.35F));
+      ImGui::PushStyleColor(ImGuiCol_ButtonHovered, WithAlpha(options_.accent_rgba, 0.45F));
+    } else {
+      const ImVec4 text_color = changed ? options_.accent_rgba : ImGui::GetStyleColorVec4(ImGuiCol_Text);
+      ImGui::PushStyleColor(ImGuiCol_Text, text_color);
+    }
     // One identity whatever the text, so that a controller's focus stays here.
     const std::string label = (captured ? prompt : text) + "###cell";
     const ImVec2 size(ImGui::GetContentRegionAvail().x - menu_width - style.ItemSpacing.x, 0);
     const bool clicked = ImGui::Button(label.c_str(), size);
-    ImGui::PopStyleColor(2);
+    ImGui::PopStyleColor(captured ? 2 : 1);
 
     if (clicked && captured) {
       panel_.ClearCapture();

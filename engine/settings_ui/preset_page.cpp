@@ -60,7 +60,10 @@ std::optional<Preset> DrawPresets(const Registry& registry, const Options& optio
 
 // Asks before a custom set is given up. True when it was.
 bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& title) {
-  if (!ImGui::BeginPopupModal(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize)) return false;
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding); // as of other popups
+  const bool open = ImGui::BeginPopupModal(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize);
+  ImGui::PopStyleVar();
+  if (!open) return false;
   const auto say = [](const std::string& text) { ImGui::TextUnformatted(text.c_str()); };
   say(Fmt(Tr("Switch to %s?"), PresetName(wanted).c_str()));
   say(Tr("Your own changes to the game settings are replaced by its settings."));
