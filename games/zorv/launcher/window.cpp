@@ -21,6 +21,7 @@ namespace {
 using engine::settings_ui::ControlsPanel;
 
 constexpr Uint64 kAdapterPause = 3000; // milliseconds between two looks
+constexpr Uint64 kSavePause = 3000;    // after a failure
 constexpr int kSettlingFrames = 4;     // a layout takes that long to find its sizes
 
 template <auto function>
@@ -106,7 +107,7 @@ public:
       }
       SDL_RenderPresent(renderer_.get());
       // A slider still held has not found its value yet.
-      if (!ImGui::IsAnyItemActive()) SaveChanges();
+      if (!ImGui::IsAnyItemActive() && SDL_GetTicks() >= save_again_at_) SaveChanges();
     }
     SaveChanges();
   }
@@ -122,11 +123,14 @@ private:
 
   void SaveChanges() {
     if (!saved_.Changed(registry_)) return;
-    saved_.Remember(registry_); // a failure is told once for each change, not with every frame
+    if (registry_.Save(options_.folder)) {
+      saved_.Remember(registry_);
+      pages_.problem.clear();
+      return;
+    }
+    save_again_at_ = SDL_GetTicks() + kSavePause;
     const std::string file = (options_.folder / "settings.ini").string();
-    pages_.problem = registry_.Save(options_.folder)
-                         ? std::string{}
-                         : base::Fmt(engine::i18n::Tr("Your settings could not be saved in %s."), file.c_str());
+    pages_.problem = base::Fmt(engine::i18n::Tr("Your settings could not be saved in %s."), file.c_str());
   }
 
   // Sizes are in the window's own units, of which some systems put several pixels into one.
@@ -242,6 +246,7 @@ private:
   ControlsPanel controls_;
   Pages pages_;
   std::optional<Uint64> adapter_seen_at_;
+  Uint64 save_again_at_ = 0;
   bool quit_ = false;
 };
 
