@@ -11,7 +11,7 @@ struct Binding {
   float scale = 1;        // for numbers
   float threshold = 0.5F; // from here on a button is pressed
   float deadzone = 0;     // up to here the input counts as 0
-  Input modifier{};       // must be held as well, unless it is none
+  Input modifier;         // must be held as well, unless it is none
 };
 
 struct RawInputs {

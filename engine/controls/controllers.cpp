@@ -23,7 +23,12 @@ std::string ChoiceText(const ControllerChoice& choice) {
   if (choice.mode == ControllerChoice::Mode::kNone) return "none";
   std::string text = choice.guid;
   if (choice.index > 0) text += "#" + std::to_string(choice.index);
-  if (!choice.name.empty()) text += "|" + choice.name;
+  // Some controllers' names have blanks at their end, which no setting may have.
+  std::string name = choice.name;
+  std::ranges::replace_if(
+      name, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+  const std::string_view trimmed = base::TrimBlanks(name);
+  if (!trimmed.empty()) text.append("|").append(trimmed);
   return text;
 }
 

@@ -15,65 +15,73 @@ struct Family {
   const char* right_trigger;
 };
 
-constexpr Family kXbox = {"xbox",
-                          {"A",  "B",  "X",        "Y",          "View",       "Xbox",        "Menu",   "LS",    "RS",
-                           "LB", "RB", "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Share",  "P1",    "P3",
-                           "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5", "Misc 6"},
-                          "Left stick",
-                          "Right stick",
-                          "LT",
-                          "RT"};
+constexpr Family kXbox = {
+    .prefix = "xbox",
+    .buttons = {"A",  "B",  "X",        "Y",          "View",       "Xbox",        "Menu",   "LS",    "RS",
+                "LB", "RB", "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Share",  "P1",    "P3",
+                "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5", "Misc 6"},
+    .left_stick = "Left stick",
+    .right_stick = "Right stick",
+    .left_trigger = "LT",
+    .right_trigger = "RT",
+};
 
-constexpr Family kPlayStation = {"ps",
-                                 {"Cross",      "Circle",     "Square",      "Triangle", "Share",        "PS",
-                                  "Options",    "L3",         "R3",          "L1",       "R1",           "D-pad Up",
-                                  "D-pad Down", "D-pad Left", "D-pad Right", "Mic",      "Right paddle", "Left paddle",
-                                  "Right Fn",   "Left Fn",    "Touchpad",    "Misc 2",   "Misc 3",       "Misc 4",
-                                  "Misc 5",     "Misc 6"},
-                                 "Left stick",
-                                 "Right stick",
-                                 "L2",
-                                 "R2"};
+constexpr Family kPlayStation = {
+    .prefix = "ps",
+    .buttons = {"Cross",       "Circle", "Square",       "Triangle",    "Share",    "PS",         "Options",
+                "L3",          "R3",     "L1",           "R1",          "D-pad Up", "D-pad Down", "D-pad Left",
+                "D-pad Right", "Mic",    "Right paddle", "Left paddle", "Right Fn", "Left Fn",    "Touchpad",
+                "Misc 2",      "Misc 3", "Misc 4",       "Misc 5",      "Misc 6"},
+    .left_stick = "Left stick",
+    .right_stick = "Right stick",
+    .left_trigger = "L2",
+    .right_trigger = "R2",
+};
 
-constexpr Family kSwitch = {"switch",
-                            {"B",           "A",       "Y",        "X",       "Minus",    "Home",       "Plus",
-                             "LS",          "RS",      "L",        "R",       "D-pad Up", "D-pad Down", "D-pad Left",
-                             "D-pad Right", "Capture", "Right SR", "Left SL", "Right SL", "Left SR",    "Touchpad",
-                             "Misc 2",      "Misc 3",  "Misc 4",   "Misc 5",  "Misc 6"},
-                            "Left stick",
-                            "Right stick",
-                            "ZL",
-                            "ZR"};
+constexpr Family kSwitch = {
+    .prefix = "switch",
+    .buttons = {"B",           "A",       "Y",        "X",       "Minus",    "Home",       "Plus",
+                "LS",          "RS",      "L",        "R",       "D-pad Up", "D-pad Down", "D-pad Left",
+                "D-pad Right", "Capture", "Right SR", "Left SL", "Right SL", "Left SR",    "Touchpad",
+                "Misc 2",      "Misc 3",  "Misc 4",   "Misc 5",  "Misc 6"},
+    .left_stick = "Left stick",
+    .right_stick = "Right stick",
+    .left_trigger = "ZL",
+    .right_trigger = "ZR",
+};
 
-constexpr Family kGameCube = {"gc",
-                              {"A",           "X",      "B",  "Y",      "Back",     "Guide",      "Start",
-                               "LS",          "RS",     "LB", "Z",      "D-pad Up", "D-pad Down", "D-pad Left",
-                               "D-pad Right", "Misc 1", "P1", "P3",     "P2",       "P4",         "Touchpad",
-                               "Misc 2",      "L",      "R",  "Misc 5", "Misc 6"},
-                              "Control stick",
-                              "C-stick",
-                              "L",
-                              "R"};
+constexpr Family kGameCube = {
+    .prefix = "gc",
+    .buttons = {"A",  "X",  "B",        "Y",          "Back",       "Guide",       "Start",  "LS",    "RS",
+                "LB", "Z",  "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Misc 1", "P1",    "P3",
+                "P2", "P4", "Touchpad", "Misc 2",     "L",          "R",           "Misc 5", "Misc 6"},
+    .left_stick = "Control stick",
+    .right_stick = "C-stick",
+    .left_trigger = "L",
+    .right_trigger = "R",
+};
 
-constexpr Family kNsoGameCube = {"gc",
-                                 {"A",           "X",       "B",      "Y",      "Z",        "Home",       "Start",
-                                  "LS",          "RS",      "L",      "R",      "D-pad Up", "D-pad Down", "D-pad Left",
-                                  "D-pad Right", "Capture", "P1",     "P3",     "P2",       "P4",         "Touchpad",
-                                  "Misc 2",      "Misc 3",  "Misc 4", "Misc 5", "Misc 6"},
-                                 "Control stick",
-                                 "C-stick",
-                                 "L",
-                                 "R"};
+constexpr Family kNsoGameCube = {
+    .prefix = "gc",
+    .buttons = {"A",  "X",  "B",        "Y",          "Z",          "Home",        "Start",   "LS",    "RS",
+                "L",  "R",  "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Capture", "P1",    "P3",
+                "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5",  "Misc 6"},
+    .left_stick = "Control stick",
+    .right_stick = "C-stick",
+    .left_trigger = "L",
+    .right_trigger = "R",
+};
 
-constexpr Family kGeneric = {"pad",
-                             {"A",           "B",      "X",      "Y",      "Back",     "Guide",      "Start",
-                              "LS",          "RS",     "LB",     "RB",     "D-pad Up", "D-pad Down", "D-pad Left",
-                              "D-pad Right", "Misc 1", "P1",     "P3",     "P2",       "P4",         "Touchpad",
-                              "Misc 2",      "Misc 3", "Misc 4", "Misc 5", "Misc 6"},
-                             "Left stick",
-                             "Right stick",
-                             "LT",
-                             "RT"};
+constexpr Family kGeneric = {
+    .prefix = "pad",
+    .buttons = {"A",  "B",  "X",        "Y",          "Back",       "Guide",       "Start",  "LS",    "RS",
+                "LB", "RB", "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Misc 1", "P1",    "P3",
+                "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5", "Misc 6"},
+    .left_stick = "Left stick",
+    .right_stick = "Right stick",
+    .left_trigger = "LT",
+    .right_trigger = "RT",
+};
 
 const Family& FamilyOf(Device device) {
   switch (device) {

@@ -94,6 +94,8 @@ TEST(Controllers, AChoiceIsOneLineOfText) {
   EXPECT_EQ(ChoiceText(choice), x + "#1|Pad | two");
   ASSERT_TRUE(ParseChoice(x + "#0", choice));
   EXPECT_EQ(ChoiceText(choice), x);
+  choice.name = " USB\nPad \n";
+  EXPECT_EQ(ChoiceText(choice), x + "|USB Pad");
   for (const char* word : {"auto", "none"}) {
     ASSERT_TRUE(ParseChoice(std::string(" ") + word + "\t", choice));
     EXPECT_EQ(ChoiceText(choice), word);

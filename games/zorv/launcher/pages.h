@@ -25,11 +25,11 @@ struct Pages {
   engine::settings::Registry& registry;
   engine::settings_ui::ControlsPanel& controls;
   engine::settings_ui::Options options;
-  Fonts fonts{};
+  Fonts fonts;
   float scale = 1;
   Page page = Page::kPreset;
-  std::vector<std::string> notes{}; // about the settings file
-  std::string problem{};            // with saving
+  std::vector<std::string> notes; // about the settings file
+  std::string problem;            // with saving
 
   // Fills the window.
   void Draw();
