@@ -1,6 +1,7 @@
 #include "engine/memcard/sources.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -80,14 +81,12 @@ std::vector<Place> PlacesOf(Platform platform) {
   return {};
 }
 
-// The regular files directly in a folder that `wanted` takes, sorted. A folder that can't be listed has none.
+// The regular files directly in a folder that `wanted` takes, sorted.
 std::vector<fs::path> FilesIn(const fs::path& folder, const std::function<bool(const fs::path&)>& wanted) {
   std::vector<fs::path> files;
-  std::error_code error;
-  for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-    if (wanted(entry->path()) && IsFile(entry->path())) files.push_back(entry->path());
+  for (const fs::directory_entry& entry : base::ListFolder(folder)) {
+    if (wanted(entry.path()) && IsFile(entry.path())) files.push_back(entry.path());
   }
-  std::ranges::sort(files);
   return files;
 }
 
