@@ -82,6 +82,19 @@ std::string JsonEscape(std::string_view text) {
   return out;
 }
 
+std::string JsonQuote(std::string_view text) {
+  std::string out = "\"";
+  for (const char c : text) {
+    if (static_cast<unsigned char>(c) < 0x20) {
+      out += Fmt("\\u%04x", static_cast<unsigned>(c));
+      continue;
+    }
+    if (c == '"' || c == '\\') out += '\\';
+    out += c;
+  }
+  return out + '"';
+}
+
 } // namespace base
 
 namespace port_mac {

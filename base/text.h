@@ -25,6 +25,9 @@ std::string_view TrimBlanks(std::string_view text);
 // The inside of a JSON text in quotes.
 std::string JsonEscape(std::string_view text);
 
+// A JSON text with its quotes as the files beside saves have it: control bytes are always written as \u000a.
+std::string JsonQuote(std::string_view text);
+
 } // namespace base
 
 namespace port_mac {
