@@ -21,7 +21,10 @@ void Put16(base::Bytes& bytes, std::size_t at, std::uint16_t value) {
 CardFile MakeCardFile(std::string_view game_code, std::string_view file_name, base::Bytes data,
                       std::string_view comment) {
   data.resize(std::max<std::size_t>((data.size() + kBlockSize - 1) / kBlockSize, 1) * kBlockSize);
-  if (!comment.empty()) std::ranges::copy(comment.substr(0, 32), data.begin() + kCommentOffset);
+  if (!comment.empty()) {
+    const auto lines = std::fill_n(data.begin() + kCommentOffset, 64, std::uint8_t{0}) - 64;
+    std::ranges::copy(comment.substr(0, 32), lines);
+  }
 
   base::BigEndianWriter entry;
   entry.Text(game_code).Text("8P").U8(0xFF).U8(2);

@@ -9,8 +9,7 @@
 
 namespace testkit {
 
-// A file whose data is cut or padded to whole blocks. The comment's first line goes to the start of the data's second
-// page, where `comment_offset` points.
+// A file whose data is padded to whole blocks. A comment is written into the data, where the entry points to.
 engine::memcard::CardFile MakeCardFile(std::string_view game_code, std::string_view file_name, base::Bytes data,
                                        std::string_view comment = {});
 
