@@ -77,21 +77,6 @@ std::string JsonObject(const auto& pairs) {
   return "{" + Join(members, ", ") + "}";
 }
 
-std::string JsonList(const std::vector<std::string>& texts) {
-  std::vector<std::string> quoted;
-  for (const std::string& text : texts) quoted.push_back(base::JsonQuote(text));
-  return "[" + Join(quoted, ", ") + "]";
-}
-
-std::vector<std::string> Texts(const Value* list) {
-  std::vector<std::string> texts;
-  if (!list || list->kind != Value::Array) return texts;
-  for (const Value& item : list->items) {
-    if (item.kind == Value::String) texts.push_back(item.text);
-  }
-  return texts;
-}
-
 std::map<std::string, std::string> TextMembers(const Value* object) {
   std::map<std::string, std::string> texts;
   if (!object || object->kind != Value::Object) return texts;
@@ -101,12 +86,9 @@ std::map<std::string, std::string> TextMembers(const Value* object) {
   return texts;
 }
 
-std::string TextOf(const Value* value) { return value && value->kind == Value::String ? value->text : ""; }
-
-std::vector<int> GensFrom(const Value* list) {
+std::vector<int> GensFrom(const Value& vorling) {
   std::vector<int> gens;
-  if (!list || list->kind != Value::Array) return gens;
-  for (const Value& item : list->items) {
+  for (const Value& item : ItemsIn(vorling, "gens")) {
     if (item.kind == Value::Number && item.number >= 1 && item.number < 100) {
       gens.push_back(static_cast<int>(item.number));
     }
@@ -116,7 +98,7 @@ std::vector<int> GensFrom(const Value* list) {
 }
 
 Looks LooksFrom(const Value& object) {
-  Looks looks{TextOf(Find(object, "style")), Texts(Find(object, "sources")), {}};
+  Looks looks{TextIn(object, "style"), TextsIn(object, "sources"), {}};
   for (const auto& [name, source] : TextMembers(Find(object, "pins"))) {
     int species = 0;
     if (ToInt(name, species)) looks.pins[species] = source;
@@ -208,15 +190,15 @@ bool FromJson(const Value& object, Choice& out, std::string& error) {
   }
   Choice choice;
   choice.chosen = true;
-  choice.rule_set = TextOf(Find(*rule_set, "id"));
+  choice.rule_set = TextIn(*rule_set, "id");
   if (choice.rule_set.empty()) {
     error = "\"rule_set\" needs an \"id\"";
     return false;
   }
   choice.mechanics = TextMembers(Find(*rule_set, "details"));
   if (const Value* vorling = Find(object, "vorling")) {
-    choice.gens = GensFrom(Find(*vorling, "gens"));
-    choice.options = Texts(Find(*vorling, "options"));
+    choice.gens = GensFrom(*vorling);
+    choice.options = TextsIn(*vorling, "options");
   }
   if (const Value* looks = Find(object, "looks")) choice.looks = LooksFrom(*looks);
   out = std::move(choice);

@@ -1,5 +1,7 @@
 #include "engine/rulesets/text.h"
 
+#include "base/text.h"
+
 #include <charconv>
 
 namespace engine::rulesets {
@@ -39,6 +41,12 @@ std::string GensText(const std::vector<int>& numbers) {
   std::vector<std::string> texts;
   for (const int number : numbers) texts.push_back(std::to_string(number));
   return Join(texts, ",");
+}
+
+std::string JsonList(const std::vector<std::string>& texts) {
+  std::vector<std::string> quoted;
+  for (const std::string& text : texts) quoted.push_back(base::JsonQuote(text));
+  return "[" + Join(quoted, ", ") + "]";
 }
 
 } // namespace engine::rulesets

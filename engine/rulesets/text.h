@@ -20,6 +20,9 @@ bool ToInt(std::string_view text, int& out);
 std::string Join(const std::vector<std::string>& items, std::string_view separator);
 std::string GensText(const std::vector<int>& numbers);
 
+// A JSON list on one line: ["a", "b"]
+std::string JsonList(const std::vector<std::string>& texts);
+
 void SortUnique(auto& list) {
   std::sort(list.begin(), list.end());
   list.erase(std::unique(list.begin(), list.end()), list.end());

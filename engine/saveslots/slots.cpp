@@ -26,11 +26,6 @@ bool IsFolder(const fs::path& path) {
   return fs::is_directory(path, error);
 }
 
-std::string TextMember(const Value& object, std::string_view name) {
-  const Value* member = Find(object, name);
-  return member && member->kind == Value::String ? member->text : "";
-}
-
 bool Parse(std::string_view text, Index& index, std::string& error) {
   Value document;
   mods::json::Reader reader{text};
@@ -48,14 +43,14 @@ bool Parse(std::string_view text, Index& index, std::string& error) {
     return false;
   }
   for (const Value& entry : list->items) {
-    const std::string id = TextMember(entry, "id");
+    const std::string id = TextIn(entry, "id");
     const bool main = id == kMain.id;
     if ((!main && NumberOf(id) == 0) || index.Find(id)) continue;
-    std::string name = CleanName(TextMember(entry, "name"));
+    std::string name = CleanName(TextIn(entry, "name"));
     if (name.empty()) name = main ? kMain.name : "Save (" + id + ")";
     index.slots.push_back({id, std::move(name)});
   }
-  index.active = TextMember(document, "active");
+  index.active = TextIn(document, "active");
   return true;
 }
 
