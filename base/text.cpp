@@ -51,6 +51,15 @@ std::string_view TrimBlanks(std::string_view text) {
   return text.substr(first, text.find_last_not_of(kBlanks) - first + 1);
 }
 
+std::string FileNameFor(std::string_view id) {
+  std::string name(id);
+  for (char& c : name) {
+    const char lower = AsciiLower(c);
+    if (!(lower >= 'a' && lower <= 'z') && !(c >= '0' && c <= '9') && c != '-') c = '_';
+  }
+  return name;
+}
+
 std::string JsonEscape(std::string_view text) {
   std::string out;
   out.reserve(text.size());
