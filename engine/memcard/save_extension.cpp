@@ -23,17 +23,8 @@ constexpr std::uint64_t kLongestFile = std::uint64_t{1} << 32;
 
 std::uint32_t Crc32(base::ByteView bytes) { return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size())); }
 
-std::string Clean(std::string_view id) {
-  std::string clean(id);
-  for (char& c : clean) {
-    const char lower = base::AsciiLower(c);
-    if (!(lower >= 'a' && lower <= 'z') && !(c >= '0' && c <= '9') && c != '-' && c != '_') c = '_';
-  }
-  return clean;
-}
-
 fs::path Named(const fs::path& folder, std::string_view id, std::string_view suffix) {
-  return folder / (Clean(id) + std::string(suffix));
+  return folder / (base::FileNameFor(id) + std::string(suffix));
 }
 
 // Takes fields from front to back. Once one runs past the end, it and all that follow are empty.
