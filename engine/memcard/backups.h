@@ -44,6 +44,11 @@ std::filesystem::path FolderFor(const std::filesystem::path& card_root);
 // Newest first.
 std::vector<Backup> List(const std::filesystem::path& root);
 
+// What goes into a save's backup beside it: the extension files of a folder that belong to the save, and those named in
+// `replaced`, which are about to be overwritten. False with a reason when one of these can't be read.
+bool FindCompanions(const std::filesystem::path& extension_folder, base::ByteView gci,
+                    const std::vector<std::string>& replaced, std::vector<Companion>& companions, std::string& error);
+
 // Backs up one save file and returns the new folder. Empty with `error` unchanged: the newest backup already holds the
 // same. Empty with `error` set: there is no backup, so the save must not be overwritten. Then all but the newest `keep`
 // backups of the save go.
