@@ -8,7 +8,6 @@
 #include "engine/memcard/card_file.h"
 #include "games/zorv/save/save.h"
 
-#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -40,8 +39,5 @@ base::Bytes MakeSaveData(const MadeUpSave& save);
 
 // The data in a card file of 43 blocks.
 engine::memcard::CardFile MakeSaveFile(const MadeUpSave& save = {}, std::string_view game_code = "GQVE");
-
-// Writes saves, cards, an emulator's folder and a save folder with slots for trying the programs by hand.
-void WriteSaveFixtures(const std::filesystem::path& folder);
 
 } // namespace testkit

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <array>
-#include <ctime>
 
 namespace engine::playthrough {
 namespace {
@@ -159,12 +158,6 @@ std::string TablesStamp(const Setup& setup) {
   return Fmt("%016llx", static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, text)));
 }
 
-std::string Now() {
-  const std::time_t now = std::time(nullptr);
-  std::tm local{};
-  char text[32] = "";
-  if (localtime_r(&now, &local)) std::strftime(text, sizeof(text), "%Y-%m-%d %H:%M", &local);
-  return text;
-}
+std::string Now() { return base::LocalTime("%Y-%m-%d %H:%M"); }
 
 } // namespace engine::playthrough
