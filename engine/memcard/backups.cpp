@@ -7,8 +7,11 @@
 #include "engine/memcard/save_extension.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
+#include <cstring>
 #include <ctime>
+#include <fstream>
 
 namespace engine::memcard::backups {
 namespace {
@@ -112,9 +115,16 @@ void PruneOthers(const fs::path& save_folder, std::size_t keep, const fs::path& 
   }
 }
 
+// Reads no further than to the first block that differs.
 bool Holds(const fs::path& file, base::ByteView data) {
-  base::Bytes bytes;
-  return ReadWholeFile(file, bytes) && std::ranges::equal(bytes, data);
+  std::ifstream in(file, std::ios::binary);
+  std::array<char, 1 << 15> block{};
+  while (in.read(block.data(), block.size()), in.gcount() > 0) {
+    const auto count = static_cast<std::size_t>(in.gcount());
+    if (count > data.size() || std::memcmp(block.data(), data.data(), count) != 0) return false;
+    data = data.subspan(count);
+  }
+  return in.eof() && data.empty();
 }
 
 // Whether the newest backup that has the file holds just this.
