@@ -22,8 +22,14 @@ bool SameIgnoringCase(std::string_view a, std::string_view b);
 // Without the spaces and tabs at both ends.
 std::string_view TrimBlanks(std::string_view text);
 
+// A name for a file that is kept for `id`: ASCII letters, digits and "-" stay, every other byte becomes "_".
+std::string FileNameFor(std::string_view id);
+
 // The inside of a JSON text in quotes.
 std::string JsonEscape(std::string_view text);
+
+// A JSON text with its quotes as the files beside saves have it: control bytes are always written as \u000a.
+std::string JsonQuote(std::string_view text);
 
 } // namespace base
 

@@ -17,6 +17,10 @@ void FixtureFolder::Add(const std::string& name, std::string_view what, base::By
   Keep(base::ReplaceFile(Prepare(name, what), content));
 }
 
+void FixtureFolder::Add(const std::string& name, std::string_view what, std::string_view text) {
+  Keep(base::ReplaceFile(Prepare(name, what), text));
+}
+
 void FixtureFolder::Add(const std::string& name, std::string_view what, const DiscImage& image) {
   Keep(image.Write(Prepare(name, what)));
 }
@@ -42,9 +46,7 @@ void FixtureFolder::Keep(std::error_code error) {
 void AddDiscs(FixtureFolder& out) {
   out.Group("Disc images");
   for (const NamedDisc& disc : GameDiscs()) out.Add("discs/" + disc.name + ".iso", disc.what, disc.image);
-  const std::string_view text = "This is not a disc.\n";
-  out.Add("discs/text.iso", "a text file with the name of a disc image",
-          {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+  out.Add("discs/text.iso", "a text file with the name of a disc image", std::string_view("This is not a disc.\n"));
 }
 
 void AddGameFiles(FixtureFolder& out) {

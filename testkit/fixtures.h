@@ -14,11 +14,14 @@ class FixtureFolder {
 public:
   explicit FixtureFolder(std::filesystem::path folder) : folder_(std::move(folder)) {}
 
+  const std::filesystem::path& path() const { return folder_; }
+
   // Begins a group of the README.
   void Group(std::string_view title);
 
   // `name` may hold folders; `what` says what the file is good for.
   void Add(const std::string& name, std::string_view what, base::ByteView content);
+  void Add(const std::string& name, std::string_view what, std::string_view text);
   void Add(const std::string& name, std::string_view what, const DiscImage& image);
 
   // Writes the README and returns the first error of all.
@@ -36,5 +39,6 @@ private:
 // Each adds one group.
 void AddDiscs(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
+void AddSaves(FixtureFolder& out);
 
 } // namespace testkit

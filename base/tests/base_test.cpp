@@ -126,6 +126,7 @@ TEST(Text, NumbersReadTheSameInEveryLocale) {
 
 TEST(Text, JsonEscapesOnlyWhatItMust) {
   EXPECT_EQ(base::JsonEscape("a\"b\\c\n\x01é"), "a\\\"b\\\\c\\n\\u0001é");
+  EXPECT_EQ(base::JsonQuote("a\"b\\c\n\t\x7Fé"), "\"a\\\"b\\\\c\\u000a\\u0009\x7Fé\"");
   EXPECT_EQ(base::TrimBlanks(" \ta b\t"), "a b");
   EXPECT_EQ(base::Fmt("%s %d", std::string(5000, 'x').c_str(), 7).size(), 5002U);
 }

@@ -43,6 +43,25 @@ const Value* Find(const Value& object, std::string_view name) {
   return member == object.members.end() ? nullptr : &member->second;
 }
 
+std::string TextIn(const Value& object, std::string_view name) {
+  const Value* const member = Find(object, name);
+  return member != nullptr && member->kind == Value::String ? member->text : "";
+}
+
+std::vector<std::string> TextsIn(const Value& object, std::string_view name) {
+  std::vector<std::string> texts;
+  for (const Value& item : ItemsIn(object, name)) {
+    if (item.kind == Value::String) texts.push_back(item.text);
+  }
+  return texts;
+}
+
+const std::vector<Value>& ItemsIn(const Value& object, std::string_view name) {
+  static const std::vector<Value> nothing;
+  const Value* const member = Find(object, name);
+  return member != nullptr && member->kind == Value::Array ? member->items : nothing;
+}
+
 bool Reader::Document(Value& out) {
   if (text.starts_with(kByteOrderMark)) pos = kByteOrderMark.size();
   if (!Parse(out, 0)) return false;

@@ -33,6 +33,11 @@ struct Value {
 // The member of that name; null when there is none or `object` is no object.
 const Value* Find(const Value& object, std::string_view name);
 
+// For files that are read as far as they make sense: a member of another kind is empty, and so are its odd elements.
+std::string TextIn(const Value& object, std::string_view name);
+std::vector<std::string> TextsIn(const Value& object, std::string_view name);
+const std::vector<Value>& ItemsIn(const Value& object, std::string_view name);
+
 // Reads one text: `Reader reader{text}; reader.Document(value)`. Every step returns false after an error.
 struct Reader {
   std::string_view text;

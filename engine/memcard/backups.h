@@ -1,0 +1,72 @@
+// Backups of saves: before a save file is overwritten, it goes as it is into a folder named by the time, together with
+// its extension file. Putting one back backs up what it replaces.
+//
+//   CARD ROOT/save_backups/SAVE/2024-05-01_13-45-10/
+#pragma once
+
+#include "base/bytes.h"
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace engine::memcard::backups {
+
+// How many of one save every caller keeps.
+inline constexpr std::size_t kKept = 10;
+
+// A file that goes with a save.
+struct Companion {
+  std::string name;
+  base::Bytes data;
+};
+
+struct File {
+  std::string name;
+  std::uint64_t bytes = 0;
+  std::string title;           // the first line of the save's comment
+  std::uint32_t card_time = 0; // when the game last wrote it, in seconds since 2000; 0 when unknown
+};
+
+struct Backup {
+  std::filesystem::path folder;
+  std::string save;
+  std::string name;
+  std::string when; // "2024-05-01 13:45:10"
+  std::vector<File> files;
+  std::vector<File> extensions;
+  std::uint64_t bytes = 0; // of all files
+};
+
+// The folder of all backups of a card root.
+std::filesystem::path FolderFor(const std::filesystem::path& card_root);
+
+// Newest first.
+std::vector<Backup> List(const std::filesystem::path& root);
+
+// What goes into a save's backup beside it: the extension files of a folder that belong to the save, and those named in
+// `replaced`, which are about to be overwritten. False with a reason when one of these can't be read.
+bool FindCompanions(const std::filesystem::path& extension_folder, base::ByteView gci,
+                    const std::vector<std::string>& replaced, std::vector<Companion>& companions, std::string& error);
+
+// Backs up one save file and returns the new folder. Empty with `error` unchanged: the newest backup already holds the
+// same. Empty with `error` set: there is no backup, so the save must not be overwritten. Then all but the newest `keep`
+// backups of the save go.
+std::filesystem::path AddWith(const std::filesystem::path& root, const std::string& save, const std::string& file_name,
+                              base::ByteView data, const std::vector<Companion>& companions, std::int64_t now,
+                              std::size_t keep, std::string* error);
+std::filesystem::path Add(const std::filesystem::path& root, const std::string& save, const std::string& file_name,
+                          base::ByteView data, std::int64_t now, std::size_t keep, std::string* error);
+
+void Prune(const std::filesystem::path& save_folder, std::size_t keep);
+
+// Puts a backup's save file back on the card, and its extension files unless `extension_folder` is empty. False with a
+// sentence in `error`.
+bool Restore(const Backup& backup, const std::string& file_name, const std::filesystem::path& card_folder,
+             const std::filesystem::path& root, std::size_t keep, std::string& error,
+             const std::filesystem::path& extension_folder);
+
+std::string SizeText(std::uint64_t bytes);
+std::string CardTimeText(std::uint32_t card_time); // empty for 0
+
+} // namespace engine::memcard::backups

@@ -1,0 +1,213 @@
+#include "engine/memcard/thumbnail.h"
+
+#include "base/files.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <optional>
+#include <zlib.h>
+
+namespace engine::memcard::thumbnail {
+namespace {
+
+constexpr std::uint32_t kWidest = 256;
+constexpr std::uint32_t kLargestSide = 8192;
+constexpr std::uint64_t kLongestFile = 512 << 20; // far beyond the largest picture that is taken
+constexpr std::array<std::uint8_t, 8> kSignature = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+constexpr std::uint32_t kHeaderSize = 13;
+constexpr std::uint32_t kChunkFrame = 12; // length, type and checksum
+constexpr std::uint8_t kRgb = 2, kRgba = 6;
+
+void AddChunk(base::BigEndianWriter& out, std::string_view type, base::ByteView data) {
+  out.U32(static_cast<std::uint32_t>(data.size()));
+  const std::size_t start = out.size();
+  out.Text(type).Add(data);
+  const base::ByteView summed = base::ByteView(out.bytes()).subspan(start);
+  out.U32(static_cast<std::uint32_t>(crc32(0, summed.data(), static_cast<uInt>(summed.size()))));
+}
+
+struct Header {
+  std::uint32_t width = 0;
+  std::uint32_t height = 0;
+  std::uint8_t depth = 0;
+  std::uint8_t type = 0;
+  std::uint8_t interlace = 0;
+
+  bool Taken() const {
+    return width - 1 < kLargestSide && height - 1 < kLargestSide && depth == 8 && (type == kRgb || type == kRgba) &&
+           interlace == 0;
+  }
+};
+
+// Collects the header and the compressed pixels up to the end of the picture or the first chunk that doesn't fit.
+void ReadChunks(base::ByteView png, Header& header, base::Bytes& compressed) {
+  const base::BigEndian in(png);
+  for (std::uint64_t at = kSignature.size(); in.Holds(at, kChunkFrame);) {
+    const std::uint32_t length = in.U32(at);
+    if (!in.Holds(at, std::uint64_t{length} + kChunkFrame)) return;
+    const std::string_view type = in.Text(at + 4, 4);
+    const std::uint64_t data = at + 8;
+    if (type == "IEND") return;
+    if (type == "IHDR" && length >= kHeaderSize) {
+      header = {in.U32(data), in.U32(data + 4), in.U8(data + 8), in.U8(data + 9), in.U8(data + 12)};
+    } else if (type == "IDAT") {
+      const base::ByteView part = in.Slice(data, length);
+      compressed.insert(compressed.end(), part.begin(), part.end());
+    }
+    at += std::uint64_t{length} + kChunkFrame;
+  }
+}
+
+int Paeth(int left, int up, int upper_left) {
+  const int guess = left + up - upper_left;
+  const int to_left = std::abs(guess - left), to_up = std::abs(guess - up), to_corner = std::abs(guess - upper_left);
+  if (to_left <= to_up && to_left <= to_corner) return left;
+  return to_up <= to_corner ? up : upper_left;
+}
+
+// Turns a stored row into its bytes, given the row above. Unknown filters leave it as it is.
+void Unfilter(std::uint8_t filter, std::span<std::uint8_t> row, base::ByteView above, std::size_t pixel) {
+  for (std::size_t i = 0; i < row.size(); ++i) {
+    const int left = i < pixel ? 0 : row[i - pixel], up = above[i], corner = i < pixel ? 0 : above[i - pixel];
+    int guess = 0;
+    switch (filter) {
+    case 1:
+      guess = left;
+      break;
+    case 2:
+      guess = up;
+      break;
+    case 3:
+      guess = (left + up) / 2;
+      break;
+    case 4:
+      guess = Paeth(left, up, corner);
+      break;
+    default:
+      return;
+    }
+    row[i] = static_cast<std::uint8_t>(row[i] + guess);
+  }
+}
+
+} // namespace
+
+Picture Shrink(const std::uint8_t* pixels, std::uint32_t width, std::uint32_t height) {
+  if (!pixels || width == 0 || height == 0) return {};
+  const std::uint64_t w = width, h = height;
+  if (width <= kWidest) return {width, height, base::Bytes(pixels, pixels + w * h * 4)};
+
+  const std::uint64_t new_height = std::max<std::uint64_t>((h * kWidest + w / 2) / w, 1);
+  Picture out{kWidest, static_cast<std::uint32_t>(new_height), {}};
+  out.pixels.reserve(new_height * kWidest * 4);
+  for (std::uint64_t i = 0; i < new_height; ++i) {
+    const std::uint64_t top = h * i / new_height;
+    const std::uint64_t bottom = std::min(std::max(h * (i + 1) / new_height, top + 1), h);
+    for (std::uint64_t j = 0; j < kWidest; ++j) {
+      const std::uint64_t left = w * j / kWidest, right = std::max(w * (j + 1) / kWidest, left + 1);
+      std::array<std::uint64_t, 3> sum{};
+      for (std::uint64_t y = top; y < bottom; ++y) {
+        for (std::uint64_t x = left; x < right; ++x) {
+          for (std::size_t c = 0; c < 3; ++c) sum[c] += pixels[(y * w + x) * 4 + c];
+        }
+      }
+      const std::uint64_t count = std::max<std::uint64_t>((bottom - top) * (right - left), 1);
+      for (const std::uint64_t s : sum) out.pixels.push_back(static_cast<std::uint8_t>(s / count));
+      out.pixels.push_back(255);
+    }
+  }
+  return out;
+}
+
+base::Bytes EncodePng(const Picture& picture) {
+  const std::uint64_t count = std::uint64_t{picture.width} * picture.height;
+  if (count == 0 || picture.pixels.size() / 4 < count) return {};
+  base::Bytes rows;
+  rows.reserve(count * 3 + picture.height);
+  for (std::uint64_t i = 0; i < count; ++i) {
+    if (i % picture.width == 0) rows.push_back(0); // no filter
+    rows.insert(rows.end(), &picture.pixels[i * 4], &picture.pixels[i * 4] + 3);
+  }
+  uLongf length = compressBound(rows.size());
+  base::Bytes compressed(length);
+  if (compress2(compressed.data(), &length, rows.data(), rows.size(), 6) != Z_OK) return {};
+  compressed.resize(length);
+
+  base::BigEndianWriter header;
+  header.U32(picture.width).U32(picture.height).U8(8).U8(kRgb).U8(0).U8(0).U8(0);
+  base::BigEndianWriter out;
+  out.Add(kSignature);
+  AddChunk(out, "IHDR", header.bytes());
+  AddChunk(out, "IDAT", compressed);
+  AddChunk(out, "IEND", {});
+  return out.Take();
+}
+
+bool DecodePng(base::ByteView png, Picture& out, std::string& error, bool keep_alpha) {
+  out = {};
+  if (png.size() <= 32 || !std::ranges::equal(png.first(kSignature.size()), kSignature)) {
+    error = "not a PNG picture";
+    return false;
+  }
+  Header header;
+  base::Bytes compressed;
+  ReadChunks(png, header, compressed);
+  if (!header.Taken()) {
+    error = "a PNG this reader doesn't take (8-bit RGB / RGBA, not interlaced)";
+    return false;
+  }
+
+  const std::size_t pixel = header.type == kRgba ? 4 : 3;
+  const std::size_t row_size = header.width * pixel;
+  base::Bytes rows(header.height * (row_size + 1));
+  uLongf length = rows.size();
+  if (uncompress(rows.data(), &length, compressed.data(), compressed.size()) != Z_OK || length != rows.size()) {
+    error = "the picture's data is damaged";
+    return false;
+  }
+
+  out = {header.width, header.height, {}};
+  out.pixels.reserve(std::size_t{header.width} * header.height * 4);
+  const base::Bytes nothing(row_size);
+  base::ByteView above = nothing;
+  for (std::size_t y = 0; y < header.height; ++y) {
+    const std::span row = std::span(rows).subspan(y * (row_size + 1) + 1, row_size);
+    Unfilter(rows[y * (row_size + 1)], row, above, pixel);
+    above = row;
+    for (std::size_t x = 0; x < row_size; x += pixel) {
+      out.pixels.insert(out.pixels.end(), &row[x], &row[x] + 3);
+      out.pixels.push_back(pixel == 4 && keep_alpha ? row[x + 3] : 255);
+    }
+  }
+  return true;
+}
+
+bool WriteFile(const std::filesystem::path& path, const Picture& picture, std::string& error) {
+  const base::Bytes png = EncodePng(picture);
+  if (png.empty()) {
+    error = "no picture to keep";
+    return false;
+  }
+  std::error_code problem;
+  std::filesystem::create_directories(path.parent_path(), problem);
+  base::FileReplacement file(path, ".part");
+  file.Write(png);
+  if (file.Finish()) {
+    error = "could not write the picture file";
+    return false;
+  }
+  problem = file.Commit();
+  if (problem) error = "could not move the picture file into place: " + problem.message();
+  return !problem;
+}
+
+bool ReadFile(const std::filesystem::path& path, Picture& out, std::string& error, bool keep_alpha) {
+  out = {};
+  std::error_code problem;
+  const std::optional<base::Bytes> png = base::ReadFile(path, kLongestFile, problem);
+  if (!png) error = "no picture";
+  return png && DecodePng(*png, out, error, keep_alpha);
+}
+
+} // namespace engine::memcard::thumbnail

@@ -1,0 +1,163 @@
+#include "engine/playthrough/checks.h"
+
+#include "base/hash.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+
+#include <algorithm>
+#include <array>
+
+namespace engine::playthrough {
+namespace {
+
+using base::Fmt;
+using i18n::Tr;
+using mods::LabelRow;
+using mods::ModFolder;
+
+// The tables whose row numbers the save holds, and what players call a row.
+struct BoundTable {
+  const char* name;
+  const char* row;
+};
+constexpr std::array<BoundTable, 4> kBoundTables = {{
+    {"vorling_data", "Vorling"},
+    {"waza_data", "move"},
+    {"item_data_prime", "item"},
+    {"flag_data", "story flag"},
+}};
+
+bool SaveHoldsNumbersOf(const AddedRowRef& row) {
+  return std::ranges::find(kBoundTables, row.table, &BoundTable::name) != kBoundTables.end();
+}
+
+const char* RowKind(const std::string& table) {
+  const auto found = std::ranges::find(kBoundTables, table, &BoundTable::name);
+  return Tr(found == kBoundTables.end() ? "entry" : found->row);
+}
+
+std::string VersionText(const std::string& version) { return version.empty() ? Tr("(none)") : version; }
+
+bool SameVersion(const std::string& a, const std::string& b) { return mods::CompareVersions(a, b) == 0; }
+
+void CompareMod(const ModUse& mod, const ModFolder* folder, Check& check) {
+  std::string name = mod.name.empty() ? mod.id : mod.name;
+  if (!mod.version.empty()) name += " " + mod.version;
+  if (mod.applies != mods::Applies::NewPlaythrough) {
+    if (folder) return;
+    check.warnings.push_back(
+        Fmt(Tr("%s (%s) is not in the mods folder any more"), name.c_str(), Tr(mods::AppliesName(mod.applies))));
+  } else if (!folder) {
+    check.problems.push_back(Fmt(Tr("%s is not in the mods folder any more"), name.c_str()));
+  } else if (!SameVersion(folder->manifest.version, mod.version)) {
+    check.problems.push_back(
+        Fmt(Tr("%s is now version %s"), name.c_str(), VersionText(folder->manifest.version).c_str()));
+  }
+}
+
+void CompareNumbers(const mods::ModValueSet& set, const ModFolder* folder, Check& check) {
+  if (!folder) {
+    check.warnings.push_back(
+        Fmt(Tr("The numbers %s keeps with this save are not used: the mod is not on"), set.mod.c_str()));
+  } else if (!set.version.empty() && !SameVersion(folder->manifest.version, set.version)) {
+    check.warnings.push_back(Fmt(Tr("%s keeps numbers with this save made by version %s; it is now version %s"),
+                                 set.mod.c_str(), set.version.c_str(), VersionText(folder->manifest.version).c_str()));
+  }
+}
+
+bool SameRow(const AddedRowRef& a, const AddedRowRef& b) {
+  return base::SameIgnoringCase(a.mod, b.mod) && a.table == b.table && a.name == b.name;
+}
+
+// The last of the current rows that is the saved one, whatever its number; null when there is none.
+const AddedRowRef* FindRow(const AddedRowRef& saved, const std::vector<AddedRowRef>& current) {
+  const auto found =
+      std::find_if(current.rbegin(), current.rend(), [&](const AddedRowRef& row) { return SameRow(row, saved); });
+  return found == current.rend() ? nullptr : &*found;
+}
+
+std::string DescribeUnmet(const AddedRowRef& saved, const std::vector<AddedRowRef>& current) {
+  const char *mod = saved.mod.c_str(), *kind = RowKind(saved.table), *name = saved.name.c_str();
+  if (const AddedRowRef* row = FindRow(saved, current)) {
+    return Fmt(Tr("the mod \"%s\" now gives the %s \"%s\" the number %d, the save has it as %d (another mod before it, "
+                  "or another order of the mods)"),
+               mod, kind, name, static_cast<int>(row->id), static_cast<int>(saved.id));
+  }
+  const bool mod_is_on =
+      std::ranges::any_of(current, [&](const AddedRowRef& row) { return base::SameIgnoringCase(row.mod, saved.mod); });
+  if (mod_is_on) return Fmt(Tr("the mod \"%s\" no longer adds the %s \"%s\" (it was changed)"), mod, kind, name);
+  return Fmt(Tr("the mod \"%s\" is not on: this save has its %s \"%s\" (number %d)"), mod, kind, name,
+             static_cast<int>(saved.id));
+}
+
+// The current row that the save knows by the right number. A new label or another way to write the mod's id changes
+// nothing for the save.
+const AddedRowRef* FindUnmoved(const AddedRowRef& saved, const std::vector<AddedRowRef>& current) {
+  const auto found =
+      std::ranges::find_if(current, [&](const AddedRowRef& row) { return row.id == saved.id && SameRow(row, saved); });
+  return found == current.end() ? nullptr : &*found;
+}
+
+LabelRow ToLabelRow(const AddedRowRef& row, std::string text) {
+  return {row.label, row.id, row.mod + "|" + row.table + "|" + row.name, std::move(text)};
+}
+
+} // namespace
+
+Check Compare(const Setup& setup, const std::vector<ModFolder>& folders) {
+  Check check;
+  for (const ModUse& mod : setup.mods) CompareMod(mod, mods::FindById(folders, mod.id), check);
+  for (const mods::ModValueSet& set : setup.mod_data) CompareNumbers(set, mods::FindById(folders, set.mod), check);
+  return check;
+}
+
+std::vector<std::string> BoundProblems(const Setup& setup, const std::vector<AddedRowRef>& current) {
+  std::vector<std::string> problems;
+  for (const AddedRowRef& saved : setup.added_rows) {
+    if (!SaveHoldsNumbersOf(saved) || FindUnmoved(saved, current)) continue;
+    std::string text = DescribeUnmet(saved, current);
+    if (std::ranges::find(problems, text) == problems.end()) problems.push_back(std::move(text));
+  }
+  return problems;
+}
+
+BoundCheck CheckBound(const Setup& setup, const std::vector<AddedRowRef>& current) {
+  std::vector<LabelRow> saved_rows, current_rows;
+  for (const AddedRowRef& saved : setup.added_rows) {
+    if (!SaveHoldsNumbersOf(saved)) continue;
+    // Its label tells best where a row is now. Where that is gone, the row may still be in its place.
+    const bool labelled =
+        !saved.label.empty() && std::ranges::find(current, saved.label, &AddedRowRef::label) != current.end();
+    const AddedRowRef* unmoved = labelled ? nullptr : FindUnmoved(saved, current);
+    saved_rows.push_back(ToLabelRow(unmoved ? *unmoved : saved, DescribeUnmet(saved, current)));
+  }
+  for (const AddedRowRef& row : current) {
+    if (SaveHoldsNumbersOf(row)) current_rows.push_back(ToLabelRow(row, ""));
+  }
+  return {mods::PlanRemap(saved_rows, current_rows)};
+}
+
+std::string TablesStamp(const Setup& setup) {
+  std::string text;
+  for (const ModUse* mod : setup.WorldMods()) text += "mod:" + mod->id + "@" + mod->version + ";";
+  for (const AddedRowRef& row : setup.added_rows) {
+    text += "row:" + row.mod + "/" + row.table + "/" + row.name + "/" + row.label + "=" + std::to_string(row.id) + ";";
+  }
+  const Randomizer& randomizer = setup.randomizer;
+  text += "rando:" + randomizer.name + "/" + randomizer.version + "/" + randomizer.seed + ";";
+  text += "shadows:" + setup.more_shadows + ";edition:" + setup.edition + ";";
+  for (const std::string& challenge : setup.challenges) text += "ch:" + challenge + ";";
+  for (const std::string& option : setup.options) text += "opt:" + option + ";";
+  if (setup.rule_set.chosen) {
+    text += "rules:" + setup.rule_set.rule_set + ";gens:";
+    for (const int number : setup.rule_set.gens) text += std::to_string(number) + ",";
+    for (const auto& [name, value] : setup.rule_set.mechanics) text += name + "=" + value + ",";
+    for (const std::string& option : setup.rule_set.options) text += "vo:" + option + ",";
+    text += ";";
+  }
+  return Fmt("%016llx", static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, text)));
+}
+
+std::string Now() { return base::LocalTime("%Y-%m-%d %H:%M"); }
+
+} // namespace engine::playthrough

@@ -1,0 +1,34 @@
+// Compares a playthrough record with the mods as they are now and says, in the player's language, what no longer fits.
+#pragma once
+
+#include "engine/mods/finder.h"
+#include "engine/mods/remap.h"
+#include "engine/playthrough/record.h"
+
+#include <string>
+#include <vector>
+
+namespace engine::playthrough {
+
+struct Check {
+  std::vector<std::string> problems; // with mods that shaped the playthrough's world
+  std::vector<std::string> warnings; // with all others and the numbers that mods keep
+};
+Check Compare(const Setup& setup, const std::vector<mods::ModFolder>& folders);
+
+// The rows whose numbers the save itself holds and that the current mods no longer give in the same way.
+std::vector<std::string> BoundProblems(const Setup& setup, const std::vector<AddedRowRef>& current);
+
+// The same rows as a plan that carries the save to the current numbers.
+struct BoundCheck {
+  mods::RemapPlan plan;
+};
+BoundCheck CheckBound(const Setup& setup, const std::vector<AddedRowRef>& current);
+
+// 16 hexadecimal digits that change with whatever changes the game's lists.
+std::string TablesStamp(const Setup& setup);
+
+// The local time as records have it: "2025-03-07 18:05".
+std::string Now();
+
+} // namespace engine::playthrough

@@ -1,0 +1,24 @@
+// What the list of slots and the operations on it share.
+#pragma once
+
+#include "engine/saveslots/slots.h"
+
+#include <cstdint>
+
+namespace engine::memcard::slots {
+
+inline constexpr std::uint32_t kHighestNumber = 99999999;
+
+// F/saves
+std::filesystem::path SavesFolder(const std::filesystem::path& folder);
+
+// The number of an id "s2"; 0 for every other text.
+std::uint32_t NumberOf(std::string_view id);
+
+// The ids of the slot folders on disk, listed or not, in the order of their numbers.
+std::vector<std::string> FoldersFound(const std::filesystem::path& folder);
+
+// The start of a text, without a character that the cut would halve.
+std::string_view CutTo(std::string_view text, std::size_t bytes);
+
+} // namespace engine::memcard::slots

@@ -1,0 +1,193 @@
+#include "engine/saveslots/slots.h"
+
+#include "base/files.h"
+#include "engine/memcard/card_file.h"
+#include "engine/saveslots/internal.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace engine::memcard::slots {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* kNoSuchSave = "There is no such save.";
+constexpr std::string_view kCopy = " (copy)";
+
+bool Fail(std::string& error, std::string sentence) {
+  error = std::move(sentence);
+  return false;
+}
+
+std::string Reason(const std::error_code& problem) { return " (" + problem.message() + ")"; }
+
+// One above every number that is listed or lies on disk. 0 when the last one is taken.
+std::uint32_t NewNumber(const fs::path& folder, const Index& index) {
+  std::uint32_t highest = 1;
+  for (const Slot& slot : index.slots) highest = std::max(highest, NumberOf(slot.id));
+  for (const std::string& id : FoldersFound(folder)) highest = std::max(highest, NumberOf(id));
+  return highest < kHighestNumber ? highest + 1 : 0;
+}
+
+void Remove(const fs::path& path) {
+  std::error_code unused;
+  fs::remove_all(path, unused);
+}
+
+// Puts the new slot's files into `unfinished`, which then becomes `root`.
+using Filler = std::function<bool(const fs::path& unfinished, const fs::path& root, std::string& error)>;
+
+// Fills a new card root under a name that is no slot's, so that half a slot is never found, then lists it.
+bool AddSlot(const fs::path& folder, Index index, const std::string& name, const Filler& fill, std::string& id,
+             std::string& error) {
+  const std::uint32_t number = NewNumber(folder, index);
+  if (number == 0) {
+    const fs::path last = SavesFolder(folder) / ("s" + std::to_string(kHighestNumber));
+    return Fail(error, "There is no number left for another save: the last one is taken by " + last.string() + ".");
+  }
+  const std::string new_id = "s" + std::to_string(number);
+  const fs::path root = RootOf(folder, new_id), unfinished = SavesFolder(folder) / (new_id + ".part");
+  Remove(unfinished); // left by a killed process
+  std::error_code problem;
+  fs::create_directories(unfinished, problem);
+  bool added = !problem && fill(unfinished, root, error);
+  if (added) problem = base::RenameToFreeName(unfinished, root);
+  if (problem) added = Fail(error, "Can't make the save's folder" + Reason(problem) + ": " + root.string());
+  if (added) {
+    index.slots.push_back({new_id, name});
+    added = Save(folder, index, error);
+    if (!added) Remove(root);
+  }
+  Remove(unfinished);
+  if (added) id = new_id;
+  return added;
+}
+
+bool CopyTree(const fs::path& from, const fs::path& to, std::string& error) {
+  std::error_code problem;
+  fs::copy(from, to, fs::copy_options::recursive, problem);
+  return !problem || Fail(error, "Can't copy " + from.string() + Reason(problem) + ".");
+}
+
+std::string NameOfCopy(const std::string& name) {
+  const std::string copy = CleanName(name + std::string(kCopy));
+  return copy.ends_with(kCopy) ? copy : CleanName(CutTo(name, 50)) + std::string(kCopy);
+}
+
+// "main" keeps its place in the list, and its card root holds the other slots.
+std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
+  std::vector<fs::path> paths = {RootOf(folder, id)};
+  if (id == kMain.id) {
+    paths = RegionFolders(folder);
+    for (const char* name : {"playthroughs", "save_backups"}) paths.push_back(folder / name);
+  }
+  std::error_code error;
+  std::erase_if(paths, [&](const fs::path& path) { return !fs::exists(fs::symlink_status(path, error)); });
+  return paths;
+}
+
+bool IsPlaceOnCard(const fs::path& card_folder, const std::string& file_name) {
+  return !card_folder.empty() && card_folder.is_relative() &&
+         std::ranges::find(card_folder, fs::path("..")) == card_folder.end() && !file_name.empty() &&
+         file_name != "." && file_name != ".." && fs::path(file_name).filename() == file_name;
+}
+
+} // namespace
+
+bool SetActive(const fs::path& folder, const std::string& id, std::string& error) {
+  Index index = Load(folder);
+  if (!index.Find(id)) return Fail(error, kNoSuchSave);
+  if (index.active == id) return true;
+  index.active = id;
+  return Save(folder, index, error);
+}
+
+bool Create(const fs::path& folder, const std::string& name, std::string& id, std::string& error) {
+  const std::string clean = CleanName(name);
+  if (clean.empty()) return Fail(error, "The save needs a name.");
+  const auto leave_empty = [](const fs::path&, const fs::path&, std::string&) { return true; };
+  return AddSlot(folder, Load(folder), clean, leave_empty, id, error);
+}
+
+bool Rename(const fs::path& folder, const std::string& id, const std::string& name, std::string& error) {
+  const std::string clean = CleanName(name);
+  if (clean.empty()) return Fail(error, "The save needs a name.");
+  Index index = Load(folder);
+  const auto slot = std::ranges::find(index.slots, id, &Slot::id);
+  if (slot == index.slots.end()) return Fail(error, kNoSuchSave);
+  slot->name = clean;
+  return Save(folder, index, error);
+}
+
+bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_id, std::string& error) {
+  const Index index = Load(folder);
+  const Slot* slot = index.Find(id);
+  if (!slot) return Fail(error, kNoSuchSave);
+  const fs::path source = RootOf(folder, id);
+  const auto copy = [&](const fs::path& unfinished, const fs::path&, std::string& problem) {
+    std::vector<fs::path> parts = RegionFolders(source);
+    std::error_code no_status;
+    if (fs::is_directory(source / "playthroughs", no_status)) parts.push_back(source / "playthroughs");
+    return std::ranges::all_of(
+        parts, [&](const fs::path& part) { return CopyTree(part, unfinished / part.filename(), problem); });
+  };
+  return AddSlot(folder, index, NameOfCopy(slot->name), copy, new_id, error);
+}
+
+bool Delete(const fs::path& folder, const std::string& id, const Remover& remover, std::string& error) {
+  Index index = Load(folder);
+  if (!index.Find(id)) return Fail(error, kNoSuchSave);
+  for (const fs::path& path : FilesOf(folder, id)) {
+    if (remover && remover(path, error)) continue;
+    if (error.empty()) error = "Can't delete " + path.string() + ".";
+    return false;
+  }
+  if (id == kMain.id) return true;
+  std::erase_if(index.slots, [&](const Slot& slot) { return slot.id == id; });
+  if (index.active == id) index.active = kMain.id;
+  return Save(folder, index, error);
+}
+
+bool ImportBytes(const fs::path& folder, const base::Bytes& bytes, const std::string& name, const fs::path& card_folder,
+                 const std::string& file_name, std::string& id, std::string& error) {
+  CardFile file;
+  std::string reason;
+  if (!ReadGci(bytes, file, reason)) {
+    return Fail(error, "This is not a memory card save file (.gci): " + reason + ".");
+  }
+  if (!IsPlaceOnCard(card_folder, file_name)) {
+    return Fail(error, "Where the save goes on the memory card isn't known.");
+  }
+  const std::string clean = CleanName(name);
+  if (clean.empty()) return Fail(error, "The save needs a name.");
+  const auto store = [&](const fs::path& unfinished, const fs::path& root, std::string& problem) {
+    std::error_code failed;
+    fs::create_directories(unfinished / card_folder, failed);
+    if (!failed) failed = base::ReplaceFile(unfinished / card_folder / file_name, bytes);
+    return !failed || Fail(problem, "Can't write the save into its folder: " + (root / card_folder).string());
+  };
+  return AddSlot(folder, Load(folder), clean, store, id, error);
+}
+
+bool Import(const fs::path& folder, const fs::path& file, const std::string& name, const fs::path& card_folder,
+            const std::string& file_name, std::string& id, std::string& error) {
+  base::Bytes bytes;
+  if (!ReadWholeFile(file, bytes)) return Fail(error, "The file can't be read: " + file.string());
+  return ImportBytes(folder, bytes, name, card_folder, file_name, id, error);
+}
+
+bool Export(const fs::path& save_file, const fs::path& target, std::string& error) {
+  std::error_code problem;
+  if (!fs::is_regular_file(save_file, problem)) {
+    return Fail(error, "This save has no save file yet: the game makes it the first time it saves.");
+  }
+  if (fs::equivalent(save_file, target, problem)) {
+    return Fail(error, "That is the save's own file: choose another place.");
+  }
+  const std::optional<base::Bytes> bytes = base::ReadFile(save_file, kLargestFile, problem);
+  if (bytes) problem = base::ReplaceFile(target, *bytes);
+  return !problem || Fail(error, "Can't write " + target.string() + Reason(problem) + ".");
+}
+
+} // namespace engine::memcard::slots

@@ -1,0 +1,216 @@
+#include "engine/saveslots/slots.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/mods/json.h"
+#include "engine/saveslots/internal.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <optional>
+
+namespace engine::memcard::slots {
+namespace {
+
+namespace fs = std::filesystem;
+using mods::json::Find;
+using mods::json::Value;
+
+constexpr std::uint64_t kLongestList = 16 << 20;
+constexpr std::size_t kLongestName = 60;
+
+bool IsFolder(const fs::path& path) {
+  std::error_code error;
+  return fs::is_directory(path, error);
+}
+
+bool Parse(std::string_view text, Index& index, std::string& error) {
+  Value document;
+  mods::json::Reader reader{text};
+  if (!reader.Document(document)) {
+    error = reader.error;
+    return false;
+  }
+  if (document.kind != Value::Object) {
+    error = "not a list of saves";
+    return false;
+  }
+  const Value* list = Find(document, "slots");
+  if (!list || list->kind != Value::Array) {
+    error = "no \"slots\" list";
+    return false;
+  }
+  for (const Value& entry : list->items) {
+    const std::string id = TextIn(entry, "id");
+    const bool main = id == kMain.id;
+    if ((!main && NumberOf(id) == 0) || index.Find(id)) continue;
+    std::string name = CleanName(TextIn(entry, "name"));
+    if (name.empty()) name = main ? kMain.name : "Save (" + id + ")";
+    index.slots.push_back({id, std::move(name)});
+  }
+  index.active = TextIn(document, "active");
+  return true;
+}
+
+// False with the reason when there is a list that can't be read. No list at all is an empty one.
+bool Read(const fs::path& file, Index& index, std::string& reason) {
+  std::error_code error;
+  if (fs::status(file, error).type() == fs::file_type::not_found) return true;
+  const std::optional<std::string> text = base::ReadTextFile(file, kLongestList, error);
+  if (!text) reason = "can't open it";
+  return text && Parse(*text, index, reason);
+}
+
+Index Recovered(const fs::path& folder) {
+  Index index;
+  index.recovered = true;
+  for (const std::string& id : FoldersFound(folder)) {
+    index.slots.push_back({id, "Save " + id.substr(1) + " (found again)"});
+  }
+  return index;
+}
+
+// A second name for the file needs neither room nor the right to read it; not every disk has that.
+void KeepDamaged(const fs::path& file) {
+  fs::path kept = file;
+  kept += ".damaged";
+  std::error_code error;
+  if (fs::exists(fs::symlink_status(kept, error))) return;
+  fs::create_hard_link(file, kept, error);
+  if (error && !fs::copy_file(file, kept, error)) fs::remove(kept, error);
+}
+
+std::string TextOf(const Index& index) {
+  std::string text = "{\n  \"version\": 1,\n  \"active\": " + base::JsonQuote(index.active) + ",\n  \"slots\": [\n";
+  for (std::size_t i = 0; i < index.slots.size(); ++i) {
+    const Slot& slot = index.slots[i];
+    text += "    {\"id\": " + base::JsonQuote(slot.id) + ", \"name\": " + base::JsonQuote(slot.name) + "}";
+    text += i + 1 < index.slots.size() ? ",\n" : "\n";
+  }
+  return text + "  ]\n}\n";
+}
+
+} // namespace
+
+fs::path SavesFolder(const fs::path& folder) { return folder / "saves"; }
+
+std::uint32_t NumberOf(std::string_view id) {
+  const bool fits = id.size() >= 2 && id.size() <= 9 && id[0] == 's' && id[1] != '0' &&
+                    std::ranges::all_of(id.substr(1), [](char c) { return c >= '0' && c <= '9'; });
+  std::uint32_t number = 0;
+  if (fits) std::from_chars(id.data() + 1, id.data() + id.size(), number);
+  return number;
+}
+
+std::vector<std::string> FoldersFound(const fs::path& folder) {
+  std::vector<std::string> ids;
+  for (const fs::directory_entry& entry : base::ListFolder(SavesFolder(folder))) {
+    const std::string name = entry.path().filename().string();
+    if (NumberOf(name) != 0 && IsFolder(entry.path())) ids.push_back(name);
+  }
+  std::ranges::sort(ids, {}, NumberOf);
+  return ids;
+}
+
+std::string_view CutTo(std::string_view text, std::size_t bytes) {
+  if (text.size() <= bytes) return text;
+  while (bytes > 0 && (text[bytes] & 0xC0) == 0x80) --bytes;
+  return text.substr(0, bytes);
+}
+
+const Slot* Index::Find(std::string_view id) const {
+  const auto found = std::ranges::find(slots, id, &Slot::id);
+  return found == slots.end() ? nullptr : &*found;
+}
+
+const Slot& Index::Active() const {
+  if (const Slot* slot = Find(active)) return *slot;
+  const Slot* main = Find(kMain.id);
+  return main ? *main : kMain;
+}
+
+fs::path IndexFile(const fs::path& folder) { return SavesFolder(folder) / "slots.json"; }
+
+fs::path RootOf(const fs::path& folder, std::string_view id) {
+  return NumberOf(id) != 0 ? SavesFolder(folder) / id : folder;
+}
+
+Index Load(const fs::path& folder, std::string* problem) {
+  Index index;
+  std::string reason;
+  const fs::path file = IndexFile(folder);
+  if (!Read(file, index, reason)) {
+    index = Recovered(folder);
+    if (problem) {
+      *problem =
+          "the list of saves can't be read (" + reason + "): " + file.string() + "; every save folder found is listed";
+    }
+  }
+  const auto main = std::ranges::find(index.slots, kMain.id, &Slot::id);
+  if (main == index.slots.end()) {
+    index.slots.insert(index.slots.begin(), kMain);
+  } else {
+    std::rotate(index.slots.begin(), main, main + 1);
+  }
+  if (!index.Find(index.active)) index.active = kMain.id;
+  return index;
+}
+
+bool Save(const fs::path& folder, const Index& index, std::string& error) {
+  const fs::path file = IndexFile(folder);
+  std::error_code problem; // a missing folder shows when the file is written
+  fs::create_directories(file.parent_path(), problem);
+  Index unused;
+  std::string reason;
+  if (index.recovered || !Read(file, unused, reason)) KeepDamaged(file);
+
+  base::FileReplacement replacement(file);
+  replacement.Write(TextOf(index));
+  if (replacement.Finish()) {
+    error = "Can't write the list of saves: " + file.string();
+    return false;
+  }
+  problem = replacement.Commit();
+  if (problem) error = "Can't write the list of saves (" + problem.message() + "): " + file.string();
+  return !problem;
+}
+
+fs::path ActiveRoot(const fs::path& folder, std::string* name) {
+  const Index index = Load(folder);
+  const Slot& active = index.Active();
+  if (name) *name = active.name;
+  return RootOf(folder, active.id);
+}
+
+std::string CleanName(std::string_view text) {
+  std::string kept;
+  std::ranges::copy_if(text, std::back_inserter(kept), [](char c) {
+    const auto byte = static_cast<unsigned char>(c);
+    return byte >= 0x20 && byte != 0x7F;
+  });
+  const auto trim_end = [](std::string_view name) { return name.substr(0, name.find_last_not_of(' ') + 1); };
+  const std::string_view name = trim_end(kept);
+  return std::string(trim_end(CutTo(name.substr(std::min(name.find_first_not_of(' '), name.size())), kLongestName)));
+}
+
+std::string NextName(const Index& index) {
+  for (std::size_t number = index.slots.size() + 1;; ++number) {
+    std::string name = "Save " + std::to_string(number);
+    if (std::ranges::find(index.slots, name, &Slot::name) == index.slots.end()) return name;
+  }
+}
+
+std::vector<fs::path> RegionFolders(const fs::path& root) {
+  constexpr std::array<std::string_view, 3> kOthers = {"saves", "save_backups", "playthroughs"};
+  std::vector<fs::path> regions;
+  for (const fs::directory_entry& entry : base::ListFolder(root)) {
+    const fs::path& path = entry.path();
+    if (std::ranges::find(kOthers, path.filename().string()) != kOthers.end()) continue;
+    if (IsFolder(path / "Card A") || IsFolder(path / "Card B")) regions.push_back(path);
+  }
+  return regions;
+}
+
+} // namespace engine::memcard::slots

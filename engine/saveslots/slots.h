@@ -1,0 +1,82 @@
+// Save slots: several memory cards of one game side by side, each under a name of the player's choice.
+//
+// A save folder F is the card root of the slot "main". F/saves/slots.json lists all slots, and the card root of each
+// further one is F/saves/s2, F/saves/s3 and so on. Every operation reads the list from disk and writes it back whole;
+// nobody runs two of them at once.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::memcard::slots {
+
+struct Slot {
+  std::string id; // "main", or "s" and a number
+  std::string name;
+};
+inline const Slot kMain{"main", "Save 1"};
+
+// Once loaded, "main" comes first, each id occurs once, and `active` is one of them.
+struct Index {
+  std::string active = kMain.id;
+  std::vector<Slot> slots;
+  bool recovered = false; // made up from the folders, as the list couldn't be read
+
+  const Slot* Find(std::string_view id) const;
+  const Slot& Active() const;
+};
+
+std::filesystem::path IndexFile(const std::filesystem::path& folder);
+
+// The card root of a slot; `folder` itself for "main" and for what is no id.
+std::filesystem::path RootOf(const std::filesystem::path& folder, std::string_view id);
+
+// Never fails. `problem` is set when there is a list that can't be read.
+Index Load(const std::filesystem::path& folder, std::string* problem = nullptr);
+
+// A list that can't be read is first kept as slots.json.damaged.
+bool Save(const std::filesystem::path& folder, const Index& index, std::string& error);
+
+// The card root of the slot that the game loads.
+std::filesystem::path ActiveRoot(const std::filesystem::path& folder, std::string* name = nullptr);
+
+// Without control characters and outer spaces, at most 60 bytes of whole characters. May be empty.
+std::string CleanName(std::string_view text);
+
+// "Save 3": a name that no slot bears.
+std::string NextName(const Index& index);
+
+// The folders of a card root that hold memory cards, sorted.
+std::vector<std::filesystem::path> RegionFolders(const std::filesystem::path& root);
+
+// What the player does with slots. False with a sentence in `error`; then nothing has changed, except that `Delete` may
+// have removed a part. New slots are never the active one.
+
+bool SetActive(const std::filesystem::path& folder, const std::string& id, std::string& error);
+bool Create(const std::filesystem::path& folder, const std::string& name, std::string& id, std::string& error);
+bool Rename(const std::filesystem::path& folder, const std::string& id, const std::string& name, std::string& error);
+
+// With its playthroughs, without its backups.
+bool Duplicate(const std::filesystem::path& folder, const std::string& id, std::string& new_id, std::string& error);
+
+// Removes a file or a folder with all that it holds, or says why not.
+using Remover = std::function<bool(const std::filesystem::path& path, std::string& error)>;
+// "main" only loses its files.
+bool Delete(const std::filesystem::path& folder, const std::string& id, const Remover& remover, std::string& error);
+
+// Makes a slot of a `.gci` file, which is stored as it is under `card_folder`/`file_name` of the new card root.
+bool ImportBytes(const std::filesystem::path& folder, const base::Bytes& bytes, const std::string& name,
+                 const std::filesystem::path& card_folder, const std::string& file_name, std::string& id,
+                 std::string& error);
+bool Import(const std::filesystem::path& folder, const std::filesystem::path& file, const std::string& name,
+            const std::filesystem::path& card_folder, const std::string& file_name, std::string& id,
+            std::string& error);
+
+bool Export(const std::filesystem::path& save_file, const std::filesystem::path& target, std::string& error);
+
+} // namespace engine::memcard::slots

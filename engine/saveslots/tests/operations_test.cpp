@@ -1,0 +1,159 @@
+#include "engine/saveslots/slots.h"
+
+#include "engine/memcard/card_file.h"
+#include "testkit/cards.h"
+#include "testkit/interrupt.h"
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+namespace engine::memcard::slots {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class SlotOperations : public testing::Test {
+protected:
+  SlotOperations() {
+    folder_.Write("USA/Card A/alex.gci", "main's save");
+    folder_.Write("playthroughs/Card A/pt.json", "record");
+    folder_.Write("save_backups/Card A/x", "backup");
+  }
+  std::vector<std::string> Names() const {
+    std::vector<std::string> names;
+    for (const Slot& slot : Load(folder_.path()).slots) names.push_back(slot.name);
+    return names;
+  }
+
+  // Moves aside what is deleted.
+  Remover Bin() {
+    return [this](const fs::path& path, std::string&) {
+      binned_.push_back(path.filename());
+      std::error_code error;
+      fs::remove_all(path, error);
+      return !error;
+    };
+  }
+
+  testkit::ScratchFolder folder_;
+  std::vector<std::string> binned_;
+  std::string id_, error_;
+};
+
+TEST_F(SlotOperations, ChooseMakeAndRename) {
+  EXPECT_TRUE(SetActive(folder_.path(), "main", error_));
+  EXPECT_FALSE(fs::exists(IndexFile(folder_.path())));
+  ASSERT_TRUE(Rename(folder_.path(), "main", "Home", error_)) << error_;
+  ASSERT_TRUE(Create(folder_.path(), "Trip", id_, error_)) << error_;
+  EXPECT_EQ(id_, "s2");
+  EXPECT_TRUE(fs::is_directory(folder_ / "saves/s2"));
+  ASSERT_TRUE(SetActive(folder_.path(), "s2", error_)) << error_;
+  EXPECT_EQ(Load(folder_.path()).Active().name, "Trip");
+
+  EXPECT_FALSE(Rename(folder_.path(), "s2", " ", error_));
+  EXPECT_EQ(error_, "The save needs a name.");
+  EXPECT_FALSE(SetActive(folder_.path(), "s3", error_));
+  EXPECT_EQ(error_, "There is no such save.");
+  EXPECT_THAT(Names(), ElementsAre("Home", "Trip"));
+}
+
+TEST_F(SlotOperations, CopyASlotWithoutItsBackups) {
+  fs::create_directories(folder_ / "saves/s9"); // on disk, not listed
+  ASSERT_TRUE(Duplicate(folder_.path(), "main", id_, error_)) << error_;
+  EXPECT_EQ(id_, "s10");
+  auto files = folder_.Files();
+  EXPECT_EQ(files["saves/s10/USA/Card A/alex.gci"], "main's save");
+  EXPECT_EQ(files["saves/s10/playthroughs/Card A/pt.json"], "record");
+  EXPECT_FALSE(fs::exists(folder_ / "saves/s10/save_backups"));
+
+  const std::string long_name(55, 'x');
+  ASSERT_TRUE(Rename(folder_.path(), "s10", long_name, error_));
+  ASSERT_TRUE(Duplicate(folder_.path(), "s10", id_, error_)) << error_;
+  EXPECT_THAT(Names(), ElementsAre("Save 1", long_name, std::string(50, 'x') + " (copy)"));
+}
+
+TEST_F(SlotOperations, DeleteThroughTheBin) {
+  ASSERT_TRUE(Create(folder_.path(), "Trip", id_, error_));
+  ASSERT_TRUE(SetActive(folder_.path(), id_, error_));
+  EXPECT_FALSE(Delete(folder_.path(), id_, {}, error_));
+  EXPECT_EQ(error_, "Can't delete " + (folder_ / "saves/s2").string() + ".");
+  ASSERT_TRUE(Delete(folder_.path(), id_, Bin(), error_)) << error_;
+  EXPECT_EQ(Load(folder_.path()).active, "main");
+
+  ASSERT_TRUE(Create(folder_.path(), "Next", id_, error_));
+  ASSERT_TRUE(Delete(folder_.path(), "main", Bin(), error_)) << error_;
+  EXPECT_THAT(binned_, ElementsAre("s2", "USA", "playthroughs", "save_backups"));
+  EXPECT_THAT(Names(), ElementsAre("Save 1", "Next"));
+}
+
+// The number after the last one would be no id, and its folder that of all saves.
+TEST_F(SlotOperations, RefuseWhenTheNumbersRunOut) {
+  fs::create_directories(folder_ / "saves/s99999999");
+  const auto files = folder_.Files();
+  const base::Bytes gci = MakeGci(testkit::MakeCardFile("GQVE", "VorlingZORV", {}));
+  EXPECT_FALSE(Create(folder_.path(), "a", id_, error_));
+  EXPECT_FALSE(Duplicate(folder_.path(), "main", id_, error_));
+  EXPECT_FALSE(ImportBytes(folder_.path(), gci, "a", "USA/Card A", "a.gci", id_, error_));
+  EXPECT_THAT(error_, HasSubstr("There is no number left for another save"));
+  EXPECT_EQ(folder_.Files(), files);
+}
+
+TEST_F(SlotOperations, ImportAndExport) {
+  const base::Bytes gci = MakeGci(testkit::MakeCardFile("GQVE", "VorlingZORV", {}));
+  const fs::path file = folder_.Write("in.gci", gci);
+  ASSERT_TRUE(Import(folder_.path(), file, "In", "USA/Card A", "x.gci", id_, error_)) << error_;
+  const fs::path stored = folder_ / "saves/s2/USA/Card A/x.gci", out = folder_.Write("out.gci", "old");
+  ASSERT_TRUE(Export(stored, out, error_)) << error_;
+  EXPECT_EQ(folder_.Files()["out.gci"], std::string(gci.begin(), gci.end()));
+
+  EXPECT_FALSE(Export(stored, stored, error_));
+  EXPECT_EQ(error_, "That is the save's own file: choose another place.");
+  EXPECT_FALSE(Export(folder_ / "none", out, error_));
+  EXPECT_THAT(error_, HasSubstr("has no save file yet"));
+  EXPECT_FALSE(Export(stored, folder_ / "no/such/folder", error_));
+  EXPECT_THAT(error_, HasSubstr("Can't write "));
+
+  const std::pair<const char*, const char*> places[] = {{"/USA", "x"},   {"", "x"},      {"a/../..", "x"},
+                                                        {"USA", "../x"}, {"USA", "a/b"}, {"USA", ".."}};
+  for (const auto& [card, name] : places) {
+    EXPECT_FALSE(ImportBytes(folder_.path(), gci, "In", card, name, id_, error_));
+    EXPECT_EQ(error_, "Where the save goes on the memory card isn't known.");
+  }
+  EXPECT_FALSE(Import(folder_.path(), folder_ / "USA/Card A/alex.gci", "In", "USA", "x", id_, error_));
+  EXPECT_EQ(error_, "This is not a memory card save file (.gci): too small for a .gci file (11 bytes).");
+  EXPECT_EQ(Names().size(), 2U);
+}
+
+TEST_F(SlotOperations, LeaveWholeSlotsWhenInterrupted) {
+  const auto before = [&] {
+    fs::remove_all(folder_ / "saves");
+    Rename(folder_.path(), "main", "Home", error_);
+  };
+  const auto work = [&] {
+    Duplicate(folder_.path(), "main", id_, error_);
+    Rename(folder_.path(), "s2", "Trip", error_);
+  };
+  const auto after = [&] {
+    auto files = folder_.Files();
+    std::string problem;
+    const Index index = Load(folder_.path(), &problem);
+    EXPECT_EQ(problem, "");
+    EXPECT_EQ(index.slots[0].name, "Home");
+    EXPECT_EQ(files["USA/Card A/alex.gci"], "main's save");
+    if (index.slots.size() > 1 || fs::exists(folder_ / "saves/s2")) {
+      EXPECT_EQ(files["saves/s2/USA/Card A/alex.gci"], "main's save");
+      EXPECT_EQ(files["saves/s2/playthroughs/Card A/pt.json"], "record");
+    }
+  };
+  for (const auto how : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
+    const int runs = testkit::InterruptAtEveryStep(how, before, work, after);
+    if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
+    EXPECT_GT(runs, 5);
+  }
+}
+
+} // namespace
+} // namespace engine::memcard::slots

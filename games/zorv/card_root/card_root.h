@@ -1,0 +1,38 @@
+// Which memory card the game and the launcher work on: the folder that ZORV_CARD_DIR names, else the save that
+// ZORV_SAVE_NAME names, else the active save slot.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+namespace zorv {
+
+// Where the saves of the game lie, or those of the game Tessiv, which is derived from it.
+std::filesystem::path SaveDataFolder(bool tessiv);
+
+// The answers are looked up once and kept until `ForgetActiveSave` or a change by `UseTessivSaves`.
+std::filesystem::path CardRoot();
+std::string ActiveSaveName(); // empty when ZORV_CARD_DIR decides
+bool SaveSlotsInUse();        // false when ZORV_CARD_DIR decides
+
+// The value of ZORV_SAVE_NAME when no save bears that name, with the names that there are in `saves`; else empty.
+std::string MissingSave(std::string& saves);
+
+bool UsingTessivSaves();
+void UseTessivSaves(bool on);
+void ForgetActiveSave();
+
+// Makes a folder the card root of this thread alone, for as long as the scope lives. Scopes nest.
+class CardRootScope {
+public:
+  explicit CardRootScope(std::filesystem::path folder);
+  ~CardRootScope();
+  CardRootScope(const CardRootScope&) = delete;
+  CardRootScope& operator=(const CardRootScope&) = delete;
+
+private:
+  std::filesystem::path previous_;
+  bool overridden_;
+};
+
+} // namespace zorv

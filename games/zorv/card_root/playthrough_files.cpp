@@ -1,0 +1,178 @@
+#include "games/zorv/card_root/playthrough_files.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/memcard/backups.h"
+#include "engine/memcard/card_file.h"
+#include "engine/memcard/save_extension.h"
+#include "engine/playthrough/record.h"
+#include "engine/saveslots/slots.h"
+#include "games/zorv/card_root/card_root.h"
+
+#include <algorithm>
+#include <array>
+#include <ctime>
+
+namespace zorv::playthrough {
+namespace {
+
+namespace fs = std::filesystem;
+namespace memcard = engine::memcard;
+namespace saveext = engine::saveext;
+
+constexpr const char* kCard = "Card A";
+constexpr const char* kSaveName = "VorlingZORV";
+constexpr const char* kAnyRegion = "GQV";
+
+bool IsFolder(const fs::path& path) {
+  std::error_code error;
+  return fs::is_directory(path, error);
+}
+
+bool IsSave(const memcard::CardFile& file) {
+  return file.entry.file_name == kSaveName && file.entry.game_code.starts_with(kAnyRegion);
+}
+
+std::uint32_t HashOf(std::string_view text) {
+  std::uint32_t hash = 2166136261;
+  for (const char c : text) hash = (hash ^ static_cast<std::uint8_t>(c)) * 16777619;
+  return hash;
+}
+
+} // namespace
+
+fs::path CardFolder() {
+  const fs::path root = CardRoot(), usual = root / "USA" / kCard;
+  if (IsFolder(usual)) return usual;
+  for (const fs::path& region : memcard::slots::RegionFolders(root)) {
+    if (IsFolder(region / kCard)) return region / kCard;
+  }
+  return usual;
+}
+
+fs::path SetupFolder() { return CardRoot() / "playthroughs" / kCard; }
+
+bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
+  for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {
+    base::Bytes bytes;
+    std::vector<memcard::CardFile> files;
+    memcard::CardImageInfo info;
+    std::string unused;
+    if (!memcard::ReadWholeFile(entry.path(), bytes) || !memcard::LoadCardFiles(bytes, files, info, unused)) continue;
+    const auto save = std::ranges::find_if(files, IsSave);
+    if (save == files.end()) continue;
+    data = std::move(save->data);
+    file = entry.path();
+    return true;
+  }
+  return false;
+}
+
+SaveId SaveIdOf(base::ByteView data) {
+  SaveId id;
+  save::Save save;
+  save::ReadReport report;
+  id.found = save::ReadSave(data, save, report, id.error);
+  if (!id.found) return id;
+  id.trainer = save::ToUtf8(save.trainer);
+  id.trainer_id = save.trainer_id();
+  id.secret_id = save.secret_id();
+  id.key = base::Fmt("pt_%08x_%08x", save.trainer_number, HashOf(id.trainer));
+  return id;
+}
+
+SaveId SaveIdOnCard() {
+  SaveId id;
+  const fs::path folder = CardFolder();
+  base::Bytes data;
+  fs::path file;
+  if (!IsFolder(folder)) {
+    id.error = "no memory card yet";
+  } else if (!FindSave(folder, data, file)) {
+    id.error = "no Vorling ZORV save on the memory card";
+  } else {
+    id = SaveIdOf(data);
+    id.file = file;
+  }
+  return id;
+}
+
+fs::path SetupFileFor(const SaveId& id) { return engine::playthrough::FileFor(SetupFolder(), id.key); }
+
+bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
+  const SaveId id = SaveIdOf(before);
+  std::error_code error;
+  if (!id.found || !fs::exists(saveext::FileFor(SetupFolder(), id.key), error)) return true;
+  return saveext::Repair(SetupFolder(), id.key, before, after);
+}
+
+// The new extension file is staged before the save is replaced and put into place after it, so that the next look at
+// the save settles whatever an interruption leaves.
+bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, std::string& error) {
+  const auto fail = [&](const std::string& sentence) {
+    error = sentence;
+    return false;
+  };
+  const base::ByteView old_data = base::BigEndian(old_gci).Slice(memcard::kEntrySize);
+  const base::ByteView new_data = base::BigEndian(new_gci).Slice(memcard::kEntrySize);
+  const SaveId old_id = SaveIdOf(old_data), new_id = SaveIdOf(new_data);
+  const fs::path setups = SetupFolder();
+  std::vector<memcard::backups::Companion> companions;
+  std::string reason;
+  if (memcard::backups::FindCompanions(setups, old_gci, {saveext::FileFor("", new_id.key)}, companions, reason)) {
+    memcard::backups::AddWith(memcard::backups::FolderFor(CardRoot()), kCard, file.filename(), old_gci, companions,
+                              std::time(nullptr), memcard::backups::kKept, &reason);
+  }
+  if (!reason.empty()) return fail("no backup could be made first (" + reason + "); the card was not changed");
+
+  base::FileReplacement replacement(file, ".remap.tmp");
+  replacement.Write(new_gci);
+  if (replacement.Finish()) return fail("the new save file could not be written; the card was not changed");
+  saveext::Loaded extension;
+  if (old_id.found && new_id.found) extension = saveext::Load(setups, old_id.key, saveext::Hash64(old_data));
+  const bool follows = extension.state == saveext::State::Paired;
+  if (follows) {
+    extension.file.save_hash = saveext::Hash64(new_data);
+    extension.file.id = new_id.key;
+    if (!saveext::Stage(setups, new_id.key, extension.file)) {
+      return fail("the save's extension file could not be written; the card was not changed");
+    }
+  }
+  const std::error_code problem = replacement.Commit();
+  if (problem && follows) saveext::DropStaged(setups, new_id.key);
+  if (problem) return fail("the new save file could not be put in place: " + problem.message());
+  if (follows) saveext::Commit(setups, new_id.key);
+  return true;
+}
+
+bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& changed, std::string& error) {
+  changed = 0;
+  const auto fail = [&](const std::string& sentence) {
+    error = sentence;
+    return false;
+  };
+  if (!id.found || id.file.empty()) return fail("no save on the card");
+  base::Bytes bytes;
+  if (!memcard::ReadWholeFile(id.file, bytes)) return fail("the save file can't be read");
+  memcard::CardFile file;
+  std::string reason;
+  if (!memcard::ReadGci(bytes, file, reason)) {
+    return fail("the save is not a .gci file (a card image can't be adjusted: " + reason + ")");
+  }
+  if (!save::RemapIds(file.data, remap, changed, error)) return false;
+  if (changed == 0 || ReplaceCardSave(id.file, bytes, memcard::MakeGci(file), error)) return true;
+  changed = 0;
+  return false;
+}
+
+bool LooksOrSound(const std::string& name, int kind) {
+  constexpr std::array kKinds = {6, 9, 17, 20, 21, 22, 23, 25};
+  if (kind == -1) {
+    const std::string extension = base::AsciiLower(fs::path(name).extension().string());
+    return extension == ".thp" || extension == ".samp";
+  }
+  return std::ranges::find(kKinds, kind) != kKinds.end();
+}
+
+} // namespace zorv::playthrough

@@ -1,0 +1,54 @@
+// Ties the playthrough record and the extension file to the save on the memory card.
+//
+//   CARD ROOT/USA/Card A/            the card's files, one of them the save
+//   CARD ROOT/playthroughs/Card A/   KEY.json and KEY.ext for the save with that key
+#pragma once
+
+#include "base/bytes.h"
+#include "games/zorv/save/save.h"
+
+#include <filesystem>
+#include <string>
+
+namespace zorv::playthrough {
+
+// The key comes from the trainer's number and name alone, so that a save keeps its files wherever its card file goes.
+struct SaveId {
+  bool found = false;
+  std::string key;
+  std::string trainer;
+  std::uint32_t trainer_id = 0;
+  std::uint32_t secret_id = 0;
+  std::filesystem::path file;
+  std::string error; // why no save was found
+};
+
+// The memory card's folder; USA/Card A when there is none yet.
+std::filesystem::path CardFolder();
+std::filesystem::path SetupFolder();
+
+// The game's save among the files of a card folder: the first by name. `data` is what follows its directory entry.
+bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);
+
+SaveId SaveIdOf(base::ByteView data);
+SaveId SaveIdOnCard();
+
+// The playthrough record of a save.
+std::filesystem::path SetupFileFor(const SaveId& id);
+
+// After a save's data was changed in place. True when there was nothing to do.
+bool KeepExtensionPaired(base::ByteView before, base::ByteView after);
+
+// Replaces a save on the active card by a changed one, both as whole `.gci` files. The old one is backed up first, and
+// its extension file follows. False with a sentence, and the card as it was.
+bool ReplaceCardSave(const std::filesystem::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci,
+                     std::string& error);
+
+// Renumbers the ids inside the save on the card and counts the changes.
+bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& changed, std::string& error);
+
+// Whether a replaced file of the disc changes only pictures or sound. `kind` is its type in an archive of the game, -1
+// for a file outside of them, and lower when it couldn't be looked up.
+bool LooksOrSound(const std::string& name, int kind);
+
+} // namespace zorv::playthrough

@@ -1,0 +1,43 @@
+// Makes up saves of the game.
+//
+//   MadeUpSave save;
+//   save.trainer = u"ROSE";
+//   folder.Write("USA/Card A/rose.gci", MakeGci(MakeSaveFile(save)));
+#pragma once
+
+#include "engine/memcard/card_file.h"
+#include "games/zorv/save/save.h"
+
+#include <string>
+#include <vector>
+
+namespace testkit {
+
+struct MadeUpVorling {
+  std::uint16_t species = 25;
+  std::uint16_t item = 0;
+  std::uint16_t move = 33;
+  std::uint8_t level = 12;
+  std::u16string nickname = u"MOSS";
+  std::uint16_t shadow_id = 0;
+};
+
+struct MadeUpSave {
+  std::u16string trainer = u"ALEX";
+  std::uint32_t trainer_number = 0x12345678;
+  zorv::save::ByteOrder order = zorv::save::ByteOrder::kGameCube;
+  zorv::save::Edition edition = zorv::save::Edition::kZorv;
+  bool japanese = false;
+  std::uint8_t language = 2;
+  std::vector<MadeUpVorling> party = {{}, {133, 13, 45, 50, u"EVE", 5}};
+  std::vector<std::uint16_t> bag = {13, 4};
+  std::uint32_t times_saved = 7;
+};
+
+// A card file's data. The second slot is the newer one; the first holds the save before it, under the name OLD.
+base::Bytes MakeSaveData(const MadeUpSave& save);
+
+// The data in a card file of 43 blocks.
+engine::memcard::CardFile MakeSaveFile(const MadeUpSave& save = {}, std::string_view game_code = "GQVE");
+
+} // namespace testkit
