@@ -13,6 +13,7 @@
 #include "engine/update/layout.h"
 #include "launcher/extra.h"
 #include "launcher/game_info.h"
+#include "launcher/gamepads.h"
 #include "launcher/mod_tools.h"
 #include "launcher/mod_updater.h"
 #include "launcher/pad.h"
@@ -32,6 +33,8 @@ class Client;
 
 namespace launcher {
 
+class Display;
+
 enum class Page : int { kDisc, kExtra, kPreset, kSettings, kControls, kMods, kSave, kReports };
 
 struct PageName {
@@ -39,16 +42,11 @@ struct PageName {
   const char* id;    // in logs and scripts
   const char* label; // in English
 };
-inline constexpr PageName kPageIds[] = {
-    {Page::kDisc, "disc", "Disc"},
-    {Page::kExtra, "extra", "Extra assets"},
-    {Page::kPreset, "preset", "Preset"},
-    {Page::kSettings, "settings", "Settings"},
-    {Page::kControls, "controls", "Controls"},
-    {Page::kMods, "mods", "Mods"},
-    {Page::kSave, "save", "Save"},
-    {Page::kReports, "reports", "Reports"},
-};
+// The pages that there are, in the order of the navigation.
+inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
+                                        {Page::kPreset, "preset", "Preset"},
+                                        {Page::kSettings, "settings", "Settings"},
+                                        {Page::kControls, "controls", "Controls"}};
 
 template <typename Number>
 struct Progress {
@@ -113,8 +111,9 @@ public:
 
   // ---- Settings (settings.cpp)
   void LoadSettings();
+  void ReadSettings();
+  void TakeGamesSettings(); // the game has a settings page of its own
   void SaveSettingsIfChanged();
-  void ReloadSettings(); // after the game, which has a settings page of its own
   void FollowLanguage();
   void ChoosePreset(engine::settings::Preset preset);
   // launcher.ini: which questions of the first start were answered
@@ -132,7 +131,8 @@ public:
   bool data_asked = false;
   std::string followed_language = "\x01"; // no language, so that the first one is followed
 
-  // ---- Window and frame (frame.cpp, pages/)
+  // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
+  void LoadLook(Display& display); // fonts and style, for the scale
   void Frame();
   void PageTitle(const char* title, const std::string& subtitle);
   int GroundIndex() const;  // in `grounds`, or -1
@@ -180,12 +180,10 @@ public:
   bool language_changed = false; // on the Play bar
 
   // ---- Controllers (controllers.cpp)
-  void UpdatePads();
   void SetController(bool on);
-  std::vector<pad::PadInfo> PadList() const;
 
   engine::settings_ui::ControlsPanel controls;
-  std::vector<SDL_Gamepad*> gamepads;
+  Gamepads gamepads;
   pad::Input pad_input;
   pad::Keyboard keyboard;
   pad::FileBrowser browser;
@@ -205,6 +203,8 @@ public:
   void StartWorker(const std::string& disc); // ends the one that runs
   void StopWorker();
   void WorkOnDisc(const std::string& disc); // the worker itself
+  void TakeDiscResults();
+  std::string DiscEdition(); // of the disc judged last
   void MakeDiscIcon(const std::string& disc, const std::string& disc_id);
   bool DiscPlayable(std::string& reason);
   std::string NamesDisc(); // the disc that save hooks may use; empty: none
@@ -214,7 +214,7 @@ public:
 
   Background background;
   std::mutex key_mutex; // guards `disc_key`
-  std::string disc_key; // the edition of the disc judged last
+  std::string disc_key;
   int pictures_seen = 0;
   std::string applied_icon = "\x01"; // no icon, so that the first one is applied
   std::filesystem::path icon_file;   // empty: the program's own icon
@@ -230,8 +230,8 @@ public:
 
   sys::Process* game = nullptr;
   bool game_running = false;
-  bool play_pending = false; // until the worker is ready
-  std::string play_pending_disc;
+  bool play_pending = false;     // until the worker is ready
+  std::string play_pending_disc; // for which the player wanted it
   bool confirm_play = false;
   std::string play_error;
   std::shared_ptr<engine::presence::Client> presence;

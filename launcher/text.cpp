@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 namespace launcher {
 namespace {
@@ -34,6 +35,11 @@ std::vector<std::string> Split(std::string_view text, char separator) {
 }
 
 std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
+
+std::string Environment(const char* name) {
+  const char* const value = std::getenv(name);
+  return value != nullptr ? value : "";
+}
 
 std::string SysWord(const char* word) {
   // Only words that the catalogues know are looked up: the system layer may have others.

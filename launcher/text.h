@@ -15,6 +15,8 @@ std::vector<std::string> Split(std::string_view text, char separator);
 
 std::string HexId(unsigned value); // eight digits
 
+std::string Environment(const char* name); // empty when the variable isn't set
+
 // The system layer's words for its places in the player's language; other words stay as they are.
 std::string SysWord(const char* word);
 std::string ProgramsName();
