@@ -9,10 +9,20 @@
 namespace launcher {
 namespace {
 
-constexpr int kLivelyPause = 16, kIdlePause = 100; // milliseconds
+constexpr int kNap = 16; // milliseconds
+constexpr int kLivelyNaps = 1, kIdleNaps = 6;
 constexpr int kSettlingFrames = 4;
 constexpr float kLeastMouseMove = 3;            // that counts as somebody's hand on the mouse
 constexpr std::uint64_t kLongestCapture = 8000; // milliseconds; without a keyboard nothing else ends it
+
+// Instead of SDL_WaitEventTimeout, which looks a thousand times a second while a controller is plugged in.
+bool WaitForEvent(SDL_Event& event, int naps) {
+  for (; !SDL_PollEvent(&event); --naps) {
+    if (naps == 0) return false;
+    SDL_Delay(kNap);
+  }
+  return true;
+}
 
 } // namespace
 
@@ -42,7 +52,7 @@ bool MainLoop::Lively() const {
 void MainLoop::HandleEvents() {
   SDL_Event event;
   if (settling_frames_ > 0) --settling_frames_;
-  if (!SDL_WaitEventTimeout(&event, Lively() ? kLivelyPause : kIdlePause)) return;
+  if (!WaitForEvent(event, Lively() ? kLivelyNaps : kIdleNaps)) return;
   settling_frames_ = kSettlingFrames;
   do {
     HandleEvent(event);
