@@ -1,0 +1,34 @@
+// Downloads, done by the program "curl", and the checksums by which they are known. These functions take as long as the
+// download does.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace engine::update {
+
+struct FetchOptions {
+  std::uint64_t max_bytes = 0;
+  std::string user_agent = "PortUpdater/1";
+  std::int32_t timeout_ms = 20000;
+  bool https_only = false;
+  // Gets the bytes so far and, where it is known, the total. False cancels the download.
+  std::function<bool(std::uint64_t, std::uint64_t)> progress;
+};
+
+// The error of a cancelled download, in every language.
+inline constexpr std::string_view kStopped = "stopped";
+
+// False with a sentence in `error`; then nothing is left of the download.
+bool FetchToFile(const std::string& address, const std::filesystem::path& destination, const FetchOptions& options,
+                 std::string& error);
+bool FetchToString(const std::string& address, const FetchOptions& options, std::string& out, std::string& error);
+
+// 64 hexadecimal digits.
+std::string Sha256Hex(std::string_view bytes);
+bool Sha256File(const std::filesystem::path& file, std::string& hex, std::string& error);
+
+} // namespace engine::update

@@ -1,0 +1,66 @@
+// The player's folder holds the installed versions side by side, each in a game folder, and names the one that the
+// starter opens. An update is a new game folder; the one that runs is never touched.
+#pragma once
+
+#include "engine/update/manifest.h"
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::update {
+
+// Where the running program lies, and what can be done there.
+struct Layout {
+  bool mac = false;    // an application bundle
+  bool ok = false;     // updates can be installed
+  std::string refusal; // otherwise why not, for the player
+  std::filesystem::path app;
+  std::filesystem::path player_folder;
+  std::string running; // the names of game folders: this program's,
+  std::string current; // the one that starts next time
+  std::string previous;
+  std::string starter; // the file that the player opens
+  std::vector<std::string> starter_names;
+  std::filesystem::path suggested_folder; // for a new player folder, when this copy lies in none
+};
+
+struct InstallRequest {
+  Layout layout;
+  Manifest manifest;
+  std::filesystem::path package;
+  std::vector<std::string> files; // that every game folder must hold
+};
+
+// "game", or "game-" and a version.
+bool IsGameFolderName(std::string_view name);
+
+// Both read and write which game folder the starter opens.
+bool ReadPointer(const std::filesystem::path& player_folder, std::string& current, std::string& previous);
+bool WritePointer(const std::filesystem::path& player_folder, const std::string& current, const std::string& previous,
+                  std::string& error);
+
+std::filesystem::path GameFolderPath(const Layout& layout, const std::string& name);
+std::string FolderVersion(const std::filesystem::path& folder); // empty when it has none
+bool FolderUsable(const std::filesystem::path& folder, const std::vector<std::string>& files);
+
+// `starter_names` has "|" between the names.
+Layout FindLayout(const std::filesystem::path& program_folder, std::string_view starter_names);
+
+// A place for a new player folder beside a folder.
+std::filesystem::path SuggestPlayerFolder(const std::filesystem::path& folder);
+// The name of the cloud service that keeps the path in step; empty when none does.
+std::string SyncedFolderName(const std::filesystem::path& path);
+
+bool PackageIsTarGz();
+
+// False with a sentence in `error`, and everything is as it was. A stop gives the error `kStopped`.
+bool Install(const InstallRequest& request, std::string& new_folder, std::string& error,
+             const std::function<bool()>& stop);
+bool SetUpPlayerFolder(const InstallRequest& request, const std::filesystem::path& program_folder,
+                       const std::filesystem::path& target, std::string& error, const std::function<bool()>& stop);
+bool GoBack(const Layout& layout, const std::vector<std::string>& files, std::string& error);
+
+} // namespace engine::update

@@ -1,0 +1,87 @@
+// The icon that the player has chosen for the launcher's window. A file in the icons folder stands for it, so that
+// shortcuts can show it too.
+#include "base/folders.h"
+#include "launcher/app.h"
+#include "launcher/text.h"
+#include "platform/window_icon.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+constexpr int kProgramsOwn = 1; // icon resource that every window has from the start
+constexpr std::size_t kDiscIdLength = 6;
+
+std::string Filename(std::string id) {
+  std::erase_if(id, [](unsigned char c) { return !(c < 0x80 && std::isalnum(c)) && c != '_' && c != '-'; });
+  return id + ".ico";
+}
+
+const GameInfo::OwnIcon* FindOwnIcon(const GameInfo& info, const std::string& id) {
+  const auto found = std::ranges::find(info.own_icons, id, &GameInfo::OwnIcon::id);
+  return found != info.own_icons.end() ? &*found : nullptr;
+}
+
+// An icon of the program's resources, as a file.
+std::filesystem::path SaveOwnIcon(const GameInfo& info, const std::string& id) {
+  const GameInfo::OwnIcon* const icon = FindOwnIcon(info, id);
+  if (icon == nullptr || icon->index == kProgramsOwn) return {};
+  std::error_code error;
+  std::filesystem::create_directories(info.icons_folder, error);
+  const std::filesystem::path file = info.icons_folder / Filename(id);
+  return PortWindowIcon_SaveResource(icon->index, file.c_str()) ? file : std::filesystem::path{};
+}
+
+// What `KeepForDisc` left in an earlier run: the disc isn't checked yet, but the window need not wait for that.
+std::filesystem::path FindLastIcon(const GameInfo& info) {
+  std::filesystem::path last;
+  for (const std::filesystem::directory_entry& entry : base::ListFolder(info.icons_folder)) {
+    const std::string stem = entry.path().stem().string();
+    if (entry.path().extension() == ".ico" && stem.size() == kDiscIdLength &&
+        std::ranges::all_of(stem, [](unsigned char c) { return c < 0x80 && std::isalnum(c); })) {
+      last = entry.path();
+    }
+  }
+  return last;
+}
+
+// The icon under the disc's own name; the chosen file itself when it can't be copied.
+std::filesystem::path KeepForDisc(const GameInfo& info, const std::string& key, const std::filesystem::path& chosen) {
+  const std::filesystem::path kept = info.icons_folder / Filename(key);
+  std::error_code error;
+  if (chosen.empty()) {
+    std::filesystem::remove(kept, error);
+    return {};
+  }
+  std::filesystem::copy_file(chosen, kept, std::filesystem::copy_options::overwrite_existing, error);
+  if (!error) return kept;
+  Log("the icon couldn't be copied to " + kept.string() + ": " + error.message());
+  return chosen;
+}
+
+} // namespace
+
+void App::ApplyIconChoice() {
+  applied_icon = settings.Text("system.app_icon");
+  std::string name = ResolvedIconId();
+  std::string key;
+  icon_file = SaveOwnIcon(info, name);
+  {
+    const std::lock_guard lock(background.mutex);
+    key = background.icon_key;
+    const auto choice = std::ranges::find(background.icon_choices, name, &Background::IconChoice::id);
+    if (choice != background.icon_choices.end()) icon_file = choice->file;
+  }
+  if (!key.empty()) {
+    icon_file = KeepForDisc(info, key, icon_file);
+  } else if (icon_file.empty() && FindOwnIcon(info, applied_icon) == nullptr) {
+    icon_file = FindLastIcon(info);
+    name = "last time's";
+  }
+  PortWindowIcon_SetAppId(window, info.app_id.c_str());
+  const bool applied = PortWindowIcon_Apply(window, icon_file.empty() ? nullptr : icon_file.c_str()) != 0;
+  Log("window icon: " + (applied ? name + " (" + icon_file.string() + ")" : "the program's own"));
+}
+
+} // namespace launcher

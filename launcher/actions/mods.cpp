@@ -1,0 +1,50 @@
+// The mod list: read anew, and written after every change.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/games.h"
+#include "launcher/app.h"
+#include "launcher/text.h"
+
+namespace launcher {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::mods::Message;
+
+void App::ReloadMods() {
+  mod_load_messages.clear();
+  mod_folders = engine::mods::FindMods(info.mods_folder, mod_load_messages);
+  std::vector<std::string> problems;
+  const bool was_there = engine::mods::ReadModListFile(info.mod_list_file, mods, problems);
+  for (const std::string& problem : problems) mod_load_messages.push_back({Message::Warning, problem});
+
+  const std::vector<std::string> added = engine::mods::AddNewMods(mods, mod_folders);
+  review_dirty = true;
+  for (const std::string& id : added) {
+    const engine::mods::ModFolder* const folder = engine::mods::FindById(mod_folders, id);
+    const char* const text = folder != nullptr && folder->texture_pack
+                                 ? Tr("New texture pack found: %s (added, switched on: it only changes pictures)")
+                                 : Tr("New mod found: %s (added, switched off)");
+    mod_load_messages.push_back({Message::Note, Fmt(text, id.c_str())});
+  }
+  if (!added.empty() || (!was_there && !mod_folders.empty())) SaveMods();
+}
+
+void App::SaveMods() {
+  review_dirty = true;
+  mods_error.clear();
+  if (info.player_files_read_only) {
+    Log("mods: " + info.read_only_notice);
+  } else if (!engine::mods::WriteModListFile(info.mod_list_file, mods)) {
+    mods_error = Fmt(Tr("The mod list couldn't be saved to %s."), info.mod_list_file.c_str());
+    Log("mods: " + mods_error);
+  }
+}
+
+std::string App::ModTarget() {
+  const std::lock_guard lock(background.mutex);
+  if (!background.verdict_ready) return {};
+  return engine::mods::MakeTarget(background.verdict.disc_id, background.verdict.edition);
+}
+
+} // namespace launcher

@@ -1,0 +1,74 @@
+// The list of save slots, as the launcher knows it.
+#include "launcher/app.h"
+#include "launcher/text.h"
+
+namespace launcher {
+namespace {
+
+constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
+
+} // namespace
+
+std::filesystem::path App::SavesFolder() {
+  return info.saves.saves_folder_of ? info.saves.saves_folder_of(DiscEdition()) : info.saves.saves_root;
+}
+
+void App::LookAtSlots(bool force) {
+  if (info.saves.saves_root.empty()) return;
+  const std::uint64_t now = SDL_GetTicks();
+  if (!force && slots_looked_at != 0 && now - slots_looked_at < kPause) return;
+  slots_looked_at = std::max<std::uint64_t>(now, 1);
+
+  const std::string edition = DiscEdition();
+  const bool other_game = edition != slots_key;
+  if (other_game) {
+    slots_key = edition;
+    slots = {};
+    open_slot.clear();
+    open_slot_chosen = false;
+  }
+
+  const std::filesystem::path folder = SavesFolder();
+  std::string message;
+  engine::memcard::slots::Index found = engine::memcard::slots::Load(folder, &message);
+  if (!message.empty() && message != slots_message) Log("saves: " + message);
+  slots_message = message;
+  const bool active_changed = !slots.slots.empty() && slots.Active().id != found.Active().id;
+  slots = std::move(found);
+
+  slot_rows.clear();
+  for (const engine::memcard::slots::Slot& slot : slots.slots) {
+    slot_rows.push_back(info.saves.save_row_of ? info.saves.save_row_of(engine::memcard::slots::RootOf(folder, slot.id))
+                                               : GameInfo::SaveRow{});
+  }
+  if (!open_slot_chosen) {
+    open_slot_chosen = true;
+    OpenSlotIs(slots.Active().id);
+  } else if (!open_slot.empty() && OpenSlot() == nullptr) {
+    OpenSlotIs("");
+  }
+  open_summary_stale |= force || other_game;
+  if (active_changed) ActiveSaveChanged();
+}
+
+void App::OpenSlotIs(const std::string& id) {
+  if (id == open_slot) return;
+  open_slot = id;
+  backups_shown = false;
+  backups_looked_at = 0;
+  backup_choice.clear();
+  backup_message.clear();
+  code_message.clear();
+}
+
+const engine::memcard::slots::Slot* App::OpenSlot() const {
+  return open_slot.empty() ? nullptr : slots.Find(open_slot);
+}
+
+void App::ActiveSaveChanged() {
+  if (info.saves.forget_active_save) info.saves.forget_active_save();
+  backups_looked_at = 0;
+  RereadSave();
+}
+
+} // namespace launcher

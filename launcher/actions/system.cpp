@@ -1,0 +1,32 @@
+// What the launcher has the system do with files: show them, and put the launcher within reach.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/text.h"
+
+namespace launcher {
+
+using engine::i18n::Tr;
+
+void App::OpenInSystem(const std::filesystem::path& path) {
+  if (sys::OpenInSystem(path)) return;
+  not_opened_path = path.string();
+  Log("couldn't be opened by the system: " + not_opened_path);
+}
+
+void App::Shortcut(bool desktop) {
+  const sys::Folder place = desktop ? sys::Folder::Desktop : sys::Folder::ProgramsMenu;
+  const std::filesystem::path folder =
+      info.shortcut_folder.empty() ? sys::KnownFolder(place, true) : info.shortcut_folder;
+  if (folder.empty()) {
+    shortcut_made = false;
+    shortcut_message =
+        base::Fmt(Tr("The system didn't say where your %s is."), desktop ? Tr("desktop") : ProgramsName().c_str());
+    return;
+  }
+  shortcut_made = sys::MakeShortcut(folder, info.name, info.name + " " + info.subtitle, info.restart_program, icon_file,
+                                    shortcut_message);
+  Log(shortcut_message);
+}
+
+} // namespace launcher

@@ -1,0 +1,37 @@
+#include "launcher/app.h"
+
+#include "launcher/launcher.h"
+
+namespace launcher {
+namespace {
+
+void StopAndJoin(std::thread& thread, StopFlag& stop) {
+  if (!thread.joinable()) return;
+  stop = true;
+  thread.join();
+  stop = false;
+}
+
+} // namespace
+
+App::App(const GameInfo& description) : info(description) {
+  browser.recent_file = info.settings_folder / "launcher_recent_folders.txt";
+}
+
+App::~App() {
+  StopWorker();
+  StopAndJoin(update_thread, update_stop);
+  StopAndJoin(summary_thread, summary_stop);
+  StopAndJoin(import_thread, import_stop);
+  for (const std::unique_ptr<ExtraState>& state : extra_jobs) {
+    state->job.Cancel();
+    if (state->look_thread.joinable()) state->look_thread.join();
+  }
+  StopAndJoin(data_thread, data_stop);
+}
+
+void App::StopWorker() { StopAndJoin(background.thread, background.stop); }
+
+int Run(const GameInfo& info) { return App(info).Run(); }
+
+} // namespace launcher

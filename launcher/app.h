@@ -1,0 +1,566 @@
+// The launcher's window with everything it knows. Pages draw from these members and record what the player chose,
+// actions do it, jobs do what is slow on threads of their own.
+//
+// The UI thread owns everything that has no lock named beside it. A job stores its result first, then the flag that
+// tells of it.
+#pragma once
+
+#include "engine/memcard/backups.h"
+#include "engine/mods/mod_list.h"
+#include "engine/mods/review.h"
+#include "engine/saveslots/slots.h"
+#include "engine/settings_ui/controls_panel.h"
+#include "engine/update/layout.h"
+#include "launcher/extra.h"
+#include "launcher/game_info.h"
+#include "launcher/gamepads.h"
+#include "launcher/mod_tools.h"
+#include "launcher/mod_updater.h"
+#include "launcher/pad.h"
+#include "launcher/pictures.h"
+#include "launcher/reports.h"
+#include "launcher/style.h"
+#include "launcher/sys.h"
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <optional>
+
+namespace engine::presence {
+class Client;
+}
+
+namespace launcher {
+
+class Display;
+
+enum class Page : int { kDisc, kExtra, kPreset, kSettings, kControls, kMods, kSave, kReports };
+
+struct PageName {
+  Page page;
+  const char* id;    // in logs and scripts
+  const char* label; // in English
+};
+// The pages that there are, in the order of the navigation.
+inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
+                                        {Page::kPreset, "preset", "Preset"},
+                                        {Page::kSettings, "settings", "Settings"},
+                                        {Page::kControls, "controls", "Controls"}};
+
+template <typename Number>
+struct Progress {
+  std::atomic<Number> done{0};
+  std::atomic<Number> total{0};
+
+  void Reset() { done = total = 0; }
+};
+
+// The disc worker: judges the disc, reads the active save, then makes pictures and prepares the game.
+struct Background {
+  struct IconChoice {
+    std::string id;
+    std::string label;
+    std::filesystem::path file; // an .ico
+    icon::Image picture;
+  };
+  struct GroundChoice {
+    std::string id;
+    std::string label;
+    icon::Image picture;
+  };
+
+  std::thread thread;
+  StopFlag stop{false};
+  std::atomic<bool> busy{false};          // until there are a verdict, a summary and the first pictures
+  std::atomic<bool> preparing{false};     // more pictures or shaders are still to be made
+  std::atomic<bool> skip_pictures{false}; // Play doesn't wait for the game's pictures
+  std::atomic<bool> shaders_pending{false};
+  std::atomic<bool> shader_reported{false}; // there is progress to show
+  Progress<std::uint64_t> check_progress;   // bytes
+  Progress<std::uint32_t> shader_progress;
+
+  std::mutex mutex; // guards the rest
+  std::string disc;
+  bool verdict_ready = false; // `verdict` is that of `disc`
+  DiscVerdict verdict;
+  bool summary_ready = false;
+  SaveSummary summary; // of the active save
+  bool icons_made = false;
+  int pictures_made = 0; // counts the changes of the next three
+  std::string icon_key;
+  std::vector<IconChoice> icon_choices;
+  std::vector<GroundChoice> ground_choices;
+  std::string status; // about the pictures, for the Disc page
+};
+
+enum class UpdateState { kNone, kChecking, kNewest, kOffered, kInstalling, kInstalled, kFailed };
+enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
+enum class RemoveState { kAsked, kRemoved, kSomeLeft };
+enum class SlotQuestion { kNone, kNew, kRename, kDelete };
+
+class App {
+public:
+  explicit App(const GameInfo& description);
+  ~App(); // waits for every thread, but leaves the game alone
+  App(const App&) = delete;
+  App& operator=(const App&) = delete;
+
+  // Start, main loop and end; returns the exit code.
+  int Run();
+
+  // ---- Settings (settings.cpp)
+  void LoadSettings();
+  void ReadSettings();
+  void TakeGamesSettings(); // the game has a settings page of its own
+  void SaveSettingsIfChanged();
+  void FollowLanguage();
+  void ChoosePreset(engine::settings::Preset preset);
+  // launcher.ini: which questions of the first start were answered
+  void ReadLauncherState();
+  void SaveLauncherState();
+
+  const GameInfo& info;
+  engine::settings::Registry settings;
+  engine::settings::SavedState saved_settings; // as last saved, or tried to be
+  std::vector<std::string> settings_messages;  // notes about settings.ini
+  std::string settings_error;                  // why it couldn't be saved
+  bool settings_existed = false;
+  bool preset_asked = false;
+  bool preset_pending = false;
+  bool data_asked = false;
+  std::string followed_language = "\x01"; // no language, so that the first one is followed
+
+  // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
+  void LoadLook(Display& display); // fonts and style, for the scale
+  void Frame();
+  void PageTitle(const char* title, const std::string& subtitle);
+  int GroundIndex() const;  // in `grounds`, or -1
+  bool BackPressed() const; // the controller's way to cancel a window
+  void DrawDiscPage();
+  void DrawExtraPage();
+  void DrawExtraRow(int source);
+  void DrawPresetPage();
+  void DrawSettingsPage();
+  void DrawControlsPage();
+  void DrawModsPage();
+  void DrawSavePage();
+  void DrawReportsPage();
+  void DrawBottomBar(); // the Play bar
+  void DrawNotOpened();
+  void DrawWelcome();
+  void DrawLauncherMenu();
+  void DrawDataWindows();
+  void DrawUpdateWindows();
+  void DrawModUpdateWindows();
+  void DrawModToolWindows();
+
+  SDL_Window* window = nullptr;
+  SDL_Renderer* renderer = nullptr;
+  Fonts fonts;
+  float window_scale = 1; // the display's
+  float scale = 1;        // of everything drawn: larger in controller mode
+  bool rebuild_fonts = false;
+  bool quit = false;
+  Page page = Page::kDisc;
+  engine::settings_ui::Options options; // for the pages of settings
+  std::string settings_tab_wanted;      // ids of tabs
+  std::string settings_tab;
+  std::vector<std::string> settings_tabs;
+  std::string extra_tab_wanted;
+  std::string extra_tab;
+  std::vector<std::string> extra_tabs;
+  bool show_welcome = false; // requests to open a window
+  bool menu_wanted = false;
+  bool ask_data = false;
+  bool ask_updates = false;
+  std::string not_opened_path; // what the system couldn't open
+  std::string play_refusal;    // why Play is disabled
+  ImGuiID play_button_id = 0;
+  bool language_changed = false; // on the Play bar
+
+  // ---- Controllers (controllers.cpp)
+  void SetController(bool on);
+
+  engine::settings_ui::ControlsPanel controls;
+  Gamepads gamepads;
+  pad::Input pad_input;
+  pad::Keyboard keyboard;
+  pad::FileBrowser browser;
+  bool controller_mode = false;
+  bool pad_forced = false; // the mode stays
+  bool focus_nav = false;  // moves of the focus, due in the next frame
+  bool nav_focused = false;
+  bool enter_page = false;
+  int enter_page_countdown = 0;
+  float prompt_bar_height = 0;
+  std::vector<std::uint16_t> test_keys; // count as held on the Controls page
+  std::uint64_t adapter_probed_at = 0;
+  int adapter_logged_state = -1;
+
+  // ---- Disc (jobs/disc_worker.cpp, jobs/disc_pictures.cpp, actions/disc.cpp)
+  void SelectDisc(const std::string& path);
+  void StartWorker(const std::string& disc); // ends the one that runs
+  void StopWorker();
+  void WorkOnDisc(const std::string& disc); // the worker itself
+  void TakeDiscResults();
+  std::string DiscEdition(); // of the disc judged last
+  void MakeDiscIcon(const std::string& disc, const std::string& disc_id);
+  bool DiscPlayable(std::string& reason);
+  std::string NamesDisc(); // the disc that save hooks may use; empty: none
+  std::string RememberedPlainDisc() const;
+  std::string ResolvedIconId();
+  void ApplyIconChoice();
+
+  Background background;
+  std::mutex key_mutex; // guards `disc_key`
+  std::string disc_key;
+  int pictures_seen = 0;
+  std::string applied_icon = "\x01"; // no icon, so that the first one is applied
+  std::filesystem::path icon_file;   // empty: the program's own icon
+  Texture icon_texture;
+  std::vector<Texture> own_icon_textures;
+  std::vector<Texture> disc_icon_textures;
+  std::vector<Labelled> grounds; // ids and labels of the launcher's backgrounds
+  std::vector<Texture> ground_textures;
+
+  // ---- Play (play.cpp)
+  void Play(bool force); // `force`: the player has read the warning about the disc
+  void WatchGame();
+
+  sys::Process* game = nullptr;
+  bool game_running = false;
+  bool play_pending = false;     // until the worker is ready
+  std::string play_pending_disc; // for which the player wanted it
+  bool confirm_play = false;
+  std::string play_error;
+  std::shared_ptr<engine::presence::Client> presence;
+
+  // ---- Script (script.cpp, script_steps.cpp)
+  void RunScript(); // once a frame
+  void DoStep(const std::string& step);
+
+  std::vector<std::string> script;
+  std::size_t script_next = 0;
+  int script_frames = 0;
+  std::string script_wait;
+  std::string shot_path;            // takes a picture of the next frame
+  bool script_close = false;        // the open window closes in this frame
+  std::deque<pad::Btn> pad_buttons; // pressed one after the other
+  int pad_button_frames = 0;
+
+  // ---- Files and the system (actions/dialogs.cpp, actions/system.cpp)
+  // Asks for a file or folder with the system's dialog, or with `browser` in controller mode and where the system has
+  // no dialog. `done` runs on the UI thread, outside the frame; when the player gives up, never.
+  void BrowseFor(const pad::FileBrowser::Request& request, std::function<void(const std::string& path)> done);
+  void OpenInSystem(const std::filesystem::path& path);
+  void Shortcut(bool desktop);
+  void TakeDialogAnswers();
+
+  // Outlives the launcher if a dialog does.
+  struct DialogAnswers {
+    std::mutex mutex;
+    std::vector<std::function<void()>> waiting;
+  };
+  std::shared_ptr<DialogAnswers> dialog_answers = std::make_shared<DialogAnswers>();
+  std::string shortcut_message;
+  bool shortcut_made = false;
+
+  // ---- Mods (actions/mods.cpp, pages/mods.cpp)
+  void ReloadMods();
+  void SaveMods();
+  void RebuildReview();
+  std::string ModTarget(); // the disc's target key; empty while there is no verdict
+  void InitModUpdater();
+  void InitModTools();
+
+  engine::mods::ModList mods;
+  std::vector<engine::mods::ModFolder> mod_folders;
+  std::vector<engine::mods::Message> mod_load_messages;
+  std::string mods_error;
+  std::vector<engine::mods::ReviewRow> review; // points into `mod_folders`
+  bool review_dirty = true;
+  std::map<std::string, std::string> review_needs;
+  std::map<std::string, std::string> review_support;
+  std::map<std::string, modupd::PreviousInfo> review_previous;
+  std::vector<std::string> mod_messages; // the last six
+  std::string turn_on_pending;
+  std::string new_list_name;
+  modupd::Updater mod_updater;
+  modtools::Tools mod_tools;
+
+  // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
+  std::filesystem::path SavesFolder();
+  void LookAtSlots(bool force);
+  void OpenSlotIs(const std::string& id);
+  const engine::memcard::slots::Slot* OpenSlot() const;
+  const engine::memcard::slots::Slot* SlotByArg(const std::string& argument) const;
+  bool SlotsLocked(std::string& why) const;
+  bool SlotDone(bool ok, const std::string& text);
+  void ActiveSaveChanged();
+  bool ChooseSlot(const std::string& id);
+  bool NewSlot(const std::string& name);
+  bool RenameSlot(const std::string& name);
+  bool DuplicateSlot();
+  bool DeleteSlot();
+  bool ExportSlot(const std::string& path);
+  void ExportAllSaves(const std::filesystem::path& folder);
+  bool BinFolder(const std::filesystem::path& folder, std::string& error);
+  void CopyCode(const std::string& code);
+  void DrawSlots();
+  void DrawSlotBox(const engine::memcard::slots::Slot& slot, bool locked, bool& duplicate);
+  void DrawThumbnail(const std::filesystem::path& picture, float height, float max_width);
+
+  engine::memcard::slots::Index slots;
+  std::vector<GameInfo::SaveRow> slot_rows; // one for each slot
+  std::string slots_key;                    // the edition whose slots these are
+  std::uint64_t slots_looked_at = 0;        // 0: never
+  std::string slots_message;
+  std::string open_slot;
+  bool open_slot_chosen = false;
+  std::string slot_message;
+  bool slot_message_ok = false;
+  std::string slot_name;
+  SlotQuestion slot_question = SlotQuestion::kNone;
+  struct Thumb {
+    Texture texture;
+    int width = 0;
+    int height = 0;
+    std::filesystem::file_time_type file_time;
+    bool shown = false;
+    std::uint64_t looked_at = 0;
+  };
+  std::map<std::string, Thumb> thumbs; // by path
+
+  // ---- What a save holds (jobs/save_summary.cpp, pages/save_contents.cpp)
+  void RereadSave();
+  bool OpenSummary(SaveSummary& out);
+  void DrawSaveContents(const SaveSummary& summary);
+
+  std::thread summary_thread;
+  StopFlag summary_stop{false};
+  std::atomic<bool> summary_busy{false};
+  std::mutex summary_mutex; // guards the next three
+  std::string open_summary_key;
+  SaveSummary open_summary;
+  bool open_summary_ready = false;
+  std::string open_summary_request;
+  bool open_summary_stale = false;
+  bool looks_open = false;
+  bool looks_close = false;
+  std::string looks_pending;
+  std::string looks_message;
+  std::string code_message;
+  bool spoilers_open = false;
+  bool spoilers_close = false;
+
+  // ---- Backups (actions/backups.cpp)
+  std::filesystem::path BackupsFolder();
+  void LookAtBackups(bool force);
+  void RestoreBackup();
+  void DrawBackups(bool compact);
+
+  std::vector<engine::memcard::backups::Backup> backups;
+  std::uint64_t backups_looked_at = 0; // 0: at the next look, whatever the time
+  std::string backup_choice;
+  std::string backup_message;
+  bool backup_message_ok = false;
+  bool backups_shown = false;
+
+  // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp)
+  void ImportFind();
+  void ImportChooseFile();
+  bool ImportPick(const std::string& text);
+  bool ImportConfirm(int edition);
+  bool ImportSlot(const std::string& file);
+  bool ImportCommit(const std::filesystem::path& file, const GameInfo::ImportCheck& check);
+  bool TradePick(const std::string& path);
+  bool TradeConfirm();
+  bool MonsPick(const std::string& path);
+  bool MonsConfirm();
+  void DrawTrade(const engine::memcard::slots::Slot& slot, bool locked);
+  void DrawMons(const engine::memcard::slots::Slot& slot, bool locked);
+
+  static constexpr int kNoImport = -1; // of `import_choice`; from 0 on it is an index of `import_offers`
+  static constexpr int kImportFile = -2;
+
+  bool import_open = false;
+  std::thread import_thread;
+  StopFlag import_stop{false};
+  std::atomic<bool> import_busy{false};
+  std::mutex import_mutex; // guards the next two
+  std::vector<GameInfo::ImportOffer> import_offers;
+  bool import_scanned = false;
+  bool import_scan_logged = true;
+  std::optional<GameInfo::ImportOffer> import_file;
+  int import_choice = kNoImport;
+  std::string import_error;
+
+  std::string trade_slot;
+  std::filesystem::path trade_file;
+  GameInfo::Saves::TradeView trade;
+  bool trade_loaded = false;
+  std::string trade_error;
+  int trade_yours = -1;
+  int trade_theirs = -1;
+  std::string trade_result;
+  bool trade_result_ok = false;
+
+  std::string mons_slot;
+  std::filesystem::path mons_file;
+  GameInfo::Saves::MonsView mons;
+  bool mons_loaded = false;
+  std::string mons_error;
+  std::vector<char> mons_ticked;
+  int mons_mode = 0; // 1: out of a modded save; 0: out of one of the sibling game
+
+  // ---- Save editor (actions/save_editor.cpp, pages/save_editor.cpp)
+  bool EditOpen(const engine::memcard::slots::Slot& slot);
+  void EditSet(const std::string& key, const std::string& value);
+  void EditSaveNow();
+  void EditClose();
+  void DrawEditSave();
+
+  std::string edit_slot; // empty: closed
+  GameInfo::Saves::EditView edit;
+  std::string edit_message;
+  bool edit_message_ok = false;
+  bool edit_confirm_wanted = false;
+  bool edit_understood = false;
+  bool edit_discard_wanted = false;
+  std::map<std::string, std::string> edit_typed;
+  std::map<std::string, std::string> edit_seen;
+  std::string edit_choice_key;
+  std::string edit_filter;
+  std::string edit_key;
+  std::string edit_value;
+
+  // ---- Extra assets (actions/extra.cpp, jobs/extra_look.cpp)
+  struct ExtraState {
+    extra::DiscCheck disc_check;
+    extra::MakeJob job;
+    bool make_started = false; // and its end not yet taken over
+    std::optional<extra::MakeJob::Snapshot> last_result;
+    std::string make_message;
+
+    std::thread look_thread;
+    std::atomic<bool> looking{false};
+    bool look_again = false;
+    std::mutex look_mutex; // guards the rest
+    extra::Status status;
+    extra::SecondStatus second_status;
+    extra::SecondStatus third_status;
+    bool unfinished_kept = false;
+    std::vector<std::string> names;
+    bool converter_present = false;
+    bool looked = false;
+  };
+
+  void ExtraStart();
+  void ExtraPoll();
+  void ExtraLook(int source);
+  void ExtraSelectDisc(int source, const std::string& path);
+  void ExtraMake(int source, bool confirmed);
+  void ExtraCancel(int source);
+  void ExtraRemove(int source);
+  std::filesystem::path ExtraFolder(const GameInfo::ExtraSource& source) const;
+  std::filesystem::path ExtraFolder2(const GameInfo::ExtraSource& source) const;
+  std::filesystem::path ExtraFolder3(const GameInfo::ExtraSource& source) const;
+
+  std::vector<std::unique_ptr<ExtraState>> extra_jobs; // one for each source
+  int extra_warning = -1;                              // sources whose question is to open
+  int remove_extra = -1;
+  bool close_extra_warning = false;
+
+  // ---- Reports (actions/reports.cpp, pages/reports.cpp)
+  void LookAtReports(bool force);
+  void LookAtSessions();
+  void DeleteReport();
+  void ExportReport(const std::string& path);
+  void SaveSession(const std::string& path);
+  void DrawSessionWindow();
+
+  std::vector<reports::Report> reports;
+  std::uint64_t reports_looked_at = 0;
+  std::string chosen_report;
+  std::string report_message;
+  bool report_message_ok = false;
+  reports::ExportOptions export_options;
+  Texture report_picture;
+  std::string report_picture_of = "\x01"; // no report
+  SDL_Point report_picture_size{};
+  std::vector<reports::Session> sessions;
+  std::size_t chosen_session = 0;
+  reports::SessionBundle session_bundle;
+  std::string bundle_key = "\x01"; // no session
+  bool session_window = false;
+  std::string session_message;
+  bool session_message_ok = false;
+
+  // ---- Updates of the program (actions/updates.cpp, jobs/update_*.cpp)
+  void FindVersions();
+  void StartUpdateCheck(bool asked);
+  void StartUpdateInstall(bool new_folder);
+  void SkipUpdate();
+  bool GoBackVersion(std::string& error);
+  void RestartLauncher();
+  void ReadUpdaterState();
+  void SaveUpdaterState();
+  std::string NewestInstalled() const;
+  std::string FolderVersionOf(const std::string& folder) const;
+
+  engine::update::Layout layout;
+  std::thread update_thread;
+  std::atomic<bool> update_busy{false};
+  StopFlag update_stop{false};
+  Progress<std::uint64_t> update_progress; // bytes
+  std::atomic<int> update_generation{0};   // counts the ends of jobs
+  int update_generation_seen = 0;
+  std::mutex update_mutex; // guards the next five
+  UpdateState update_state = UpdateState::kNone;
+  engine::update::Manifest update_manifest;
+  std::string update_message;
+  bool update_install_started = false;
+  bool update_offer = false;
+  bool updates_asked = false;
+  std::string skipped_version;
+  std::string update_folder;
+  bool open_offer = false;
+  bool open_go_back = false;
+  std::string restart_message;
+
+  // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
+  void AskFirstStart(); // where the data is kept, and which preset to begin with
+  void AnswerDataFirst(bool portable);
+  void RestartForData();
+  bool DataLocked(std::string& reason) const;
+  void AskMoveData(bool portable);
+  void StartMoveData();
+  void AskRemoveData();
+  void RemoveAllData();
+  void OpenDataFolder();
+  void DrawDataCard();
+
+  std::thread data_thread;
+  std::atomic<bool> data_busy{false};
+  StopFlag data_stop{false};
+  std::atomic<DataState> data_state{DataState::kNone};
+  std::atomic<std::uint64_t> data_done_files{0};
+  std::atomic<std::uint64_t> data_done_bytes{0};
+  std::uint64_t data_total_files = 0;
+  std::uint64_t data_total_bytes = 0;
+  bool data_to_portable = false;
+  std::filesystem::path data_from;
+  std::filesystem::path data_to;
+  std::mutex data_mutex; // guards the next two
+  bool data_moved = false;
+  std::string data_result;
+  std::string data_message;
+  bool data_message_ok = false;
+  bool open_data_move = false;
+  bool open_data_remove = false;
+  RemoveState remove_state = RemoveState::kAsked;
+  int remove_saves = 0;
+};
+
+} // namespace launcher

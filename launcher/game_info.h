@@ -1,0 +1,370 @@
+// What the launcher knows of the game: names, folders and hooks. The program fills it in once; then it only is read.
+//
+// A hook that isn't set means that the game has no such feature. Hooks return false with one sentence for the player in
+// `error`. Those with a `stop` run on threads that somebody may have to wait for: they end soon after it is set.
+#pragma once
+
+#include "engine/mods/load.h"
+#include "engine/settings/settings.h"
+#include "launcher/icon.h"
+
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace engine::modcheck {
+struct GameRules;
+}
+
+namespace launcher {
+
+using Labelled = std::pair<std::string, std::string>; // what it is, in English, and its value
+using StopFlag = std::atomic<bool>;
+
+struct DiscVerdict {
+  enum Type : std::int32_t {
+    kGood,
+    kNotCompared, // the right disc, but not compared with a known copy
+    kDoubtful,    // may be played once the player has read the message
+    kUnusable,
+  };
+
+  Type type = kUnusable;
+  std::string message;
+  std::string disc_id;
+  std::string title;
+  std::string edition; // empty for the plain game
+};
+
+// What one save holds, for the Save page.
+struct SaveSummary {
+  enum State : std::int32_t { kNone, kRead, kUnreadable };
+
+  State state = kNone;
+  std::string card;    // where it lies
+  std::string message; // why there is nothing to show
+  std::vector<Labelled> facts;
+  std::vector<std::string> party_columns;
+  std::vector<std::vector<std::string>> party;
+  std::vector<std::string> notes;
+  std::filesystem::path picture;
+  std::vector<Labelled> setup; // how it is being played
+  std::vector<std::string> setup_notes;
+  std::string randomizer_code;
+  std::filesystem::path spoiler_file;
+  std::filesystem::path setup_file; // set when its looks can be changed
+  std::string looks;
+  std::vector<Labelled> looks_choices; // ids and names
+};
+
+struct GameInfo {
+  struct OwnIcon {
+    std::string id;
+    std::string label;
+    std::int32_t index = 0;
+  };
+
+  // A picture from the player's disc.
+  struct DiscPicture {
+    std::string id;
+    std::string label;
+    icon::Image image;
+    icon::Image small_image;
+    bool background = false; // of the launcher; otherwise an icon
+  };
+
+  // A save in the list of slots.
+  struct SaveRow {
+    std::int32_t state = 0; // 1: a save that can be read
+    std::string trainer;
+    std::string progress;
+    std::string setup;
+    std::string edition;
+    std::string wrong_edition; // why the chosen disc won't load it
+    std::filesystem::path picture;
+  };
+
+  struct ImportCheck {
+    std::string trainer;
+    std::filesystem::path folder; // where it goes in the new slot
+    std::string file_name;
+    base::Bytes gci; // empty: the chosen file as it is
+    SaveSummary summary;
+    bool ask_edition = false; // only the player knows which game it is from
+  };
+
+  struct ImportOffer {
+    std::filesystem::path path;
+    std::string label; // where it was found
+    ImportCheck check;
+  };
+
+  // Tells a disc image or a dump by its id and title.
+  using Identify =
+      std::function<bool(const std::string& file, std::string& id, std::string& title, std::string& error)>;
+
+  // Another game's disc or dump from which a converter makes assets for this game.
+  struct ExtraSource {
+    // Something more that the same run makes.
+    struct Product {
+      std::string folder; // empty: there is none
+      std::string file;
+      std::string mod_id;
+      std::string title;
+      std::int32_t version = 0;
+      std::int32_t recipe = 0; // the lowest that isn't stale; 0: all are good
+      std::string stale_note;
+    };
+
+    std::string id;
+    std::string disc_title;
+    std::vector<std::string> disc_ids;
+    std::string title;
+    std::string make_label = "Make";
+    std::string description;
+    std::string disc_setting;
+    std::string mod_id;
+    std::string enable_setting;
+    std::string count_folder = "fsys";
+    bool needs_plain_disc = false;
+    bool needs_game_disc = true;
+    std::string names_file;
+    std::string ready_note;
+    bool is_dump = false;
+    Identify identify; // not set: `ExtraAssets::identify_disc`
+    std::string tab;
+    std::int32_t order = 0;
+    std::string program;
+    std::string program_folder;
+    std::string version_argument;
+    std::string program_variable;
+    std::string variant_program;
+    std::string variant_variable;
+    std::vector<std::string> arguments;
+    Product second;
+    Product third;
+    std::string long_work_note;
+    std::function<std::pair<std::int32_t, std::string>(const std::filesystem::path& extra_assets)> check_made;
+  };
+
+  struct ExtraAssets {
+    std::vector<ExtraSource> sources;
+    Identify identify_disc;
+    std::function<bool(const std::string& disc_id)> is_other_edition;
+    std::string language_setting;
+    std::function<std::vector<Labelled>()> languages; // codes and names
+    std::string languages_note;
+    std::string language_restart_note;
+  };
+
+  struct Updates {
+    std::string version; // of the running program
+    std::string feed;    // updates exist only with all of these three
+    std::string public_key;
+    std::string product;
+    std::filesystem::path state_folder;
+    std::string start_files;                // with "|" between them
+    std::vector<std::string> program_files; // that every version has
+
+    bool Available() const { return !feed.empty() && !public_key.empty() && !product.empty(); }
+  };
+
+  // Empty without save slots, but for `save_bin_folder`.
+  struct Saves {
+    struct TradeMon {
+      std::string species;
+      std::string nickname;
+      std::string level;
+      std::string item;    // "-" for none
+      std::string problem; // "empty" for an empty place
+    };
+    struct TradeView {
+      std::string your_side;
+      std::string their_side;
+      std::vector<TradeMon> yours;
+      std::vector<TradeMon> theirs;
+      std::vector<std::string> notes;
+    };
+    struct TradeResult {
+      bool ok = false;
+      std::string text;
+    };
+
+    struct MonRow {
+      std::string where;
+      std::string species;
+      std::string nickname;
+      std::string level;
+      std::string problem; // why it can't come
+      std::vector<std::string> losses;
+    };
+    struct MonsView {
+      std::string owner;
+      std::vector<MonRow> rows;
+      std::vector<std::string> notes;
+      std::int32_t room = 0;
+    };
+
+    struct EditRow {
+      enum Kind : std::int32_t { kInfo, kNumber, kText, kChoice, kToggle, kButton, kPick };
+
+      Kind kind = kInfo;
+      std::string key;
+      std::string label;
+      std::string value;
+      std::string note;
+      std::int64_t min = 0;
+      std::int64_t max = 0;
+      std::vector<Labelled> choices; // values and labels
+      bool warn = false;
+      bool picked = false;
+      bool read_only = false;
+    };
+    struct EditSection {
+      std::string title;
+      std::string note;
+      std::int32_t column = 0;
+      std::vector<EditRow> rows;
+    };
+    struct EditTab {
+      std::string label;
+      std::vector<EditSection> sections;
+    };
+    struct EditView {
+      std::string summary;
+      std::filesystem::path picture;
+      std::vector<EditTab> tabs;
+      std::int32_t tab = 0;
+      std::vector<std::string> changes;
+      std::vector<bool> change_marks; // of each change: it changes the game
+      bool will_mark = false;         // saving marks the playthrough as one with cheats
+      std::string mark_note;
+      std::vector<std::string> problems; // they forbid saving
+      std::vector<std::string> notes;
+    };
+
+    using Path = std::filesystem::path;
+    using OpenMons = std::function<bool(const Path& slot, const Path& other_save, const std::string& disc,
+                                        MonsView& out, std::string& error)>;
+    using ImportMons = std::function<TradeResult(const Path& slot, const Path& other_save, const std::string& disc,
+                                                 const std::vector<std::int32_t>& rows)>;
+
+    Path saves_root; // empty: the game has a single card
+    std::function<Path(const std::string& edition)> saves_folder_of;
+    std::function<void(const std::string& edition)> use_saves_of;
+    std::function<void()> forget_active_save;
+    std::string edition_question;
+    std::vector<std::string> edition_names;
+    std::function<std::string(std::int32_t answer)> edition_refusal;
+    std::function<std::string(const Path& save_file)> wrong_edition_of;
+    std::function<SaveRow(const Path& slot)> save_row_of;
+    std::function<SaveSummary(const Path& slot, const std::string& disc, const StopFlag& stop)> read_save_of;
+    std::function<Path(const Path& slot, const std::string& card)> card_folder_of;
+    std::function<Path(const Path& slot)> save_file_of; // empty when there is no save yet
+    std::function<bool(const Path& file, const std::string& disc, ImportCheck& out, std::string& error)> check_import;
+    std::function<std::vector<ImportOffer>(const std::string& disc, const StopFlag& stop)> find_importable;
+
+    std::function<bool(const Path& slot, const Path& other_save, const std::string& disc, TradeView& out,
+                       std::string& error)>
+        trade_open;
+    std::function<TradeResult(const Path& slot, const Path& other_save, const std::string& disc, std::int32_t yours,
+                              std::int32_t theirs)>
+        trade;
+    OpenMons sibling_import_open;
+    ImportMons sibling_import;
+    std::string sibling_import_label = "Brimhall import";
+    OpenMons mod_extract_open;
+    ImportMons mod_extract_import;
+    std::string mod_extract_title;
+    std::string mod_extract_text;
+    std::string mod_extract_choose;
+    std::string mod_extract_source;
+    std::string mod_extract_stays;
+    std::string mod_extract_confirm;
+
+    std::function<bool(const Path& slot, const std::string& disc, EditView& view, std::string& error)> edit_open;
+    // Returns why the value isn't taken.
+    std::function<std::string(const std::string& key, const std::string& value, EditView& view)> edit_set;
+    std::function<void(EditView& view)> edit_revert;
+    std::function<TradeResult(EditView& view)> edit_save;
+    std::function<void()> edit_close;
+
+    std::string save_extension = "sav";
+    std::string trade_label = "GBA trade";
+    std::string save_file_name = "save.gci";
+    Path save_bin_folder; // takes what is deleted in place of the trash
+  };
+
+  using Stopped = std::function<bool()>;
+
+  std::string name;
+  std::string display_name;
+  std::string subtitle;
+  std::string short_name;
+  std::string disc_id;
+  std::string disc_requirement;
+  std::string command_line_disc;
+  std::vector<std::string> launcher_arguments;
+  std::filesystem::path settings_folder;
+  std::filesystem::path mods_folder;
+  std::filesystem::path mod_list_file;
+  std::filesystem::path game_program;
+  std::string launcher_script;
+  bool offscreen = false;
+  bool player_files_read_only = false; // a test run on the player's own files
+  std::string read_only_notice;
+
+  std::string presence_app_id;
+  std::string presence_test_endpoint;
+  std::string presence_image;
+  std::string presence_image_text;
+  std::function<std::string()> presence_state;
+  std::string presence_details;
+  bool presence_allowed = true;
+
+  std::function<void(engine::settings::Registry& registry)> register_settings; // always set
+
+  // `progress` gets bytes read and in all; false stops the check.
+  std::function<DiscVerdict(const std::string& disc, const std::function<bool(std::uint64_t, std::uint64_t)>& progress)>
+      check_disc;                                                                      // always set
+  std::function<SaveSummary(const std::string& disc, const StopFlag& stop)> read_save; // always set
+  std::function<bool(const std::filesystem::path& setup_file, const std::string& preset, std::string& error)> set_looks;
+
+  engine::mods::MediaTest looks_or_sound;
+  const engine::modcheck::GameRules* mod_rules = nullptr;
+  std::function<bool(const std::string& disc, engine::mods::LoadOptions& options, std::string& error)> open_disc;
+  std::function<void()> close_disc;
+
+  std::vector<OwnIcon> own_icons;
+  std::filesystem::path backgrounds_folder;
+  std::function<bool(const std::string& disc, std::vector<DiscPicture>& pictures, icon::Image& banner,
+                     const StopFlag& stop, std::string& error)>
+      read_disc_pictures;
+  // `start` is called before the game program is, hidden.
+  std::function<bool(const std::string& disc, const std::string& disc_id, const std::function<void()>& start,
+                     const Stopped& stop, std::string& error)>
+      render_pictures;
+  std::function<bool(const std::string& disc, const std::function<void(std::uint32_t, std::uint32_t)>& progress,
+                     const Stopped& stop, std::string& error)>
+      prepare_shaders;
+  std::filesystem::path icons_folder;
+
+  std::filesystem::path restart_program;
+  std::string app_id;
+  std::filesystem::path shortcut_folder;
+  std::filesystem::path reports_folder;
+  std::filesystem::path logs_folder;
+  std::filesystem::path recordings_folder;
+  std::filesystem::path card_backups_folder;
+  std::function<std::filesystem::path(const std::string& card)> card_folder_of_key;
+
+  Saves saves;
+  ExtraAssets extra;
+  Updates updates;
+};
+
+} // namespace launcher

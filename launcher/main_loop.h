@@ -1,0 +1,33 @@
+// What the launcher does again and again until it ends: takes input and the results of its jobs, and draws.
+#pragma once
+
+#include "launcher/app.h"
+#include "launcher/display.h"
+
+namespace launcher {
+
+class MainLoop {
+public:
+  MainLoop(App& app, Display& display) : app_(app), display_(display) {}
+
+  void Run();
+
+private:
+  bool Lively() const;
+  void HandleEvents();
+  void HandleEvent(const SDL_Event& event);
+  bool TakeKey(const SDL_KeyboardEvent& key);
+  void LeaveControllerMode();
+  void UpdateControllers();
+  void PressForScript();
+  void EndSlowCapture();
+  void DrawFrame();
+  void SaveShot();
+
+  App& app_;
+  Display& display_;
+  int settling_frames_ = 0;           // a layout takes some to find its sizes
+  std::uint64_t capture_started_ = 0; // 0: nothing is captured
+};
+
+} // namespace launcher

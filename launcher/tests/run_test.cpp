@@ -1,0 +1,170 @@
+// Scripts drive the whole launcher, without a display, for a game that is made up.
+#include "engine/settings/standard_settings.h"
+#include "launcher/launcher.h"
+#include "launcher/pictures.h"
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <regex>
+#include <thread>
+
+namespace launcher {
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+class RunTest : public testing::Test {
+protected:
+  RunTest() {
+    SetVariable("SDL_VIDEO_DRIVER", "offscreen");
+    SetVariable("SDL_RENDER_DRIVER", "software");
+    info_.name = info_.display_name = "Made-up Game";
+    info_.short_name = "zorv";
+    info_.settings_folder = folder_ / "data";
+    info_.mods_folder = folder_ / "data/mods";
+    info_.mod_list_file = folder_ / "data/mods.ini";
+    info_.game_program = folder_ / "game";
+    info_.register_settings = engine::settings::RegisterStandardSettings;
+    // Discs are judged by their names.
+    info_.check_disc = [](const std::string& disc, const auto&) {
+      DiscVerdict verdict{.type = DiscVerdict::kGood, .message = {}, .disc_id = "GQVE01", .title = {}, .edition = {}};
+      if (disc.find("doubtful") != disc.npos) verdict.type = DiscVerdict::kDoubtful;
+      if (disc.find("tessiv") != disc.npos) verdict.edition = "Tessiv";
+      return verdict;
+    };
+    info_.read_save = [](const std::string&, const StopFlag&) { return SaveSummary{}; };
+    MakeGame("exit 7");
+  }
+  ~RunTest() override {
+    for (const std::string& name : variables_) unsetenv(name.c_str());
+  }
+
+  void SetVariable(const std::string& name, const std::string& value) {
+    setenv(name.c_str(), value.c_str(), 1);
+    variables_.push_back(name);
+  }
+
+  void MakeGame(const std::string& commands) {
+    folder_.Write("game", "#!/bin/sh\n" + commands + "\n");
+    std::filesystem::permissions(folder_ / "game", std::filesystem::perms::owner_all);
+  }
+
+  // Returns what the launcher logged.
+  std::string Run(const std::string& script) {
+    info_.launcher_script = script;
+    testing::internal::CaptureStderr();
+    const int exit_code = launcher::Run(info_);
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(exit_code, 0) << log;
+    return log;
+  }
+
+  std::string Settings() const {
+    std::error_code error;
+    return base::ReadTextFile(info_.settings_folder / "settings.ini", 1 << 20, error).value_or("");
+  }
+
+  testkit::ScratchFolder folder_;
+  GameInfo info_;
+
+private:
+  std::vector<std::string> variables_;
+};
+
+TEST_F(RunTest, PlaysADiscAndOutlivesTheGame) {
+  const std::string log = Run("disc:/discs/good.iso|wait:disc|play|wait:game|quit");
+  EXPECT_THAT(log, testing::ContainsRegex("ready; 5 script steps(.|\n)*started .*game \\(process(.|\n)*"
+                                          "the game ended \\(exit code 7\\)(.|\n)*\\[launcher\\] closed\n$"));
+  EXPECT_THAT(Settings(), HasSubstr("disc_path = /discs/good.iso"));
+}
+
+// The game has a settings page of its own: the launcher, which was open all the time, must not undo what it saved.
+TEST_F(RunTest, KeepsWhatTheGameSaved) {
+  folder_.Write("data/settings.ini", std::string("format = 1\npreset = original\n[audio]\nmaster_volume = 80\n"));
+  MakeGame("sed -i 's/master_volume = 80/master_volume = 30/' '" + (folder_ / "data/settings.ini").string() + "'");
+  Run("disc:good.iso|wait:disc|play|wait:game|set:system.launcher_stays_open=on|quit");
+  EXPECT_THAT(Settings(), AllOf(HasSubstr("master_volume = 30"), HasSubstr("launcher_stays_open = on")));
+}
+
+TEST_F(RunTest, StartsAWaitingGameOnlyWithTheDiscThatItWasMeantFor) {
+  info_.prepare_shaders = [](const std::string&, const auto&, const GameInfo::Stopped& stop, std::string&) {
+    for (int i = 0; i < 30 && !stop(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return true;
+  };
+  EXPECT_THAT(Run("disc:doubtful.iso|wait:disc|play|wait:game|quit"),
+              AllOf(HasSubstr("play: starts once the shaders are prepared"), HasSubstr("the game ended")));
+  EXPECT_THAT(Run("disc:good.iso|wait:disc|play|disc:doubtful.iso|wait:game|quit"),
+              AllOf(HasSubstr("play: starts once the shaders are prepared"), Not(HasSubstr("the game ended"))));
+}
+
+TEST_F(RunTest, LooksAtTheSavesOfTheOtherEditionAsSoonAsItsDiscIsThere) {
+  info_.saves.saves_root = folder_ / "data";
+  info_.saves.saves_folder_of = [this](const std::string& edition) { return folder_ / "data" / edition; };
+  std::vector<std::string> looked_at;
+  info_.saves.save_row_of = [&](const std::filesystem::path& slot) {
+    looked_at.push_back(slot.lexically_relative(folder_.path()));
+    return GameInfo::SaveRow{};
+  };
+  Run("disc:tessiv.iso|wait:disc|wait:nothing|quit");
+  ASSERT_FALSE(looked_at.empty());
+  EXPECT_EQ(looked_at.front(), "data/");
+  EXPECT_EQ(looked_at.back(), "data/Tessiv");
+}
+
+TEST_F(RunTest, AsksNewPlayersAlone) {
+  SetVariable("ZORV_LAUNCHER_ASK_PRESET", "1");
+  EXPECT_THAT(Run("quit"), HasSubstr("first start: asking which preset"));
+  EXPECT_THAT(Settings(), HasSubstr("preset = enhanced"));
+  EXPECT_THAT(Run("quit"), HasSubstr("first start: asking which preset")); // it wasn't answered
+  EXPECT_THAT(Run("welcome:original|quit"), HasSubstr("preset chosen in the first window: Original"));
+  EXPECT_THAT(Settings(), HasSubstr("preset = original"));
+  EXPECT_THAT(Run("quit"), Not(HasSubstr("first start")));
+
+  // Settings that can't be read are those of a player all the same, and are kept.
+  folder_.Clear();
+  MakeGame("");
+  std::filesystem::create_directories(folder_ / "data/settings.ini/not a file");
+  EXPECT_THAT(Run("quit"), Not(HasSubstr("first start")));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "data/settings.ini/not a file"));
+}
+
+TEST_F(RunTest, SavesACustomPresetThatChangesNothing) {
+  Run("preset:enhanced|preset:custom|quit");
+  EXPECT_THAT(Settings(), AllOf(HasSubstr("preset = custom"), HasSubstr("based_on = enhanced")));
+}
+
+TEST_F(RunTest, LeavesThePlayersFilesAloneInATestRun) {
+  info_.player_files_read_only = true;
+  info_.read_only_notice = "not saved";
+  std::filesystem::create_directories(folder_ / "data/mods/a-mod");
+  folder_.Write("data/mods/a-mod/mod.json", std::string(R"({"id": "a-mod", "name": "A mod"})"));
+  const auto before = folder_.Files();
+  EXPECT_THAT(Run("disc:good.iso|wait:disc|mod:A-MOD=on|welcome:enhanced|play|wait:game|quit"),
+              AllOf(HasSubstr("settings: not saved"), HasSubstr("mods: not saved"), HasSubstr("the game ended")));
+  EXPECT_EQ(folder_.Files(), before);
+}
+
+TEST_F(RunTest, TakesPicturesOfAnySize) {
+  Run("size:640x480|shot:" + (folder_ / "new/a.png").string() + "|quit");
+  const icon::Image picture = LoadPng(folder_ / "new/a.png");
+  EXPECT_EQ(picture.width, 820); // the window's least width
+  EXPECT_EQ(picture.height, 560);
+}
+
+TEST_F(RunTest, SaysWhatItCantDo) {
+  EXPECT_THAT(Run("page:attic|set:system.language|preset:odd|port:5|mod:none|key:a|pad:a+q|size:9x9|dance|:x|quit"),
+              AllOf(HasSubstr("no such page: attic"), HasSubstr("refused: system.language"),
+                    HasSubstr("no such preset: odd"), HasSubstr("expected port:1..4"),
+                    HasSubstr("no such mod in the list: none"), HasSubstr("expected key:<button>=<scancode>"),
+                    HasSubstr("no such controller button: q"), HasSubstr("expected size:<width>x<height>"),
+                    HasSubstr("unknown step: dance"), HasSubstr("unknown step: :x")));
+  info_.game_program = folder_ / "missing";
+  EXPECT_THAT(Run("disc:good.iso|wait:disc|play|quit"), HasSubstr("The game couldn't be started ("));
+}
+
+} // namespace
+} // namespace launcher

@@ -1,0 +1,54 @@
+#include "launcher/text.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/sys.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+namespace launcher {
+namespace {
+
+std::string_view WithoutSpaces(std::string_view text) {
+  const std::size_t first = std::min(text.find_first_not_of(' '), text.size());
+  return text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+} // namespace
+
+void Log(const std::string& text) {
+  std::fprintf(stderr, "[launcher] %s\n", text.c_str());
+  std::fflush(stderr);
+}
+
+std::vector<std::string> Split(std::string_view text, char separator) {
+  std::vector<std::string> pieces;
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find(separator), text.size());
+    const std::string_view piece = WithoutSpaces(text.substr(0, end));
+    if (!piece.empty()) pieces.emplace_back(piece);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return pieces;
+}
+
+std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
+
+std::string Environment(const char* name) {
+  const char* const value = std::getenv(name);
+  return value != nullptr ? value : "";
+}
+
+std::string SysWord(const char* word) {
+  // Only words that the catalogues know are looked up: the system layer may have others.
+  for (const char* known : {"the trash", "user name", "applications menu"}) {
+    if (std::string_view(word) == known) return engine::i18n::Tr(known);
+  }
+  return word;
+}
+
+std::string ProgramsName() { return SysWord(sys::ProgramsFolderName()); }
+
+} // namespace launcher

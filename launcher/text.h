@@ -1,0 +1,24 @@
+// The launcher's log and the few texts that all its parts need.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace launcher {
+
+// One line on standard error. Any thread may log.
+void Log(const std::string& text);
+
+// The pieces between separators, without the spaces around them. Empty ones are left out.
+std::vector<std::string> Split(std::string_view text, char separator);
+
+std::string HexId(unsigned value); // eight digits
+
+std::string Environment(const char* name); // empty when the variable isn't set
+
+// The system layer's words for its places in the player's language; other words stay as they are.
+std::string SysWord(const char* word);
+std::string ProgramsName();
+
+} // namespace launcher
