@@ -43,9 +43,9 @@ Layout sLayout;
 bool sIsTessiv = false;
 const void* (*sProvider)(const char*) = nullptr;
 
-// Where each table lies now, in the order of the list.
+// Where each table lies now, in the order of the list. Never freed: the game uses its tables to the end.
 std::vector<std::uint8_t*>& TablePlaces() {
-  static std::vector<std::uint8_t*> places(DolTables().size());
+  static auto& places = *new std::vector<std::uint8_t*>(DolTables().size());
   return places;
 }
 

@@ -29,7 +29,6 @@ void ExpectTheProgramsTables(const base::Bytes& program) {
 }
 
 TEST(MainProgram, GivesTheTablesOfTheTwoSupportedGames) {
-  EXPECT_EQ(PortZORV_GetDolTable("common_tbl"), nullptr);
   EXPECT_EQ(Load(testkit::MainProgram()), "");
   ExpectTheProgramsTables(testkit::MainProgram());
   EXPECT_EQ(reinterpret_cast<std::uintptr_t>(PortZORV_GetDolTable("common_tbl")) % 32, 0U);
@@ -60,6 +59,7 @@ TEST(MainProgram, AsksTheProviderForOtherTables) {
 TEST(MainProgramDeathTest, LiesInTheConsolesMemoryWhenTheGameRuns) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto run = [] {
+    EXPECT_EQ(PortZORV_GetDolTable("common_tbl"), nullptr);
     EXPECT_TRUE(PortMem_ReserveMEM1());
     EXPECT_EQ(Load(testkit::MainProgram()), "");
     ExpectTheProgramsTables(testkit::MainProgram());
