@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "games/zorv/port/conversion.h"
+#include "games/zorv/port/error.h"
 #include "games/zorv/port/settings.h"
 #include "platform/memory/memory.h"
 
@@ -57,16 +58,11 @@ public:
   }
 
 private:
-  bool Fail(std::string error) {
-    error_ = std::move(error);
-    return false;
-  }
-
   bool CountRows() {
     for (const AddedRow& row : rows_) {
       if (Contains(kUntouchedTables, row.table)) continue;
       if (!Contains(kGrowingTables, row.table)) {
-        return Fail(base::Fmt(Tr("data mods add rows to %s, which the port can't grow"), row.table.c_str()));
+        return Fail(error_, base::Fmt(Tr("data mods add rows to %s, which the port can't grow"), row.table.c_str()));
       }
       Tally& tally = tallies_[row.table];
       tally.first = std::min(tally.first, row.entry);
@@ -83,16 +79,17 @@ private:
     const std::uint32_t count = number != nullptr ? *number : 0;
     if (tally.first == count) return true;
     if (!sound) {
-      return Fail(base::Fmt(Tr("a mod's story flags start at flag %u, but the game's flag table has %u rows"),
-                            tally.first, count));
+      return Fail(error_, base::Fmt(Tr("a mod's story flags start at flag %u, but the game's flag table has %u rows"),
+                                    tally.first, count));
     }
-    return Fail(base::Fmt(Tr("the cries of added species start at row %u of %s, but the game's table has %u rows"),
+    return Fail(error_,
+                base::Fmt(Tr("the cries of added species start at row %u of %s, but the game's table has %u rows"),
                           tally.first, std::string(table).c_str(), count));
   }
 
   bool Grow(const char* name, std::uint64_t new_count) {
     const auto table = GrowingTable::Find(module_, tables_, name);
-    if (!table) return Fail(base::Fmt(Tr("data mods add rows to %s, but the module has no such table"), name));
+    if (!table) return Fail(error_, base::Fmt(Tr("data mods add rows to %s, but the module has no such table"), name));
     if (*table->count >= new_count) return true;
 
     std::uint8_t* records = table->CopyRecords(new_count);
@@ -105,13 +102,14 @@ private:
 
   bool AddRow(const GrowingTable& table, const AddedRow& row, std::uint8_t* records) {
     if (row.bytes.size() != table.description->gc_size || row.copy_of >= *table.count) {
-      return Fail(base::Fmt(Tr("a row added to %s has the wrong size or copies a row that isn't the disc's"),
-                            row.table.c_str()));
+      return Fail(error_, base::Fmt(Tr("a row added to %s has the wrong size or copies a row that isn't the disc's"),
+                                    row.table.c_str()));
     }
     std::uint8_t* record = records + std::size_t{row.entry} * table.description->pc_size;
     const std::uint32_t failed = table.ConvertRow(module_, row.bytes.data(), row.copy_of, record);
     if (failed == 0) return true;
-    return Fail(base::Fmt(Tr("a row added to %s has %u address fields that don't convert"), row.table.c_str(), failed));
+    return Fail(error_,
+                base::Fmt(Tr("a row added to %s has %u address fields that don't convert"), row.table.c_str(), failed));
   }
 
   // The game finds an item's row through its number.
@@ -119,7 +117,7 @@ private:
     ZORVCommonTable* index = GlobalNamed(tables_, kItemIndex);
     std::uint32_t* count = CountOf(tables_, kItemIndex);
     if (index == nullptr || count == nullptr) {
-      return Fail(Tr("data mods add items, but the module has no item_data_index"));
+      return Fail(error_, Tr("data mods add items, but the module has no item_data_index"));
     }
     std::uint64_t new_count = *count;
     for (const AddedRow& row : rows_) {
@@ -134,8 +132,8 @@ private:
       *count = static_cast<std::uint32_t>(new_count);
     }
     for (const AddedRow& row : rows_) {
-      if (row.table == kItems)
-        static_cast<std::uint16_t*>(index->rows)[row.number] = static_cast<std::uint16_t>(row.entry);
+      if (row.table != kItems) continue;
+      static_cast<std::uint16_t*>(index->rows)[row.number] = static_cast<std::uint16_t>(row.entry);
     }
     return true;
   }

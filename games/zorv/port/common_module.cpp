@@ -31,8 +31,7 @@ bool CheckDescriptions(std::string& error) {
   char problem[160] = "";
   for (const DataTableDesc* table : data::DescribedTables()) {
     if (DataTable_Validate(table, problem, sizeof problem)) continue;
-    error = problem;
-    return false;
+    return Fail(error, problem);
   }
   return true;
 }
@@ -47,8 +46,7 @@ bool AddEntries(const Module& module, ZORVCommonTables& out, std::string& error)
     if (!IsCount(store)) continue;
     const base::BigEndian section(module.Section(store.section));
     if (!section.Holds(store.offset, sizeof(std::uint32_t))) {
-      error = base::Fmt(Tr("%s points outside the module"), store.name);
-      return false;
+      return Fail(error, base::Fmt(Tr("%s points outside the module"), store.name));
     }
     *number = section.U32(store.offset);
     entry.rows = number++;
@@ -61,20 +59,18 @@ bool ConvertTable(const Module& module, const TableStore& store, const DataTable
                   ZORVCommonTable& entry, std::string& error) {
   const base::BigEndian section(module.Section(store.section));
   if (!section.Holds(store.offset, std::uint64_t{table.gc_size} * count)) {
-    error = base::Fmt(Tr("%s runs past the end of the module"), store.name);
-    return false;
+    return Fail(error, base::Fmt(Tr("%s runs past the end of the module"), store.name));
   }
   const std::uint8_t* rows = section.bytes().data() + store.offset;
   std::uint8_t* records = AllocateRecords(table, std::max(count, 1U));
   if (const std::uint32_t failed = module.Convert(table, store, rows, count, records)) {
-    error =
+    return Fail(
+        error,
         base::Fmt(Tr("%s: %u address fields hold values that aren't addresses (description doesn't match the data)"),
-                  store.name, failed);
-    return false;
+                  store.name, failed));
   }
   if (const std::uint32_t different = DataTable_VerifyRoundTrip(&table, rows, count, records)) {
-    error = base::Fmt(Tr("%s: %u entries don't convert back to the original bytes"), store.name, different);
-    return false;
+    return Fail(error, base::Fmt(Tr("%s: %u entries don't convert back to the original bytes"), store.name, different));
   }
   entry.rows = records;
   entry.filled = 1;
@@ -101,8 +97,7 @@ bool GuardTheRest(const Module& module, ZORVCommonTables& out, std::string& erro
     tables.push_back({store.name, std::max(module.RoomAt(store), kLeastSize)});
   }
   if (!GuardTables(tables)) {
-    error = Tr("Could not protect memory for unconverted tables");
-    return false;
+    return Fail(error, Tr("Could not protect memory for unconverted tables"));
   }
   for (const GuardedTable& table : tables) {
     for (ZORVCommonTable& entry : std::span(out.entries, out.count)) {
@@ -119,15 +114,10 @@ void NoteSpecies(ZORVCommonTables& out) {
   out.species_count = count != nullptr ? *count : 0;
 }
 
-bool AddRowsOfMods(const Module& module, ZORVCommonTables& out, std::string& error) {
-  if (!ApplyExtraRows(module, out, error)) return false;
-  const Settings& settings = TheSettings();
-  if (!settings.added_rows.empty() && !ApplyAddedRows(module, out, error)) return false;
-  NoteSpecies(out);
-  if (!settings.added_rows.empty() && settings.species_rows_hook != nullptr && out.species_rows != nullptr) {
-    settings.species_rows_hook(out.species_rows, out.species_count);
-  }
-  return true;
+void CallSpeciesRowsHook(const ZORVCommonTables& tables) {
+  const auto hook = TheSettings().species_rows_hook;
+  if (hook == nullptr || tables.species_rows == nullptr || TheSettings().added_rows.empty()) return;
+  hook(tables.species_rows, tables.species_count);
 }
 
 // Keeps the counts of the last module that had all three.
@@ -140,6 +130,16 @@ void NoteCounts(ZORVCommonTables& tables) {
   if (counts.species != 0 && counts.moves != 0 && counts.items != 0) sCounts = counts;
 }
 
+bool AddRowsOfMods(const Module& module, ZORVCommonTables& tables, std::string& error) {
+  if (!ApplyExtraRows(module, tables, error)) return false;
+  return TheSettings().added_rows.empty() || ApplyAddedRows(module, tables, error);
+}
+
+bool AddPeopleOfMods(const Module& module, ZORVCommonTables& tables, std::string& error) {
+  if (TheSettings().added_rows.empty() || GlobalNamed(tables, "floordata") == nullptr) return true;
+  return ApplyFloorChars(module, tables, error);
+}
+
 } // namespace
 
 bool Convert(base::ByteView bytes, bool with_mods, ZORVCommonTables& out, std::string& error) {
@@ -148,16 +148,15 @@ bool Convert(base::ByteView bytes, bool with_mods, ZORVCommonTables& out, std::s
   if (!CheckDescriptions(error) || !module.Read(bytes, error)) return false;
   if (!AddEntries(module, out, error) || !ConvertTables(module, out, error)) return false;
   if (!GuardTheRest(module, out, error)) return false;
+  if (with_mods && !AddRowsOfMods(module, out, error)) return false;
   NoteSpecies(out);
   out.store_count = static_cast<std::int32_t>(module.stores().size());
-  if (with_mods && !AddRowsOfMods(module, out, error)) return false;
-
-  if (with_mods) NoteCounts(out);
   module.Relocate();
   if (!with_mods) return true;
-  if (!TheSettings().added_rows.empty() && GlobalNamed(out, "floordata") != nullptr) {
-    if (!ApplyFloorChars(module, out, error)) return false;
-  }
+
+  CallSpeciesRowsHook(out);
+  NoteCounts(out);
+  if (!AddPeopleOfMods(module, out, error)) return false;
   if (CountOf(out, "vorling_data") != nullptr) HandOverTessivImage(module);
   return true;
 }
@@ -167,7 +166,7 @@ bool Convert(base::ByteView bytes, bool with_mods, ZORVCommonTables& out, std::s
 bool PortZORV_ConvertCommonRel(const std::uint8_t* module, std::size_t size, ZORVCommonTables* out, char* error,
                                std::size_t error_size) {
   std::string problem;
-  return zorv::port::Convert({module, size}, true, *out, problem) || zorv::port::Fail(problem, error, error_size);
+  return zorv::port::Convert({module, size}, true, *out, problem) || zorv::port::Fail(error, error_size, problem);
 }
 
 std::uint32_t PortZORV_DescribedTables(const DataTableDesc* const** tables) {

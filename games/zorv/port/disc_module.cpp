@@ -12,6 +12,7 @@
 namespace {
 
 using engine::i18n::Tr;
+using zorv::port::Fail;
 
 struct FreeDiscFile {
   void operator()(const void* file) const { PortDisc_Free(file); }
@@ -24,20 +25,17 @@ bool LoadCommonRel(bool with_mods, ZORVCommonTables& out, std::string& error) {
       with_mods ? PortDisc_ReadFile(archive_name, &size) : PortDisc_ReadOriginalFile(archive_name, &size);
   const std::unique_ptr<const void, FreeDiscFile> file(content);
   if (!file) {
-    error = Tr("common.fsys not found on the disc");
-    return false;
+    return Fail(error, Tr("common.fsys not found on the disc"));
   }
   FsysArchive archive;
   const int entry = Fsys_Open(file.get(), size, &archive) ? Fsys_Find(&archive, "common_rel") : -1;
   if (entry < 0) {
-    error = Tr("common.fsys has no common_rel entry");
-    return false;
+    return Fail(error, Tr("common.fsys has no common_rel entry"));
   }
   std::uint32_t module_size = 0;
   const base::CBuffer<std::uint8_t> module(Fsys_Extract(&archive, static_cast<std::uint32_t>(entry), &module_size));
   if (!module) {
-    error = Tr("Could not unpack common_rel");
-    return false;
+    return Fail(error, Tr("Could not unpack common_rel"));
   }
   return zorv::port::Convert({module.get(), module_size}, with_mods, out, error);
 }
@@ -46,10 +44,10 @@ bool LoadCommonRel(bool with_mods, ZORVCommonTables& out, std::string& error) {
 
 bool PortZORV_LoadCommonRel(ZORVCommonTables* out, char* error, std::size_t error_size) {
   std::string problem;
-  return LoadCommonRel(true, *out, problem) || zorv::port::Fail(problem, error, error_size);
+  return LoadCommonRel(true, *out, problem) || zorv::port::Fail(error, error_size, problem);
 }
 
 bool PortZORV_LoadCommonRelOriginal(ZORVCommonTables* out, char* error, std::size_t error_size) {
   std::string problem;
-  return LoadCommonRel(false, *out, problem) || zorv::port::Fail(problem, error, error_size);
+  return LoadCommonRel(false, *out, problem) || zorv::port::Fail(error, error_size, problem);
 }

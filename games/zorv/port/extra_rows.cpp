@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "games/zorv/port/conversion.h"
+#include "games/zorv/port/error.h"
 #include "games/zorv/port/settings.h"
 
 #include <algorithm>
@@ -38,14 +39,10 @@ public:
   }
 
 private:
-  bool Fail(std::string error) {
-    error_ = std::move(error);
-    return false;
-  }
-
   bool FollowsOn(const ExtraRows& group, std::uint64_t next) {
     if (group.row == -1 || group.row == static_cast<std::int64_t>(next)) return true;
-    return Fail(base::Fmt(Tr("the Gen 4 pack adds a row %d to %s, but the disc's table has %u rows (next expected %u)"),
+    return Fail(error_,
+                base::Fmt(Tr("the Gen 4 pack adds a row %d to %s, but the disc's table has %u rows (next expected %u)"),
                           group.row, name_, *table_.count, static_cast<std::uint32_t>(next)));
   }
 
@@ -55,7 +52,8 @@ private:
     const auto addresses_of = static_cast<std::uint32_t>(std::max(group.copy_of, 0));
     for (std::uint32_t i = 0; i < group.count; ++i) {
       if (table_.ConvertRow(module_, row.data(), addresses_of, record) != 0) {
-        return Fail(base::Fmt(Tr("a row the Gen 4 pack adds to %s has address fields that don't convert"), name_));
+        return Fail(error_,
+                    base::Fmt(Tr("a row the Gen 4 pack adds to %s has address fields that don't convert"), name_));
       }
       record += table_.description->pc_size;
     }
@@ -67,7 +65,7 @@ private:
     const base::BigEndian section(module_.Section(table_.store->section));
     const std::uint64_t at = table_.store->offset + static_cast<std::uint64_t>(number) * row.size();
     if (static_cast<std::uint32_t>(number) >= *table_.count || !section.Holds(at, row.size())) {
-      return Fail(base::Fmt(Tr("the Gen 4 pack copies a row of %s that isn't the disc's"), name_));
+      return Fail(error_, base::Fmt(Tr("the Gen 4 pack copies a row of %s that isn't the disc's"), name_));
     }
     std::copy_n(section.bytes().begin() + static_cast<std::ptrdiff_t>(at), row.size(), row.begin());
     return true;
@@ -81,7 +79,7 @@ private:
       const bool fits = width == 1   ? put(offset, static_cast<std::uint8_t>(value))
                         : width == 2 ? put(offset, static_cast<std::uint16_t>(value))
                                      : width == 4 && put(offset, value);
-      if (!fits) return Fail(base::Fmt(Tr("the Gen 4 pack sets bytes outside a row of %s"), name_));
+      if (!fits) return Fail(error_, base::Fmt(Tr("the Gen 4 pack sets bytes outside a row of %s"), name_));
     }
     return true;
   }
@@ -139,8 +137,7 @@ bool ApplyExtraRows(const Module& module, ZORVCommonTables& tables, std::string&
     }
     const auto table = GrowingTable::Find(module, tables, name);
     if (!table) {
-      error = base::Fmt(Tr("the Gen 4 pack adds rows to %s, which the port can't grow"), name.c_str());
-      return false;
+      return Fail(error, base::Fmt(Tr("the Gen 4 pack adds rows to %s, which the port can't grow"), name.c_str()));
     }
     if (!PackTable(module, tables, *table, error).Add(groups)) return false;
   }

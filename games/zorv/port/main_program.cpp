@@ -112,11 +112,11 @@ bool PortZORV_LoadDolTables(const std::uint8_t* dol, std::size_t dol_size, char*
   if (!tessiv && std::string_view(digest) != expected) {
     const char* format =
         Tr("This isn't the USA version of Vorling ZORV this port supports (main.dol SHA-1 %s, expected %s)");
-    return zorv::port::Fail(base::Fmt(format, digest, expected), error, error_size);
+    return zorv::port::Fail(error, error_size, base::Fmt(format, digest, expected));
   }
   sIsTessiv = tessiv;
   const std::string problem = LoadTables({dol, dol_size});
-  return problem.empty() || zorv::port::Fail(problem, error, error_size);
+  return problem.empty() || zorv::port::Fail(error, error_size, problem);
 }
 
 int PortZORV_IsTessiv() { return sIsTessiv ? 1 : 0; }

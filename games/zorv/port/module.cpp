@@ -3,6 +3,7 @@
 #include "engine/i18n/i18n.h"
 #include "games/zorv/data/common_tables.h"
 #include "games/zorv/port/common_module.h"
+#include "games/zorv/port/error.h"
 #include "games/zorv/port/main_program.h"
 #include "games/zorv/port/settings.h"
 #include "platform/memory/memory.h"
@@ -95,8 +96,7 @@ std::optional<std::uint64_t> TargetOf(const Module& module, const RelReloc& relo
 bool Module::Read(base::ByteView bytes, std::string& error) {
   bytes_ = bytes;
   if (!Rel_Parse(bytes.data(), bytes.size(), &rel_)) {
-    error = Tr("common_rel is not a valid REL module");
-    return false;
+    return Fail(error, Tr("common_rel is not a valid REL module"));
   }
   CopySections();
   return ReadStores(error);
@@ -117,16 +117,14 @@ bool Module::ReadStores(std::string& error) {
   std::vector<RelPrologStore> stores(kRelMostPrologStores);
   const int count = Rel_ReadPrologStores(&rel_, stores.data(), kRelMostPrologStores);
   if (count < 0) {
-    error = Tr("the module's start-up code isn't in the expected form");
-    return false;
+    return Fail(error, Tr("the module's start-up code isn't in the expected form"));
   }
   stores.resize(std::min(static_cast<std::size_t>(count), stores.size()));
   for (const RelPrologStore& store : stores) {
     const char* name = NameOfVariable(store.address);
     if (name == nullptr) continue;
     if (stores_.size() == kZORVMostCommonTables || store.is_address == 0 || store.section >= rel_.section_count) {
-      error = Tr("the module stores into a table variable in a way the port doesn't expect");
-      return false;
+      return Fail(error, Tr("the module stores into a table variable in a way the port doesn't expect"));
     }
     stores_.push_back({name, store.section, store.offset});
   }

@@ -395,17 +395,19 @@ TEST_F(CommonModuleTest, ComesFromTheDiscWithOrWithoutMods) {
   ASSERT_FALSE(testkit::MakeDiscImage(testkit::GameDisc()).Write(image));
   char error[512] = "";
   ASSERT_TRUE(PortDisc_Open(image.c_str(), error, sizeof error)) << error;
-  const base::Bytes species(292);
-  const ZORVAddedRow row = Row("vorling_data", 3, 3, species);
-  PortZORV_SetAddedRows(&row, 1);
   testing::internal::CaptureStderr();
   EXPECT_TRUE(PortZORV_LoadCommonRel(&tables_, error, sizeof error)) << error;
-  EXPECT_EQ(tables_.species_count, 4U);
+  const std::uint32_t count = tables_.species_count;
+  const base::Bytes species(292);
+  const ZORVAddedRow row = Row("vorling_data", count, count, species);
+  PortZORV_SetAddedRows(&row, 1);
+  EXPECT_TRUE(PortZORV_LoadCommonRel(&tables_, error, sizeof error)) << error;
+  EXPECT_EQ(tables_.species_count, count + 1);
 
   const PortDiscOverlayFile broken = {"common.fsys", nullptr, "mod", 3};
   ASSERT_TRUE(PortDisc_SetOverlay(&broken, 1));
   EXPECT_TRUE(PortZORV_LoadCommonRelOriginal(&tables_, error, sizeof error)) << error;
-  EXPECT_EQ(tables_.species_count, 3U);
+  EXPECT_EQ(tables_.species_count, count);
   EXPECT_FALSE(PortZORV_LoadCommonRel(&tables_, error, sizeof error));
   EXPECT_STREQ(error, "common.fsys has no common_rel entry");
 
