@@ -52,9 +52,7 @@ bool MapPrivatePage() {
 } // namespace
 
 bool PortMem_ReserveMEM1() {
-  const bool main_memory = MapMainMemory();
-  const bool private_page = MapPrivatePage();
-  sReserved = main_memory && private_page;
+  if (!sReserved) sReserved = MapMainMemory() && MapPrivatePage();
   const bool low_range = port_mem::ReserveLowRangeForGame();
   return sReserved && low_range;
 }

@@ -108,6 +108,7 @@ TEST_F(MemoryDeathTest, TheGameGetsTheConsolesMemory) {
   const auto check = [] {
     EXPECT_EQ(PortMem_MEM1(), nullptr);
     ASSERT_TRUE(PortMem_ReserveMEM1());
+    EXPECT_TRUE(PortMem_ReserveMEM1()); // again
     ASSERT_EQ(PortMem_MEM1(), reinterpret_cast<void*>(0x80000000));
     *reinterpret_cast<volatile std::uint8_t*>(0x80001000) = 0x5A;
     EXPECT_EQ(*reinterpret_cast<volatile std::uint8_t*>(0xC0001000), 0x5A);
