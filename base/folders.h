@@ -7,6 +7,10 @@
 
 namespace base {
 
+// Links are followed. What can't be looked at is neither.
+bool IsFolder(const std::filesystem::path& path);
+bool IsFile(const std::filesystem::path& path);
+
 // What lies directly in the folder, sorted by name.
 std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::path& folder);
 

@@ -11,6 +11,7 @@ namespace engine::hdtex {
 namespace {
 
 namespace fs = std::filesystem;
+using base::IsFolder;
 
 constexpr std::string_view kPrefix = "tex1_";
 constexpr std::string_view kArbitraryMipmaps = "_arb";
@@ -55,11 +56,6 @@ std::vector<std::string_view> Split(std::string_view text) {
 
 std::string HashText(bool any, std::uint64_t hash) {
   return any ? std::string(kAnyHash) : base::Fmt("%016llx", static_cast<unsigned long long>(hash));
-}
-
-bool IsFolder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
 }
 
 } // namespace

@@ -63,8 +63,7 @@ std::string NameOf(const fs::path& path) { return path.filename().string(); }
 std::vector<fs::path> Folders(const fs::path& save_folder) {
   std::vector<fs::path> folders;
   for (const fs::directory_entry& entry : base::ListFolder(save_folder)) {
-    std::error_code error;
-    if (entry.is_directory(error) && IsBackupName(NameOf(entry.path()))) folders.push_back(entry.path());
+    if (IsBackupName(NameOf(entry.path())) && base::IsFolder(entry.path())) folders.push_back(entry.path());
   }
   std::ranges::sort(folders, [](const fs::path& a, const fs::path& b) { return Older(NameOf(a), NameOf(b)); });
   return folders;
@@ -73,8 +72,7 @@ std::vector<fs::path> Folders(const fs::path& save_folder) {
 std::vector<fs::path> RegularFiles(const fs::path& folder) {
   std::vector<fs::path> files;
   for (const fs::directory_entry& entry : base::ListFolder(folder)) {
-    std::error_code error;
-    if (entry.is_regular_file(error)) files.push_back(entry.path());
+    if (base::IsFile(entry.path())) files.push_back(entry.path());
   }
   return files;
 }
@@ -131,10 +129,7 @@ bool Holds(const fs::path& file, base::ByteView data) {
 bool AlreadyBackedUp(const fs::path& save_folder, const std::string& file_name, base::ByteView data,
                      const std::vector<Companion>& companions) {
   std::vector<fs::path> folders = Folders(save_folder);
-  const auto has_file = [&](const fs::path& folder) {
-    std::error_code error;
-    return fs::is_regular_file(folder / file_name, error);
-  };
+  const auto has_file = [&](const fs::path& folder) { return base::IsFile(folder / file_name); };
   const auto newest = std::find_if(folders.rbegin(), folders.rend(), has_file);
   if (newest == folders.rend() || !Holds(*newest / file_name, data)) return false;
   const std::vector<fs::path> files = RegularFiles(*newest);

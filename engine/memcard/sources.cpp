@@ -14,6 +14,8 @@ namespace engine::memcard::sources {
 namespace {
 
 namespace fs = std::filesystem;
+using base::IsFile;
+using base::IsFolder;
 
 constexpr std::uint64_t kLongestSettings = 16 << 20;
 
@@ -24,16 +26,6 @@ constexpr Platform kThisPlatform = Platform::kMac;
 #else
 constexpr Platform kThisPlatform = Platform::kLinux;
 #endif
-
-bool IsFolder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-
-bool IsFile(const fs::path& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
 
 std::string CanonicalText(const fs::path& path) {
   std::error_code error;

@@ -12,6 +12,8 @@ namespace engine::mods {
 namespace {
 
 namespace fs = std::filesystem;
+using base::IsFile;
+using base::IsFolder;
 
 constexpr std::string_view kGamesFolder = "games";
 
@@ -22,16 +24,6 @@ std::string Capitals(std::string_view text) {
 }
 
 std::string CapitalName(const fs::path& path) { return Capitals(path.filename().string()); }
-
-bool IsFolder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-
-bool IsFile(const fs::path& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
 
 // The folders below `games` that are named for a game, by their names in capitals.
 std::vector<fs::path> GameFolders(const fs::path& mod) {

@@ -1,6 +1,7 @@
 #include "engine/saveslots/slots.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "engine/memcard/card_file.h"
 #include "engine/saveslots/internal.h"
 
@@ -127,8 +128,7 @@ bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_i
   const fs::path source = RootOf(folder, id);
   const auto copy = [&](const fs::path& unfinished, const fs::path&, std::string& problem) {
     std::vector<fs::path> parts = RegionFolders(source);
-    std::error_code no_status;
-    if (fs::is_directory(source / "playthroughs", no_status)) parts.push_back(source / "playthroughs");
+    if (base::IsFolder(source / "playthroughs")) parts.push_back(source / "playthroughs");
     return std::ranges::all_of(
         parts, [&](const fs::path& part) { return CopyTree(part, unfinished / part.filename(), problem); });
   };
@@ -178,10 +178,10 @@ bool Import(const fs::path& folder, const fs::path& file, const std::string& nam
 }
 
 bool Export(const fs::path& save_file, const fs::path& target, std::string& error) {
-  std::error_code problem;
-  if (!fs::is_regular_file(save_file, problem)) {
+  if (!base::IsFile(save_file)) {
     return Fail(error, "This save has no save file yet: the game makes it the first time it saves.");
   }
+  std::error_code problem;
   if (fs::equivalent(save_file, target, problem)) {
     return Fail(error, "That is the save's own file: choose another place.");
   }

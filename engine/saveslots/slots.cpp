@@ -15,16 +15,12 @@ namespace engine::memcard::slots {
 namespace {
 
 namespace fs = std::filesystem;
+using base::IsFolder;
 using mods::json::Find;
 using mods::json::Value;
 
 constexpr std::uint64_t kLongestList = 16 << 20;
 constexpr std::size_t kLongestName = 60;
-
-bool IsFolder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
 
 bool Parse(std::string_view text, Index& index, std::string& error) {
   Value document;

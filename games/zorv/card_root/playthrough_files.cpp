@@ -18,17 +18,13 @@ namespace zorv::playthrough {
 namespace {
 
 namespace fs = std::filesystem;
+using base::IsFolder;
 namespace memcard = engine::memcard;
 namespace saveext = engine::saveext;
 
 constexpr const char* kCard = "Card A";
 constexpr const char* kSaveName = "VorlingZORV";
 constexpr const char* kAnyRegion = "GQV";
-
-bool IsFolder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
 
 bool IsSave(const memcard::CardFile& file) {
   return file.entry.file_name == kSaveName && file.entry.game_code.starts_with(kAnyRegion);
