@@ -65,10 +65,23 @@ bool AddSlot(const fs::path& folder, Index index, const std::string& name, const
   return added;
 }
 
-bool CopyTree(const fs::path& from, const fs::path& to, std::string& error) {
+// Through the safe replacement, which also tells a full disk from a bad one.
+std::error_code CopyFile(const fs::path& from, const fs::path& to) {
   std::error_code problem;
-  fs::copy(from, to, fs::copy_options::recursive, problem);
-  return !problem || Fail(error, "Can't copy " + from.string() + Reason(problem) + ".");
+  const std::optional<base::Bytes> bytes = base::ReadFile(from, kLargestFile, problem);
+  return bytes ? base::ReplaceFile(to, *bytes) : problem;
+}
+
+std::error_code CopyTree(const fs::path& from, const fs::path& to) {
+  std::error_code problem;
+  fs::create_directories(to, problem);
+  if (problem) return problem;
+  for (fs::directory_iterator entry(from, problem), end; !problem && entry != end; entry.increment(problem)) {
+    const fs::path copy = to / entry->path().filename();
+    const std::error_code failed = base::IsFolder(*entry) ? CopyTree(*entry, copy) : CopyFile(*entry, copy);
+    if (failed) return failed;
+  }
+  return problem;
 }
 
 std::string NameOfCopy(const std::string& name) {
@@ -129,8 +142,11 @@ bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_i
   const auto copy = [&](const fs::path& unfinished, const fs::path&, std::string& problem) {
     std::vector<fs::path> parts = RegionFolders(source);
     if (base::IsFolder(source / "playthroughs")) parts.push_back(source / "playthroughs");
-    return std::ranges::all_of(
-        parts, [&](const fs::path& part) { return CopyTree(part, unfinished / part.filename(), problem); });
+    for (const fs::path& part : parts) {
+      const std::error_code failed = CopyTree(part, unfinished / part.filename());
+      if (failed) return Fail(problem, "Can't copy " + part.string() + Reason(failed) + ".");
+    }
+    return true;
   };
   return AddSlot(folder, index, NameOfCopy(slot->name), copy, new_id, error);
 }
@@ -185,8 +201,7 @@ bool Export(const fs::path& save_file, const fs::path& target, std::string& erro
   if (fs::equivalent(save_file, target, problem)) {
     return Fail(error, "That is the save's own file: choose another place.");
   }
-  const std::optional<base::Bytes> bytes = base::ReadFile(save_file, kLargestFile, problem);
-  if (bytes) problem = base::ReplaceFile(target, *bytes);
+  problem = CopyFile(save_file, target);
   return !problem || Fail(error, "Can't write " + target.string() + Reason(problem) + ".");
 }
 
