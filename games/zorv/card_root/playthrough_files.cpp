@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <array>
 #include <ctime>
+#include <optional>
 
 namespace zorv::playthrough {
 namespace {
@@ -34,6 +35,25 @@ std::uint32_t HashOf(std::string_view text) {
   std::uint32_t hash = 2166136261;
   for (const char c : text) hash = (hash ^ static_cast<std::uint8_t>(c)) * 16777619;
   return hash;
+}
+
+// Backs up a save with its extension file, and with the one that the new save's will replace.
+bool BackUp(const fs::path& file, const base::Bytes& gci, const SaveId& new_id, std::string& reason) {
+  std::vector<memcard::backups::Companion> companions;
+  const std::string replaced = saveext::FileFor("", new_id.key);
+  if (!memcard::backups::FindCompanions(SetupFolder(), gci, {replaced}, companions, reason)) return false;
+  memcard::backups::AddWith(memcard::backups::FolderFor(CardRoot()), kCard, file.filename(), gci, companions,
+                            std::time(nullptr), memcard::backups::kKept, &reason);
+  return reason.empty();
+}
+
+// What the extension file of a save holds; nothing when none belongs to the save.
+std::optional<saveext::File> ExtensionOf(base::ByteView data) {
+  const SaveId id = SaveIdOf(data);
+  if (!id.found) return std::nullopt;
+  saveext::Loaded loaded = saveext::Load(SetupFolder(), id.key, saveext::Hash64(data));
+  if (loaded.state != saveext::State::Paired) return std::nullopt;
+  return std::move(loaded.file);
 }
 
 } // namespace
@@ -110,36 +130,29 @@ bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const bas
     error = sentence;
     return false;
   };
-  const base::ByteView old_data = base::BigEndian(old_gci).Slice(memcard::kEntrySize);
   const base::ByteView new_data = base::BigEndian(new_gci).Slice(memcard::kEntrySize);
-  const SaveId old_id = SaveIdOf(old_data), new_id = SaveIdOf(new_data);
-  const fs::path setups = SetupFolder();
-  std::vector<memcard::backups::Companion> companions;
-  std::string reason;
-  if (memcard::backups::FindCompanions(setups, old_gci, {saveext::FileFor("", new_id.key)}, companions, reason)) {
-    memcard::backups::AddWith(memcard::backups::FolderFor(CardRoot()), kCard, file.filename(), old_gci, companions,
-                              std::time(nullptr), memcard::backups::kKept, &reason);
+  const SaveId id = SaveIdOf(new_data);
+  std::string reason = id.error;
+  if (!id.found) return fail("the new save can't be read (" + reason + "); the card was not changed");
+  if (!BackUp(file, old_gci, id, reason)) {
+    return fail("no backup could be made first (" + reason + "); the card was not changed");
   }
-  if (!reason.empty()) return fail("no backup could be made first (" + reason + "); the card was not changed");
-
   base::FileReplacement replacement(file, ".remap.tmp");
   replacement.Write(new_gci);
   if (replacement.Finish()) return fail("the new save file could not be written; the card was not changed");
-  saveext::Loaded extension;
-  if (old_id.found && new_id.found) extension = saveext::Load(setups, old_id.key, saveext::Hash64(old_data));
-  const bool follows = extension.state == saveext::State::Paired;
-  if (follows) {
-    extension.file.save_hash = saveext::Hash64(new_data);
-    extension.file.id = new_id.key;
-    if (!saveext::Stage(setups, new_id.key, extension.file)) {
+  std::optional<saveext::File> extension = ExtensionOf(base::BigEndian(old_gci).Slice(memcard::kEntrySize));
+  if (extension) {
+    extension->id = id.key;
+    extension->save_hash = saveext::Hash64(new_data);
+    if (!saveext::Stage(SetupFolder(), id.key, *extension)) {
       return fail("the save's extension file could not be written; the card was not changed");
     }
   }
+
   const std::error_code problem = replacement.Commit();
-  if (problem && follows) saveext::DropStaged(setups, new_id.key);
-  if (problem) return fail("the new save file could not be put in place: " + problem.message());
-  if (follows) saveext::Commit(setups, new_id.key);
-  return true;
+  if (extension && problem) saveext::DropStaged(SetupFolder(), id.key);
+  if (extension && !problem) saveext::Commit(SetupFolder(), id.key);
+  return !problem || fail("the new save file could not be put in place: " + problem.message());
 }
 
 bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& changed, std::string& error) {

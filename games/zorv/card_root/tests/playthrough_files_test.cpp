@@ -104,6 +104,9 @@ TEST_F(CardSave, IsRemappedWithItsExtensionFile) {
   EXPECT_EQ(root_.Files()["USA/Card A/alex.gci"].substr(64), std::string(file_.data.begin(), file_.data.end()));
   EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
 
+  EXPECT_FALSE(ReplaceCardSave(root_ / "USA/Card A/alex.gci", MakeGci(file_), base::Bytes(100), error_));
+  EXPECT_THAT(error_, HasSubstr("the new save can't be read (not a Vorling ZORV save: "));
+
   ASSERT_TRUE(RemapCardSave(SaveIdOnCard(), {{{999, 1000}}, {}, {}}, changed_, error_));
   EXPECT_EQ(engine::memcard::backups::List(root_ / "save_backups").size(), 2U);
 }
