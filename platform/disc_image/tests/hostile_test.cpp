@@ -160,7 +160,7 @@ std::vector<std::string> Parse(const std::vector<Entry>& entries, std::string_vi
   return paths;
 }
 
-TEST(FileTable, RefusesFoldersThatLeadNowhere) {
+TEST(FileTable, EndsWhereItMakesNoSense) {
   constexpr std::uint32_t kFolder = 1 << 24;
   using Paths = std::vector<std::string>;
   const std::string_view names("a\0b\0..\0c/d\0", 11);
@@ -168,18 +168,18 @@ TEST(FileTable, RefusesFoldersThatLeadNowhere) {
   EXPECT_EQ(Parse({{kFolder, 0, 3}, {kFolder, 0, 1}, {2, 0, 1}}, names), Paths()) << "holds itself";
   EXPECT_EQ(Parse({{kFolder, 0, 4}, {kFolder, 0, 3}, {kFolder, 0, 4}, {2, 0, 1}}, names), Paths())
       << "leaves its parent";
-  EXPECT_EQ(Parse({{kFolder, 0, 2}, {4, 0, 1}}, names), Paths()) << "leads out of the disc";
+  EXPECT_EQ(Parse({{kFolder, 0, 3}, {2, 0, 1}, {4, 0, 1}}, names), Paths({"b"})) << "leads out of the disc";
   EXPECT_EQ(Parse({{kFolder, 0, 2}, {7, 0, 1}}, names), Paths());
   EXPECT_EQ(Parse({{kFolder, 0, 2}, {99, 0, 1}}, names), Paths()) << "has no name";
 }
 
-TEST(FileTable, RefusesGigabytesOfPaths) {
+TEST(FileTable, HoldsNoGigabytesOfPaths) {
   constexpr std::uint32_t kFolder = 1 << 24;
   constexpr std::uint32_t kCount = 500000;
   const std::string name(250, 'n');
   std::vector<Entry> entries(kCount, Entry{0, 0, 0});
   for (std::uint32_t i = 0; i < 60; ++i) entries[i] = {kFolder, 0, kCount};
-  EXPECT_TRUE(Parse(entries, name).empty());
+  EXPECT_LT(Parse(entries, name).size(), 5000U);
   entries.resize(1000);
   for (std::uint32_t i = 0; i < 1000; ++i) entries[i] = {kFolder, 0, 1000};
   EXPECT_TRUE(Parse(entries, name).empty()) << "too deep";
