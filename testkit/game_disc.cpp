@@ -27,6 +27,12 @@ DiscImage NkitDisc() {
   return image;
 }
 
+DiscImage PaddedDisc() {
+  Disc disc = GameDisc();
+  disc.noise_in_gaps = true;
+  return MakeDiscImage(disc);
+}
+
 DiscImage ChangedDisc() {
   DiscImage image = MakeDiscImage(GameDisc());
   image.content.back() ^= 1;
@@ -71,6 +77,7 @@ std::vector<NamedDisc> GameDiscs() {
       {"other_game", "another game, GM4E01", DiscWithId("GM4E01")},
       {"wii", "a disc with the mark of another console, RWNE01", WiiDisc()},
       {"nkit", "the game's disc with the mark of an NKit image", NkitDisc()},
+      {"padded", "the game's disc with noise between its files, as original discs have it", PaddedDisc()},
       {"changed", "the game's disc with one changed byte", ChangedDisc()},
       {"cut", "the game's disc, cut in its last file", CutDisc()},
   };

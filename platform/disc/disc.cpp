@@ -230,4 +230,4 @@ int PortDisc_HashSha1(const char* path, bool (*progress)(uint64_t done, uint64_t
   return Guarded(int{kPortDiscHashFailed}, [&] { return HashSha1(path, progress, user, hex); });
 }
 
-void PortDisc_SetWiiKeyFile(const char* path) { sWiiKeyFile = path; }
+void PortDisc_SetWiiKeyFile(const char* path) { sWiiKeyFile = path != nullptr ? path : ""; }

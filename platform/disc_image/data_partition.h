@@ -23,7 +23,7 @@ public:
   std::optional<base::Bytes> ReadHeader() const;
   std::optional<base::Bytes> ReadMainProgram() const;
 
-  // In the order of the file table; none when the table is missing or damaged.
+  // In the order of the file table; none when the table is missing.
   std::vector<DiscFile> ReadFileTable() const;
 
   // A part of a file. False also when the file reaches beyond the disc.
@@ -37,7 +37,7 @@ private:
   unsigned shift_ = 0;
 };
 
-// The files of a table as it is stored on the disc; none when it is damaged.
+// The files of a table as it is stored on the disc, up to the first entry that makes no sense.
 std::vector<DiscFile> ParseFileTable(base::ByteView table);
 
 // Letter case and leading slashes don't matter. Null when there is no such file.

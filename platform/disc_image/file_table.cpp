@@ -40,20 +40,20 @@ std::vector<DiscFile> ParseFileTable(base::ByteView table) {
     const std::uint64_t at = kEntry * i;
     const std::uint32_t kind_and_name = in.U32(at);
     const std::string_view name = in.Text(kEntry * count + (kind_and_name & 0xFFFFFF), kLongestName);
-    if (!IsName(name)) return {};
+    if (!IsName(name)) return files;
     path.resize(folders.back().path_size);
     path += name;
 
     const bool is_folder = kind_and_name >> 24 != 0;
     if (is_folder) {
       const std::uint64_t end = in.U32(at + 8);
-      if (end <= i || end > folders.back().end || folders.size() > kMostLevels) return {};
+      if (end <= i || end > folders.back().end || folders.size() > kMostLevels) return files;
       path += '/';
       folders.push_back({end, path.size()});
       continue;
     }
     path_bytes += path.size();
-    if (path_bytes > kMostPathBytes) return {};
+    if (path_bytes > kMostPathBytes) return files;
     files.push_back({path, in.U32(at + 4), in.U32(at + 8)});
   }
   return files;

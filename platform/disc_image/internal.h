@@ -3,6 +3,7 @@
 
 #include "platform/disc_image/disc_image.h"
 
+#include <algorithm>
 #include <array>
 #include <concepts>
 #include <deque>
@@ -40,6 +41,12 @@ constexpr bool Fits(std::uint64_t offset, std::uint64_t length, std::uint64_t li
   return length <= limit && offset <= limit - length;
 }
 constexpr std::uint64_t DivideUp(std::uint64_t a, std::uint64_t b) { return a / b + (a % b != 0); }
+
+// What an image leaves out. Always succeeds.
+inline bool FillWithZeros(std::span<std::uint8_t> out) {
+  std::ranges::fill(out, std::uint8_t{0});
+  return true;
+}
 
 // A piece that a table promises; `limit` is the most that makes sense.
 std::optional<base::Bytes> ReadPiece(const Source& source, std::uint64_t offset, std::uint64_t length,

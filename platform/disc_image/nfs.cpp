@@ -33,10 +33,7 @@ protected:
       return cluster >= range.first && cluster - range.first < range.count;
     };
     const auto range = std::ranges::find_if(ranges_, holds);
-    if (range == ranges_.end()) {
-      std::ranges::fill(out, std::uint8_t{0});
-      return true;
-    }
+    if (range == ranges_.end()) return FillWithZeros(out);
     const std::uint64_t index = range->stored_before + cluster - range->first;
     const std::optional<base::Bytes> stored =
         ReadPiece(*file_, kHead + index * kClusterSize, kClusterSize, kClusterSize);

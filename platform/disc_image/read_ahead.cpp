@@ -36,8 +36,8 @@ std::optional<base::ByteView> ReadAhead::Next() {
 void ReadAhead::Work(const std::stop_token& stop) {
   std::unique_lock lock(lock_);
   const auto has_room = [&] { return started_ < done_with_ + pieces_.size(); };
-  while (started_ < PieceCount() && changed_.wait(lock, stop, has_room)) {
-    if (started_ == PieceCount()) return;
+  while (changed_.wait(lock, stop, has_room)) {
+    if (started_ == PieceCount() || stop.stop_requested()) return;
     const std::uint64_t number = started_++;
     Piece& piece = pieces_[number % pieces_.size()];
     lock.unlock();

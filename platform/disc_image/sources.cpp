@@ -1,3 +1,4 @@
+#include "base/text.h"
 #include "platform/disc_image/internal.h"
 
 #include <algorithm>
@@ -9,6 +10,15 @@
 #include <unistd.h>
 
 namespace disc_image {
+namespace {
+
+Failure FailBySystem() {
+  std::string reason = std::generic_category().message(errno);
+  reason[0] = base::AsciiLower(reason[0]);
+  return Fail(std::move(reason));
+}
+
+} // namespace
 
 std::optional<base::Bytes> ReadPiece(const Source& source, std::uint64_t offset, std::uint64_t length,
                                      std::uint64_t limit) {
@@ -28,7 +38,7 @@ std::shared_ptr<HostFile> HostFile::Open(const std::filesystem::path& path) {
 bool HostFile::Append(const std::filesystem::path& path) {
   // Without O_NONBLOCK a pipe in the file's place would hold the program up.
   const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-  if (descriptor < 0) return Fail(std::generic_category().message(errno));
+  if (descriptor < 0) return FailBySystem();
   struct stat status {};
   if (fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
     close(descriptor);
@@ -51,7 +61,7 @@ bool HostFile::Read(std::uint64_t offset, std::span<std::uint8_t> out) const {
       const std::size_t wanted = std::min<std::uint64_t>(out.size(), part.end - offset);
       const ssize_t count = pread(part.descriptor, out.data(), wanted, static_cast<off_t>(offset - start));
       if (count < 0 && errno == EINTR) continue;
-      if (count < 0) return Fail(std::generic_category().message(errno));
+      if (count < 0) return FailBySystem();
       if (count == 0) return Fail("the image became shorter");
       out = out.subspan(static_cast<std::size_t>(count));
       offset += static_cast<std::uint64_t>(count);

@@ -57,22 +57,17 @@ protected:
 
   bool Unpack(const Block& block, std::span<std::uint8_t> out) const override {
     const Run* run = RunAt(block.start);
-    if (run != nullptr && run->first_group == kNotStored)
-      return Fail("the image has this part of the disc decrypted only");
-    const Group* group = nullptr;
-    if (run != nullptr) {
-      const std::uint64_t index = run->first_group + (block.start - run->start) / run->chunk;
-      group = &store_->groups[static_cast<std::size_t>(index)];
-    }
-    if (group == nullptr || group->stored == 0) {
-      std::ranges::fill(out, std::uint8_t{0});
-      return true;
-    }
-    const std::uint64_t longest = out.size() + run->exception_lists * kLongestExceptionList;
-    if (group->unfolded > 2 * out.size() + kNoiseSeed + 4) return FailDamaged();
-    const auto stored =
-        ReadPiece(*store_->file, group->place, group->stored, MostStored(std::max(longest, group->unfolded)));
-    return stored && UnpackGroup(store_->codec, *group, *stored, run->exception_lists, block.start, out);
+    if (run == nullptr) return FillWithZeros(out);
+    if (run->first_group == kNotStored) return Fail("the image has this part of the disc decrypted only");
+    const std::uint64_t index = run->first_group + (block.start - run->start) / run->chunk;
+    const Group& group = store_->groups[static_cast<std::size_t>(index)];
+    if (group.stored == 0) return FillWithZeros(out);
+
+    if (group.unfolded > 2 * out.size() + kNoiseSeed + 4) return FailDamaged();
+    const std::uint64_t lists = run->exception_lists * kLongestExceptionList;
+    const std::uint64_t most = MostStored(std::max<std::uint64_t>(out.size(), group.unfolded) + lists);
+    const std::optional<base::Bytes> stored = ReadPiece(*store_->file, group.place, group.stored, most);
+    return stored && UnpackGroup(store_->codec, group, *stored, run->exception_lists, block.start, out);
   }
 
 private:
