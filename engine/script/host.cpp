@@ -99,7 +99,7 @@ struct HandlerJob {
   const Value& event;
   const std::string& key;
   long long value;
-  Answer answer = {};
+  Answer answer;
 };
 
 int RunHandlerJob(lua_State* state) {
@@ -123,7 +123,7 @@ int RunHandlerJob(lua_State* state) {
 struct FunctionJob {
   const std::string& name;
   const std::vector<Value>& arguments;
-  Answer answer = {};
+  Answer answer;
 };
 
 int RunFunctionJob(lua_State* state) {

@@ -35,7 +35,7 @@ private:
     Shape shape = Shape::kOther;
     // Of a field: how much of the text is the table, and the key as it stands between brackets.
     std::size_t table_length = 0;
-    std::string key = {};
+    std::string key;
     bool constant_key = false;
 
     // Exactly one value, where a call might give several.
@@ -44,7 +44,7 @@ private:
 
   struct Statement {
     std::string text;
-    std::vector<std::string> locals = {}; // the names that it declares for those after it
+    std::vector<std::string> locals; // the names that it declares for those after it
     bool ends_block = false;
   };
 

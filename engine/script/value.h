@@ -21,9 +21,9 @@ struct Value {
   Kind kind = Kind::Nil;
   bool boolean = false;
   std::int64_t integer = 0;
-  std::string text = {};
-  std::vector<std::string> keys = {}; // of a record, beside `items`
-  std::vector<Value> items = {};
+  std::string text;
+  std::vector<std::string> keys; // of a record, beside `items`
+  std::vector<Value> items;
 
   // Appends an entry; in a script the later one of two with the same key wins.
   Value& Set(std::string key, Value value) {
