@@ -68,12 +68,13 @@ base::Bytes BankPool() {
 } // namespace
 
 base::Bytes WavFile::Make() const {
+  constexpr std::uint8_t kSubFormatTail[] = {0, 0, 0, 0, 0x10, 0, 0x80, 0, 0, 0xAA, 0, 0x38, 0x9B, 0x71};
   const auto frame_size = static_cast<std::uint16_t>(channels * bits / 8);
   base::LittleEndianWriter out;
   out.Text("RIFF").U32(0).Text("WAVE");
   out.Text("fmt ").U32(extensible ? 40 : 16).U16(extensible ? 0xFFFE : format).U16(channels).U32(rate);
   out.U32(rate * frame_size).U16(frame_size).U16(bits);
-  if (extensible) out.Zeros(8).U16(format).Zeros(14);
+  if (extensible) out.U16(22).U16(bits).U32(0).U16(format).Add(kSubFormatTail);
   if (odd_chunk) out.Text("note").U32(3).Text("odd").U8(0);
   if (loop.second != 0) out.Text("smpl").U32(60).Zeros(28).U32(1).Zeros(12).U32(loop.first).U32(loop.second).Zeros(8);
   out.Text("data").U32(static_cast<std::uint32_t>(data.size())).Add(data);

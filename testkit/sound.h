@@ -24,7 +24,8 @@ struct WavFile {
 base::Bytes SmallOgg();
 
 // Samples 5, 6 and 7 of 140, 280 and 140 samples at 32000 Hz; 96 bytes lie free behind the first, and the second loops.
-// Macro 1 starts samples 5 and 6, macro 2 sample 7. Effects 10 and 11 are in the first group, 20 in the second.
+// Macro 1 starts samples 6 and 5, macro 2 sample 7. The first group has the effects 10 and 11 with these macros, the
+// second effect 20 with a macro that isn't there.
 struct SoundBank {
   base::Bytes directory;
   base::Bytes samples;

@@ -78,15 +78,16 @@ private:
   void FindWeights(double distance, std::size_t start, std::size_t count, Weights& weights) const {
     const double sinc_sin = std::sin(pi * cutoff_ * distance), sinc_cos = std::cos(pi * cutoff_ * distance);
     const double window_sin = std::sin(pi / half_width_ * distance), window_cos = std::cos(pi / half_width_ * distance);
+    const double block_distance = distance - static_cast<double>(start);
     for (std::size_t k = 0; k < count; ++k) {
-      const double x = pi * cutoff_ * (distance - static_cast<double>(start + k));
+      const double x = pi * cutoff_ * (block_distance - static_cast<int>(k)); // an int, or the loop isn't vectorized
       const double cos = window_row_.Cos(window_sin, window_cos, start + k);
       const double window = 0.42 + 0.5 * cos + 0.08 * (2 * cos * cos - 1);
       weights[k] = window * (sinc_row_.Sin(sinc_sin, sinc_cos, start + k) / x) * cutoff_;
     }
 
     // The division magnifies the error of a small sine, so the taps around the centre are done without the table.
-    const double near = 0.25 / cutoff_;
+    const double near = 0.01 / cutoff_;
     const double end = std::min(distance + near, static_cast<double>(start + count - 1));
     for (double tap = std::max(std::ceil(distance - near), static_cast<double>(start)); tap <= end; ++tap)
       weights[static_cast<std::size_t>(tap) - start] = WeightAt(distance - tap);

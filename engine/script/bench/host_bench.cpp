@@ -1,25 +1,8 @@
 // What the game pays for scripts: a hook that nobody uses much, and a script that uses all it may.
 #include "engine/script/host.h"
-
-#include <chrono>
-#include <cstdio>
+#include "testkit/bench.h"
 
 using namespace engine::script;
-
-namespace {
-
-template <typename Code>
-double Seconds(Code code) {
-  const auto start = std::chrono::steady_clock::now();
-  code();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-void Report(const char* name, double figure, const char* unit, double goal) {
-  std::printf("%-28s %8.2f %s  goal %g  %s\n", name, figure, unit, goal, figure <= goal ? "ok" : "short");
-}
-
-} // namespace
 
 int main() {
   Host host({"hook"}, {.steps_per_frame = 0}, {});
@@ -28,11 +11,11 @@ int main() {
   Value event{.kind = Value::Kind::Record};
   event.Set("attacker", {.kind = Value::Kind::Text, .text = "somebody"});
   constexpr int kCalls = 200000;
-  const double calls = Seconds([&] {
+  const double calls = testkit::BestSeconds([&] {
     for (int i = 0; i < kCalls; ++i) host.CallInt("hook", event, "value", i);
   });
-  Report("hook with an empty handler", calls / kCalls * 1e6, "us", 2);
+  testkit::ExpectAtMost("empty handler, in microseconds", calls / kCalls * 1e6, 2);
 
-  const double steps = Seconds([&] { host.AddMod("n", {{"a", "while true do end"}}, error); });
-  Report("2,000,000 steps", steps * 1e3, "ms", 150);
+  const double steps = testkit::BestSeconds([&] { host.AddMod("n", {{"a", "while true do end"}}, error); });
+  testkit::ExpectAtMost("2,000,000 steps, in milliseconds", steps * 1e3, 150);
 }
