@@ -92,17 +92,29 @@ LoopPoints ReadLoop(const Comments& comments, std::uint64_t samples) {
   return {.loops = true, .start = first, .end = std::min(after_last, samples)};
 }
 
-struct CloseStream {
-  void operator()(stb_vorbis* stream) const { stb_vorbis_close(stream); }
-};
-using Stream = std::unique_ptr<stb_vorbis, CloseStream>;
+// A stream that is being decoded. The decoder works in the memory that it is given: left to itself it takes as much as
+// the file asks for, and loses some of it when the file is broken.
+class Stream {
+public:
+  // Null, with the decoder's error number, for what it can't read.
+  Stream(const base::Bytes& bytes, int& error) : memory_(new char[kMemory]) {
+    const stb_vorbis_alloc memory{memory_.get(), kMemory};
+    stream_ = stb_vorbis_open_memory(bytes.data(), static_cast<int>(bytes.size()), &error, &memory);
+  }
+  ~Stream() {
+    if (stream_) stb_vorbis_close(stream_);
+  }
+  Stream(const Stream&) = delete;
+  Stream& operator=(const Stream&) = delete;
 
-Stream Open(const base::Bytes& bytes, Comments& comments, int& error) {
-  const bool sound = bytes.size() <= std::numeric_limits<int>::max() && ReadComments(LittleEndian(bytes), comments);
-  error = VORBIS_invalid_setup;
-  return Stream(sound ? stb_vorbis_open_memory(bytes.data(), static_cast<int>(bytes.size()), &error, nullptr)
-                      : nullptr);
-}
+  stb_vorbis* get() const { return stream_; }
+
+private:
+  static constexpr int kMemory = 16 << 20;
+
+  std::unique_ptr<char[]> memory_;
+  stb_vorbis* stream_ = nullptr;
+};
 
 // False when it lasts too long.
 bool Decode(stb_vorbis* stream, Pcm& pcm) {
@@ -129,12 +141,15 @@ bool Decode(stb_vorbis* stream, Pcm& pcm) {
 bool ReadOgg(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error) {
   loop = {};
   Comments comments;
-  int fault = 0;
-  const Stream stream = Open(bytes, comments, fault);
-  if (!stream) {
+  const auto refuse = [&](int fault) {
     error = base::Fmt("this is not an OGG Vorbis file that can be read (error %d)", fault);
     return false;
-  }
+  };
+  const bool sound = bytes.size() <= std::numeric_limits<int>::max() && ReadComments(LittleEndian(bytes), comments);
+  if (!sound) return refuse(VORBIS_invalid_setup);
+  int fault = 0;
+  const Stream stream(bytes, fault);
+  if (!stream.get()) return refuse(fault);
   if (!Decode(stream.get(), pcm)) {
     pcm = {};
     error = kTooLong;

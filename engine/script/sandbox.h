@@ -91,7 +91,7 @@ std::string ExceptionText(Code code) {
     code();
     return "";
   } catch (const std::exception& exception) {
-    return std::string("the game function failed: ") + exception.what();
+    return *exception.what() ? exception.what() : "the game function failed";
   } catch (...) {
     return "the game function failed";
   }

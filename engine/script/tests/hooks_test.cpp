@@ -144,7 +144,7 @@ TEST_F(Hooks, GameFunctionsGetCheckedArguments) {
   };
   const Case cases[] = {
       {"take()", "m/a:1: nothing for m"},
-      {"take(1, 2, 3, 4, 5, 6, 7, 8, 9)", "m/a:1: the game function failed: out of cake"},
+      {"take(1, 2, 3, 4, 5, 6, 7, 8, 9)", "m/a:1: out of cake"},
       {"take({x = 1, [1] = 2})", "not a mix"},
       {"take({[1] = 1, [3] = 3})", "not a mix"},
       {"take({{{{}}}})", ""},
