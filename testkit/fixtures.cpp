@@ -5,7 +5,9 @@
 #include "testkit/common_module.h"
 #include "testkit/game_disc.h"
 #include "testkit/game_files.h"
+#include "testkit/noise.h"
 #include "testkit/script.h"
+#include "testkit/sound.h"
 
 namespace testkit {
 
@@ -55,6 +57,19 @@ void AddGameFiles(FixtureFolder& out) {
   out.Add("game_files/common.fsys", "an archive with packed, plain and empty members", CommonArchive());
   out.Add("game_files/common_rel.rel", "the module with the game's tables", CommonModule().Make());
   out.Add("game_files/common.scd", "a compiled script", MakeScript(SmallScript()));
+}
+
+void AddSounds(FixtureFolder& out) {
+  out.Group("Sounds");
+  const WavFile wav{
+      .channels = 2, .rate = 44100, .bits = 24, .extensible = true, .loop = {100, 999}, .data = Noise(6000)};
+  out.Add("sounds/loop.wav", "noise of 24 bits with a loop", wav.Make());
+  out.Add("sounds/tone.ogg", "a tone with a loop in its comments", SmallOgg());
+  const SoundBank bank = SmallSoundBank();
+  out.Add("sounds/bank.sdir", "a directory of three samples", bank.directory);
+  out.Add("sounds/bank.samp", "the samples", bank.samples);
+  out.Add("sounds/bank.proj", "the effects that start them", bank.project);
+  out.Add("sounds/bank.pool", "the macros between the two", bank.pool);
 }
 
 } // namespace testkit

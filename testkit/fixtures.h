@@ -40,5 +40,6 @@ private:
 void AddDiscs(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
+void AddSounds(FixtureFolder& out);
 
 } // namespace testkit

@@ -13,6 +13,7 @@ int main(int argc, char** argv) {
   testkit::AddDiscs(out);
   testkit::AddGameFiles(out);
   testkit::AddSaves(out);
+  testkit::AddSounds(out);
   if (const std::error_code error = out.Finish()) {
     std::fprintf(stderr, "make_fixtures: %s: %s\n", argv[1], error.message().c_str());
     return 1;

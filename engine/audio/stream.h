@@ -1,0 +1,51 @@
+// The game's music: a header and blocks of 4-bit sound, one channel's after the other's. The game can only jump back to
+// the start of a block, so a loop is fitted to whole ones.
+#pragma once
+
+#include "engine/audio/adpcm.h"
+#include "engine/audio/pcm.h"
+
+#include <string>
+
+namespace engine::audio {
+
+inline constexpr std::uint32_t kBlockBytes = 0x8000; // of one channel
+inline constexpr std::uint32_t kBlockSamples = kBlockBytes / kFrameBytes * kFrameSamples;
+
+struct StreamInfo {
+  std::uint32_t rate = 32000;
+  std::uint32_t samples = 0; // of each channel
+  std::uint32_t channels = 2;
+  bool loops = false;
+  std::uint32_t loop_start_address = 0; // both in half bytes
+  std::uint32_t loop_end_address = 0;
+  std::uint32_t blocks = 0; // of each channel
+  std::uint64_t loop_start_sample = 0;
+  std::uint64_t loop_end_sample = 0;
+  std::uint32_t stamp = 0x20040109;
+};
+
+struct BuildOptions {
+  bool loop = false;
+  std::uint64_t loop_start = 0; // both in samples of the sound
+  std::uint64_t loop_end = 0;   // 0 for the sound's end
+  bool trim_intro = false;      // cut the start to fit the loop, where silence would be put before it
+  std::uint64_t max_blocks = 0; // that the slot holds; 0 for no limit
+  std::uint32_t stamp = 0x20040109;
+  std::uint32_t rate = 0; // 0 to choose one
+};
+
+struct BuildResult {
+  base::Bytes header;
+  base::Bytes body;
+  StreamInfo info;
+  std::vector<std::string> notes; // what was changed, in whole sentences
+};
+
+// False with a whole sentence, in English, for what can't be used. `channels` has room for two, or is null.
+bool ParseStreamHeader(const base::Bytes& header, StreamInfo& info, AdpcmChannel* channels, std::string& error);
+bool DecodeStream(const base::Bytes& header, const base::Bytes& body, Pcm& pcm, LoopPoints& loop, StreamInfo& info,
+                  std::string& error);
+bool BuildStream(const Pcm& pcm, const BuildOptions& options, BuildResult& result, std::string& error);
+
+} // namespace engine::audio

@@ -1,0 +1,81 @@
+// Runs the scripts that mods bring, each mod in a sandbox of its own: no script reaches files, the clock, chance or
+// another mod, and none outlives its limits. A mod whose script fails is switched off; the others go on.
+//
+// Calling order: construct, set constants, prelude and game functions, add the mods in load order, then call hooks and
+// story functions. All of it on one thread; game functions must not call back into the host.
+#pragma once
+
+#include "engine/script/syntax.h"
+#include "engine/script/value.h"
+
+#include <chrono>
+#include <functional>
+#include <memory>
+
+namespace engine::script {
+
+// A step is a function call or a loop turn.
+struct Limits {
+  std::uint32_t steps_per_call = 200000;   // of one handler or story function
+  std::uint32_t steps_per_frame = 1000000; // of all mods together in one game frame; 0 for no limit
+  std::uint32_t steps_per_load = 2000000;  // of each source when it is loaded
+  std::uint64_t memory_bytes = 16 << 20;   // of one mod
+  std::uint32_t log_lines_per_call = 16;
+  std::uint32_t log_lines_per_mod = 2000;
+};
+
+// Why a mod was switched off.
+struct Failure {
+  std::string mod;
+  std::string text;
+};
+
+using LogSink = std::function<void(const std::string& line)>;
+// A game function that scripts may call. With an `error` the call fails in the script.
+using ApiFunction =
+    std::function<Value(const std::string& mod, const std::vector<Value>& arguments, std::string& error)>;
+using FrameClock = std::function<unsigned long long()>;
+
+class Host {
+public:
+  Host(std::vector<std::string> hooks, Limits limits, LogSink log);
+  ~Host();
+
+  // What every mod added later finds among its globals.
+  void SetConstants(const std::string& name, const Value& value);
+  void SetApi(const std::string& name, ApiFunction function);
+  // A script that runs first in every mod added later.
+  void SetPrelude(const std::string& text);
+
+  // The game's frame number; a new one refills the steps per frame, and all ones refills them for every call.
+  void SetFrameClock(FrameClock clock);
+  // A second net under the steps, since a single one may work on megabytes of text.
+  void SetLongestCall(std::chrono::milliseconds longest);
+
+  // Runs the mod's sources in order. False, with the reason, when the mod was switched off meanwhile.
+  bool AddMod(const std::string& id, const std::vector<Source>& sources, std::string& error);
+
+  // Hands `value` through the handlers of all mods: each finds the value so far in its event under `key` and may
+  // return another. Gives the last one.
+  bool HasHandlers(const std::string& hook) const;
+  long long CallInt(const std::string& hook, const Value& event, const std::string& key, long long value);
+
+  // Story functions go by "name" (the first mod that has it) or "mod:name".
+  bool HasFunction(const std::string& name) const;
+  bool CallFunction(const std::string& name, const std::vector<Value>& args, long long& out, std::string& error);
+
+  // How many calls were cut short, and how many never began, because the frame's steps were used up.
+  std::pair<std::uint64_t, std::uint64_t> Budget() const;
+  // The failures since the last time.
+  std::vector<Failure> TakeFailures();
+  std::size_t LiveMods() const;
+  std::vector<std::string> LiveModIds() const;
+  // Stands for every mod and source added so far, in their order.
+  std::uint64_t Digest() const;
+
+private:
+  struct Impl;
+  std::unique_ptr<Impl> impl_;
+};
+
+} // namespace engine::script

@@ -1,0 +1,17 @@
+#include "engine/script/luau_front.h"
+
+#include "engine/script/luau_parser.h"
+
+namespace engine::script {
+
+bool Translate(std::string_view source, std::string& lua, std::string& error) {
+  try {
+    lua = Parser(source).Program();
+    return true;
+  } catch (const SyntaxError& mistake) {
+    error = ":" + std::to_string(mistake.line) + ": " + mistake.text;
+    return false;
+  }
+}
+
+} // namespace engine::script

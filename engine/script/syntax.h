@@ -1,0 +1,19 @@
+// Checks a mod script without running it.
+#pragma once
+
+#include <string>
+
+namespace engine::script {
+
+struct Source {
+  std::string name; // in messages; the file's path inside the mod
+  std::string text;
+};
+
+// False when the text is no program; `error` is then the source's name, the line and what is wrong there.
+bool CheckSyntax(const Source& source, std::string& error);
+
+// Also gives the program as the script host runs it, line by line in Lua 5.2 (see luau_front.h).
+bool Compile(const std::string& name, const std::string& text, std::string& lua, std::string& error);
+
+} // namespace engine::script
