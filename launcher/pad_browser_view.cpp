@@ -32,6 +32,15 @@ bool PressedBack() {
   return ImGui::IsKeyPressed(ImGuiKey_GamepadFaceRight, false) || ImGui::IsKeyPressed(ImGuiKey_Escape, false);
 }
 
+// ImGui gives only its small popups a rim and round corners.
+bool BeginModal(const char* id) {
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowBorderSize, ImGui::GetStyle().PopupBorderSize);
+  const bool is_open = ImGui::BeginPopupModal(id, nullptr, kFixed);
+  ImGui::PopStyleVar(2);
+  return is_open;
+}
+
 enum class Icon { kFolder, kFile, kUp };
 
 void DrawIcon(ImDrawList* list, Icon icon, ImVec2 at, float s) {
@@ -230,7 +239,7 @@ private:
     const ImGuiViewport& viewport = *ImGui::GetMainViewport();
     ImGui::SetNextWindowPos(viewport.GetWorkCenter(), ImGuiCond_Always, {0.5F, 0.5F});
     ImGui::SetNextWindowSize({460 * scale_, 0});
-    if (!ImGui::BeginPopupModal(kReplaceWindow, nullptr, kFixed)) return;
+    if (!BeginModal(kReplaceWindow)) return;
     const std::string name = fs::path(browser_.to_replace).filename();
     ImGui::TextWrapped("%s", base::Fmt(Tr("There already is a file named %s. Replace it?"), name.c_str()).c_str());
     ImGui::Spacing();
@@ -282,7 +291,7 @@ void FileBrowser::Draw(float scale, ImFont* title_font, const Input& input, bool
   const float height = viewport.WorkSize.y - (prompt_bar ? 74 : 30) * scale;
   ImGui::SetNextWindowPos({viewport.WorkPos.x + (viewport.WorkSize.x - width) / 2, viewport.WorkPos.y + 15 * scale});
   ImGui::SetNextWindowSize({width, height});
-  if (!ImGui::BeginPopupModal(kWindow, nullptr, kFixed)) return Finish(""); // ImGui has closed it
+  if (!BeginModal(kWindow)) return Finish(""); // ImGui has closed it
   Apply(*this, BrowserWindow(*this, scale).Draw(title_font, input));
   if (!open) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();

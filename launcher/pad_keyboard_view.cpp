@@ -15,7 +15,7 @@ using Kind = Keyboard::Key::Kind;
 
 // All lengths are those at a scale of 1.
 constexpr float kUnit = 56, kGap = 6, kKeyHeight = 46, kRowHeight = kKeyHeight + kGap;
-constexpr float kMargin = 14, kWidth = 10 * kUnit + 2 * kMargin;
+constexpr float kMargin = 14, kLeastWidth = 10 * kUnit + 2 * kMargin;
 constexpr float kFieldTop = 8.4F, kFieldHeight = 38, kFirstRowTop = 58, kPromptsBelowRows = 73, kHeightBesideRows = 99;
 constexpr ImU32 kLabel = Packed(kText);
 
@@ -47,8 +47,8 @@ struct FieldText {
   int selection_end;
 };
 
-void DrawField(ImDrawList* list, ImVec2 top, float scale, ImFont* font) {
-  const ImVec2 bottom(top.x + (kWidth - 2 * kMargin) * scale, top.y + kFieldHeight * scale);
+void DrawField(ImDrawList* list, ImVec2 top, float width, float scale, ImFont* font) {
+  const ImVec2 bottom(top.x + width, top.y + kFieldHeight * scale);
   list->AddRectFilled(top, bottom, Packed(kGround), 8 * scale);
   const ImGuiInputTextState* const state = ImGui::GetInputTextState(ImGui::GetActiveID());
   if (state == nullptr) return;
@@ -92,12 +92,13 @@ void DrawKey(ImDrawList* list, const Keyboard& keyboard, const Keyboard::Key& ke
   DrawCentred(list, font, {(top.x + bottom.x) / 2, (top.y + bottom.y) / 2}, kLabel, LabelOf(keyboard, key));
 }
 
+// Every row has its middle at `top`.
 void DrawKeys(ImDrawList* list, const Keyboard& keyboard, ImVec2 top, float scale, ImFont* font) {
   for (std::size_t row = 0; row < keyboard.rows.size(); ++row) {
     const std::vector<Keyboard::Key>& keys = keyboard.rows[row];
     float width = 0;
     for (const Keyboard::Key& key : keys) width += key.width * kUnit;
-    ImVec2 at(top.x + (kWidth - width) / 2 * scale, top.y + static_cast<float>(row) * kRowHeight * scale);
+    ImVec2 at(top.x - width / 2 * scale, top.y + static_cast<float>(row) * kRowHeight * scale);
     for (std::size_t column = 0; column < keys.size(); ++column) {
       const bool highlighted = static_cast<int>(row) == keyboard.row && static_cast<int>(column) == keyboard.column;
       DrawKey(list, keyboard, keys[column], at, highlighted, scale, font);
@@ -128,23 +129,23 @@ void Keyboard::Draw(float scale, ImFont* font, ImFont* prompt_font, engine::cont
   if (!open) return;
   ImGuiViewport* const viewport = ImGui::GetMainViewport();
   ImDrawList* const list = ImGui::GetForegroundDrawList(viewport);
-  const float rows_height = static_cast<float>(rows.size()) * kRowHeight;
   const ImVec2 work = viewport->WorkPos;
   const ImVec2 end(work.x + viewport->WorkSize.x, work.y + viewport->WorkSize.y);
-  const float left = work.x + (viewport->WorkSize.x - kWidth * scale) / 2;
-  const float bottom = end.y - kMargin * scale;
-  const float top = bottom - (rows_height + kHeightBesideRows) * scale;
-
-  list->AddRectFilled({work.x, top - 12 * scale}, end, Packed(Rgb(6, 3, 12), 0.45F));
-  const ImVec2 right_bottom(left + kWidth * scale, bottom);
-  list->AddRectFilled({left, top}, right_bottom, Packed(Rgb(30, 22, 49)), 14 * scale);
-  list->AddRect({left, top}, right_bottom, Packed(kAccent, 0.7F), 14 * scale, 0, 1.5F * scale);
-
-  DrawField(list, {left + kMargin * scale, top + kFieldTop * scale}, scale, font);
-  DrawKeys(list, *this, {left, top + kFirstRowTop * scale}, scale, font);
+  const float rows_height = static_cast<float>(rows.size()) * kRowHeight;
   const float hints = DrawHints(nullptr, {}, scale, prompt_font, device);
-  DrawHints(list, {left + (kWidth * scale - hints) / 2, top + (kPromptsBelowRows + rows_height) * scale}, scale,
-            prompt_font, device);
+  const float width = std::max(kLeastWidth * scale, hints + kMargin * scale); // some languages have longer words
+  const float middle = work.x + viewport->WorkSize.x / 2;
+  const ImVec2 bottom(middle + width / 2, end.y - kMargin * scale);
+  const ImVec2 top(middle - width / 2, bottom.y - (rows_height + kHeightBesideRows) * scale);
+
+  list->AddRectFilled({work.x, top.y - 12 * scale}, end, Packed(Rgb(6, 3, 12), 0.45F));
+  list->AddRectFilled(top, bottom, Packed(Rgb(30, 22, 49)), 14 * scale);
+  list->AddRect(top, bottom, Packed(kAccent, 0.7F), 14 * scale, 0, 1.5F * scale);
+
+  DrawField(list, {top.x + kMargin * scale, top.y + kFieldTop * scale}, width - 2 * kMargin * scale, scale, font);
+  DrawKeys(list, *this, {middle, top.y + kFirstRowTop * scale}, scale, font);
+  const float hints_middle = top.y + (kPromptsBelowRows + rows_height) * scale;
+  DrawHints(list, {middle - (hints - kMargin * scale) / 2, hints_middle}, scale, prompt_font, device);
 }
 
 } // namespace launcher::pad

@@ -45,7 +45,7 @@ protected:
   }
 
   // As long as a hand holds a button.
-  void Press(std::initializer_list<Btn> buttons) {
+  void Press(const std::vector<Btn>& buttons) {
     for (const Btn button : buttons) {
       input_.forced_frames[Input::Index(button)] = 6;
       Frames(10);
@@ -181,14 +181,18 @@ TEST_F(BrowserTest, StaysAtTheTopAndGivesUpWithoutAFile) {
 }
 
 TEST_F(BrowserTest, SavesUnderANameThatWasTypedAndAsksBeforeItReplacesAFile) {
+  const std::vector<Btn> to_name_field(5, Btn::Down); // past two folders and three files
   Open(FileBrowser::Mode::SaveFile, folder_ / "discs/a.txt");
-  EXPECT_EQ(browser_.file_name, "a.txt");
-  const auto press_save = [this] {
-    Press({Btn::Down, Btn::Down, Btn::Down, Btn::Down, Btn::Down, Btn::Down, Btn::Down});
-  };
-  press_save();
-  Press({Btn::Right, Btn::A});
-  EXPECT_FALSE(browser_.to_replace.empty()) << FocusInfo();
+  Press(to_name_field);
+  Press({Btn::Down, Btn::Right, Btn::A, Btn::A});
+  EXPECT_TRUE(browser_.open) << "the question's first answer changes nothing";
+  Press({Btn::A, Btn::Left, Btn::A});
+  Open(FileBrowser::Mode::SaveFile, folder_ / "discs/a.txt");
+  Press(to_name_field);
+  Press({Btn::A});
+  Type("Größe 木");
+  Press({Btn::Start, Btn::Down, Btn::Right, Btn::A});
+  EXPECT_THAT(results_, ElementsAre(folder_ / "discs/a.txt", folder_ / "discs/Größe 木"));
 }
 
 } // namespace
