@@ -123,6 +123,27 @@ TEST_F(PadTest, MovesToTheNearestKeyOfAnotherRow) {
   }
 }
 
+class ChildWindowTest : public PadTest {
+  void DrawWindow() override {
+    ImGui::Begin("Window");
+    for (const ImGuiWindowFlags flags : {0, int{ImGuiWindowFlags_NavFlattened}}) {
+      ImGui::BeginChild(flags == 0 ? "closed" : "flattened", {100, 50}, 0, flags);
+      ImGui::Button("Button");
+      ImGui::EndChild();
+    }
+    WarnAboutChildWindows();
+    ImGui::End();
+  }
+};
+
+TEST_F(ChildWindowTest, IsNamedOnceWhenAControllerCannotReachIt) {
+  testing::internal::CaptureStderr();
+  Frames(5);
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_EQ(std::ranges::count(log, '\n'), 1) << log;
+  EXPECT_THAT(log, testing::HasSubstr("pad: child window \"Window/closed_"));
+}
+
 class BrowserTest : public PadTest {
 protected:
   BrowserTest() {

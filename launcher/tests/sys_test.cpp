@@ -189,6 +189,23 @@ TEST_F(TrashTest, SaysThatAnItemIsStillThere) {
   EXPECT_THAT(Names(trash_ / "info"), ElementsAre()) << "a note of nothing";
 }
 
+TEST(OpenerTest, TellsWhetherTheSystemCouldOpenAFile) {
+  const std::string path = getenv("PATH");
+  const testkit::ScratchFolder programs;
+  const auto install = [&](const std::string& name, const std::string& script) {
+    fs::permissions(programs.Write(name, "#!/bin/sh\n" + script + "\n"), fs::perms::owner_all);
+  };
+  setenv("PATH", programs.path().c_str(), 1);
+  EXPECT_FALSE(OpenInSystem("/a file"));
+  install("gio", R"([ "$1" = open ] && [ "$2" = "/a file" ])");
+  EXPECT_TRUE(OpenInSystem("/a file"));
+  install("xdg-open", "exit 4");
+  EXPECT_FALSE(OpenInSystem("/a file"));
+  install("xdg-open", "exec /bin/sleep 1"); // shows the file itself
+  EXPECT_TRUE(OpenInSystem("/a file"));
+  setenv("PATH", path.c_str(), 1);
+}
+
 TEST(PlacesTest, FindsTheProgramAndTheUsersFolders) {
   EXPECT_EQ(ProgramFile().filename(), "launcher_test");
   EXPECT_EQ(ProgramFile(), ProgramFolder() / "launcher_test");
