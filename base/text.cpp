@@ -60,6 +60,17 @@ std::string FileNameFor(std::string_view id) {
   return name;
 }
 
+std::string PercentEncode(std::string_view path) {
+  std::string encoded;
+  for (const char c : path) {
+    const char lower = AsciiLower(c);
+    const bool plain = (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') ||
+                       std::string_view("-./:_~").find(c) != std::string_view::npos;
+    encoded += plain ? std::string(1, c) : Fmt("%%%02X", static_cast<unsigned char>(c));
+  }
+  return encoded;
+}
+
 std::string JsonEscape(std::string_view text) {
   std::string out;
   out.reserve(text.size());

@@ -25,6 +25,9 @@ std::string_view TrimBlanks(std::string_view text);
 // A name for a file that is kept for `id`: ASCII letters, digits and "-" stay, every other byte becomes "_".
 std::string FileNameFor(std::string_view id);
 
+// A path as URLs have it: all but ASCII letters, digits and "-./:_~" becomes "%" and two digits for each byte.
+std::string PercentEncode(std::string_view path);
+
 // The inside of a JSON text in quotes.
 std::string JsonEscape(std::string_view text);
 

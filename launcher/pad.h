@@ -36,6 +36,7 @@ struct Input {
   std::array<std::uint64_t, kBtnCount> down_since{};
   std::array<std::uint64_t, kBtnCount> last_fired{};
   std::array<std::int32_t, kBtnCount> forced_frames{}; // so long the button counts as held
+  std::array<bool, kBtnCount> taken{}; // pressed for something else: the UI doesn't get the rest of the press either
   std::array<bool, engine::controls::kPadButtonCount> raw_prev{};
   bool stick_prev = false;
   bool new_press = false; // a controller was touched in this frame
@@ -147,12 +148,17 @@ public:
   std::vector<Prompt> Prompts() const;
   std::string Where() const;
 
+  // The steps of a browse, for `Draw`.
   std::vector<Place> DefaultPlaces() const;
   void LoadRecent();
   void AddRecent(const std::filesystem::path& chosen);
   bool Matches(const std::string& name) const;
   void Look();
   void Go(const std::filesystem::path& to, const std::string& highlighted);
+  void GoUp();
+  void NextFilter();
+  // Takes `file_name` in the folder shown. A file that is there already has to be confirmed first.
+  void Save();
   void Finish(const std::string& chosen);
 
   Request request;
@@ -172,6 +178,7 @@ public:
   int frames = 0;
   bool recent_loaded = false;
   std::vector<Place> places;
+  std::string to_replace; // an existing file, until the player has said whether to write over it
   std::string result;
   bool finished = false;
 };

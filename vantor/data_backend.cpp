@@ -39,16 +39,7 @@ Status validate_writable_data_path(const fs::path& path) {
   return error ? Status{StatusCode::ProbeCleanupFailed, probe, error} : Status{};
 }
 
-std::string folder_url(const fs::path& path) {
-  std::string url = "file://";
-  for (const char c : normalized_path(path).string()) {
-    const char lower = base::AsciiLower(c);
-    const bool plain = (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') ||
-                       std::string_view("-./:_~").find(c) != std::string_view::npos;
-    url += plain ? std::string(1, c) : base::Fmt("%%%02X", static_cast<unsigned char>(c));
-  }
-  return url;
-}
+std::string folder_url(const fs::path& path) { return "file://" + base::PercentEncode(normalized_path(path).string()); }
 
 ManagerBackend::ManagerBackend(Options options, Environment environment)
     : options_(std::move(options)), environment_(std::move(environment)) {}

@@ -124,6 +124,10 @@ TEST(Text, NumbersReadTheSameInEveryLocale) {
   for (const char* bad : {"", " 1", "+1", "1e400", "1e-400", "-"}) EXPECT_EQ(read(bad).first, -1) << bad;
 }
 
+TEST(Text, PercentEncodesWhatAPathInAUrlMayNotHold) {
+  EXPECT_EQ(base::PercentEncode("/a-Z.0_~:/\xC3\xB6 %#?"), "/a-Z.0_~:/%C3%B6%20%25%23%3F");
+}
+
 TEST(Text, JsonEscapesOnlyWhatItMust) {
   EXPECT_EQ(base::JsonEscape("a\"b\\c\n\x01é"), "a\\\"b\\\\c\\n\\u0001é");
   EXPECT_EQ(base::JsonQuote("a\"b\\c\n\t\x7Fé"), "\"a\\\"b\\\\c\\u000a\\u0009\x7Fé\"");

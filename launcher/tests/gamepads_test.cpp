@@ -66,5 +66,42 @@ TEST_F(GamepadsTest, AreListedReadAndForgotten) {
   EXPECT_EQ(pads[0].kind, Device::kGameCube);
 }
 
+TEST_F(GamepadsTest, AreOneToTheLauncher) {
+  SDL_Joystick* const xbox = SDL_GetJoystickFromID(PlugIn(0x045E, 0x028E, "First"));
+  SDL_Joystick* const gamecube = SDL_GetJoystickFromID(PlugIn(0x057E, 0x0337, "Second"));
+  pad::Input input;
+  const auto update = [&](bool active) {
+    SDL_UpdateGamepads();
+    input.Update(gamepads_.Handles(), active);
+  };
+  SDL_SetJoystickVirtualButton(xbox, SDL_GAMEPAD_BUTTON_SOUTH, true);
+  update(true);
+  EXPECT_TRUE(input.Pressed(pad::Btn::A));
+  EXPECT_EQ(input.last_device, Device::kXbox);
+
+  SDL_SetJoystickVirtualButton(gamecube, SDL_GAMEPAD_BUTTON_WEST, true);
+  update(true);
+  EXPECT_TRUE(input.Held(pad::Btn::A) && !input.Pressed(pad::Btn::A));
+  EXPECT_TRUE(input.Pressed(pad::Btn::B)) << "that is where its B is";
+  EXPECT_TRUE(input.new_press);
+  EXPECT_EQ(input.last_device, Device::kGameCube);
+
+  SDL_SetJoystickVirtualAxis(xbox, SDL_GAMEPAD_AXIS_LEFTY, 18000);
+  update(true);
+  EXPECT_FALSE(input.Held(pad::Btn::Down) || input.new_press);
+  SDL_SetJoystickVirtualAxis(xbox, SDL_GAMEPAD_AXIS_LEFTY, 18100);
+  update(true);
+  EXPECT_TRUE(input.Fired(pad::Btn::Down));
+  update(true);
+  EXPECT_FALSE(input.Fired(pad::Btn::Down));
+  input.down_since[pad::Input::Index(pad::Btn::Down)] -= 421;
+  input.last_fired[pad::Input::Index(pad::Btn::Down)] -= 75;
+  update(true);
+  EXPECT_TRUE(input.Fired(pad::Btn::Down)) << "it is held";
+
+  update(false);
+  EXPECT_FALSE(input.AnyDown());
+}
+
 } // namespace
 } // namespace launcher
