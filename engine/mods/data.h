@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -103,6 +104,12 @@ std::string NameKey(std::string_view name);
 
 // An element of a field of that row. Of a field wider than four bytes only the last four count.
 std::uint32_t ReadDataField(base::ByteView row, const DataField& field, std::uint32_t index);
+
+// The highest value that an element can hold.
+std::uint32_t HighestValue(const DataField& field);
+
+// Bits beyond the field's stay as they are, and so does a row that is too short.
+void WriteDataField(std::span<std::uint8_t> row, const DataField& field, std::uint32_t index, std::uint32_t value);
 
 // One JSON file of data changes.
 struct DataModFile {
