@@ -25,6 +25,18 @@ std::string_view TrimBlanks(std::string_view text);
 // A name for a file that is kept for `id`: ASCII letters, digits and "-" stay, every other byte becomes "_".
 std::string FileNameFor(std::string_view id);
 
+// Any list or set of texts as one, with the separator between them.
+std::string Join(const auto& texts, std::string_view separator) {
+  std::string joined;
+  bool is_first = true;
+  for (const auto& text : texts) {
+    if (!is_first) joined += separator;
+    joined += text;
+    is_first = false;
+  }
+  return joined;
+}
+
 // The inside of a JSON text in quotes.
 std::string JsonEscape(std::string_view text);
 
