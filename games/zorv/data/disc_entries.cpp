@@ -59,16 +59,17 @@ std::optional<base::Bytes> ReadArchiveEntry(base::ByteView bytes, const std::str
   return base::TakeBytes(content, size);
 }
 
-bool DiscEntries::Read(const std::string& archive, const std::string& entry, base::Bytes& out) {
+const base::Bytes* DiscEntries::Find(const std::string& archive, const std::string& entry) {
   const auto [found, is_new] = entries_.try_emplace({archive, entry});
   if (is_new) found->second = ReadEntry(archive, entry);
-  out = found->second.value_or(base::Bytes());
-  return found->second.has_value();
+  return found->second ? &*found->second : nullptr;
 }
 
 engine::mods::EntryReader DiscEntries::Reader() {
   return [this](const std::string& archive, const std::string& entry, base::Bytes& out) {
-    return Read(archive, entry, out);
+    const base::Bytes* found = Find(archive, entry);
+    if (found != nullptr) out = *found;
+    return found != nullptr;
   };
 }
 

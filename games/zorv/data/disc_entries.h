@@ -12,8 +12,8 @@ namespace zorv::data {
 
 class DiscEntries {
 public:
-  // Names an entry by its number, as "#3", or by name: a full name comes before a short one. False when there is none.
-  bool Read(const std::string& archive, const std::string& entry, base::Bytes& out);
+  // Names an entry by its number, as "#3", or by name: a full name comes before a short one. Null when there is none.
+  const base::Bytes* Find(const std::string& archive, const std::string& entry);
 
   // Uses this object: it must outlive the reader.
   engine::mods::EntryReader Reader();

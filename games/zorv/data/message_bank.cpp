@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <charconv>
 #include <optional>
+#include <ranges>
 
 namespace zorv::data {
 namespace {
@@ -204,23 +205,24 @@ bool IsMessageBank(base::ByteView bank) {
   }) && std::ranges::is_sorted(messages, std::ranges::less(), &Message::number);
 }
 
-std::vector<std::uint32_t> MessagesOf(base::ByteView bank) {
-  std::vector<std::uint32_t> numbers;
-  for (const Message& message : ReadEntries(base::BigEndian(bank))) numbers.push_back(message.number);
-  return numbers;
-}
-
 bool ReadMessage(base::ByteView bank, std::uint32_t message, std::string& text) {
-  const std::vector<Message> messages = ReadEntries(base::BigEndian(bank));
-  const auto found = std::ranges::find(messages, message, &Message::number);
-  if (found == messages.end()) return false;
+  const base::BigEndian in(bank);
+  const auto entries = std::views::iota(0U, std::uint32_t{in.U16(kCountAt)});
+  const auto number_of = [&](std::uint32_t entry) { return in.U32(kHeaderSize + std::uint64_t{entry} * kEntrySize); };
+  const auto found = std::ranges::lower_bound(entries, message, std::ranges::less(), number_of);
+  if (found == entries.end() || number_of(*found) != message) return false;
+
   // Codes with unknown arguments may hide the end: the next text is the limit.
+  const auto offset_of = [&](std::uint32_t entry) {
+    return in.U32(kHeaderSize + std::uint64_t{entry} * kEntrySize + 4);
+  };
+  const std::uint32_t start = offset_of(*found);
   std::size_t end = bank.size();
-  for (const Message& other : messages) {
-    if (other.offset > found->offset) end = std::min<std::size_t>(end, other.offset);
+  for (const std::uint32_t other : entries) {
+    if (offset_of(other) > start) end = std::min<std::size_t>(end, offset_of(other));
   }
   text.clear();
-  Decode(base::BigEndian(bank.first(end)), found->offset, text);
+  Decode(base::BigEndian(bank.first(end)), start, text);
   return true;
 }
 

@@ -28,9 +28,6 @@ bool BuildMessageBank(std::uint32_t group, const std::vector<std::pair<std::uint
 
 bool IsMessageBank(base::ByteView bank);
 
-// The numbers of all its messages.
-std::vector<std::uint32_t> MessagesOf(base::ByteView bank);
-
 // False when the bank doesn't hold the message.
 bool ReadMessage(base::ByteView bank, std::uint32_t message, std::string& text);
 

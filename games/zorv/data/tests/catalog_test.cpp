@@ -47,9 +47,9 @@ TEST_F(CatalogTest, FindsEveryTableOfTheDisc) {
   for (const DataTable& table : catalog_.tables) {
     ASSERT_FALSE(table.places.empty()) << table.name;
     for (const engine::mods::DataPlace& place : table.places) {
-      base::Bytes entry;
-      ASSERT_TRUE(entries_.Read(place.archive, place.entry, entry));
-      EXPECT_TRUE(base::BigEndian(entry).Holds(place.offset, std::uint64_t{table.row_count} * table.row_size))
+      const base::Bytes* entry = entries_.Find(place.archive, place.entry);
+      ASSERT_NE(entry, nullptr);
+      EXPECT_TRUE(base::BigEndian(*entry).Holds(place.offset, std::uint64_t{table.row_count} * table.row_size))
           << table.name;
     }
   }
