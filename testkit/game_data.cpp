@@ -14,22 +14,33 @@ using engine::mods::DataField;
 
 constexpr std::uint32_t kTeamRows = 12;
 
-// Things whose rows have names. The name of row n is message `texts` + n; row 0 stands for nothing.
+// Things whose rows have names. The name of row n is message `texts` + n; those behind the list are called by `word`
+// and their number. An empty name means none.
 struct Named {
   const char* table;
   std::uint32_t texts;
-  std::vector<const char*> names;
+  std::uint32_t rows;
+  std::vector<std::string> names;
+  const char* word = "";
+
+  std::string NameOf(std::uint32_t row) const {
+    return row < names.size() ? names[row] : *word != '\0' ? word + std::to_string(row) : "";
+  }
 };
 const std::vector<Named>& NamedThings() {
   static const std::vector<Named> things = {
       {"vorling_data",
        1000,
-       {"", "Mossling", "Fernling", "Emberfox", "Tidewisp", "Gravelmaw", "Mossling", "Sparkit", "Mr. Quill",
-        "Lumenox"}},
-      {"waza_data", 2000, {"", "Tackle", "Vine Slap", "Ember Spit", "Tide Push", "Rock Toss", "Spark", "Quill Dance"}},
-      {"item_data_prime", 3000, {"", "Zibb Ball", "Moss Tonic", "Town Map", "Ember Stone"}},
-      {"vorling_seikaku_data", 4000, {"Calm", "Bold", "Hasty"}},
-      {"zokusei_data", 5000, {"Plain", "Moss", "Ember", "Tide"}},
+       415,
+       {"", "Mossling", "Fernling", "Emberfox", "Tidewisp", "Gravelmaw", "Mossling", "Sparkit", "Mr. Quill", "Lumenox"},
+       "Wildling "},
+      {"waza_data",
+       2000,
+       CommonModule::kMoves,
+       {"", "Tackle", "Vine Slap", "Ember Spit", "Tide Push", "Rock Toss", "Spark", "Quill Dance"}},
+      {"item_data_prime", 3000, 40, {"", "Zibb Ball", "Moss Tonic", "Town Map", "Ember Stone"}},
+      {"vorling_seikaku_data", 4000, 3, {"Calm", "Bold", "Hasty"}},
+      {"zokusei_data", 5000, 4, {"Plain", "Moss", "Ember", "Tide"}},
   };
   return things;
 }
@@ -43,12 +54,9 @@ std::uint32_t HighestNumber(std::string_view names) {
 }
 
 void FillWithNames(CommonModule& module, const Named& thing) {
-  const auto rows = static_cast<std::uint32_t>(thing.names.size());
-  if (std::string_view(thing.table) != "waza_data") module.Resize(thing.table, rows);
-  const std::uint32_t all_rows = std::string_view(thing.table) == "waza_data" ? CommonModule::kMoves : rows;
-  for (std::uint32_t row = 0; row < all_rows; ++row) {
-    const bool has_name = row < rows && *thing.names[row] != '\0';
-    module.Set(thing.table, row, "name", has_name ? thing.texts + row : 0);
+  module.Resize(thing.table, thing.rows);
+  for (std::uint32_t row = 0; row < thing.rows; ++row) {
+    module.Set(thing.table, row, "name", thing.NameOf(row).empty() ? 0 : thing.texts + row);
   }
 }
 
@@ -57,9 +65,9 @@ void FillWithNames(CommonModule& module, const Named& thing) {
 CommonModule GameModule() {
   CommonModule module;
   for (const Named& thing : NamedThings()) FillWithNames(module, thing);
-  // Item 5 is the same as item 2.
-  module.Resize("item_data_index", 6);
-  for (std::uint32_t item = 0; item < 6; ++item) module.Set("item_data_index", item, "value", item == 5 ? 2 : item);
+  // The last item number leads to the same row as number 2.
+  module.Resize("item_data_index", 41);
+  for (std::uint32_t item = 0; item <= 40; ++item) module.Set("item_data_index", item, "value", item < 40 ? item : 2);
   for (std::uint32_t room = 0; room < std::size(kRooms); ++room) {
     module.Set("floordata", room, "groupID", kFirstRoomArchive + room);
   }
@@ -75,8 +83,8 @@ base::Bytes GameTexts() {
       {kGreeting, "Hello,{00}trainer!"},
   };
   for (const Named& thing : NamedThings()) {
-    for (std::uint32_t row = 0; row < thing.names.size(); ++row) {
-      if (*thing.names[row] != '\0') texts.emplace_back(thing.texts + row, thing.names[row]);
+    for (std::uint32_t row = 0; row < thing.rows; ++row) {
+      if (!thing.NameOf(row).empty()) texts.emplace_back(thing.texts + row, thing.NameOf(row));
     }
   }
   base::Bytes bank;

@@ -62,7 +62,8 @@ TEST_F(CatalogTest, FindsEveryTableOfTheDisc) {
 TEST_F(CatalogTest, KnowsWhatThingsAreCalled) {
   Open(testkit::GameDisc());
   EXPECT_THAT(Names("type"), ElementsAre("0 Plain", "1 Moss", "2 Ember", "3 Tide"));
-  EXPECT_THAT(Names("item"), ElementsAre("1 Zibb Ball", "2 Moss Tonic", "3 Town Map", "4 Ember Stone", "5 Moss Tonic"));
+  EXPECT_THAT(Names("item"),
+              ElementsAre("1 Zibb Ball", "2 Moss Tonic", "3 Town Map", "4 Ember Stone", "40 Moss Tonic"));
   EXPECT_THAT(Names("floor"), ElementsAre("0 M1_lab", "1 M1_town", "2 S1_cave"));
   EXPECT_THAT(Names("story_trainer"), ElementsAre("1 M1_rowan_00", "2 M1_rowan_01", "3 M1_petra_01", "4 S1_garn_01"));
   EXPECT_EQ(Names("species").front(), "1 Mossling");
@@ -108,7 +109,7 @@ TEST_F(CatalogTest, AppliesAMod) {
 
   ASSERT_EQ(result.added_rows.size(), 1U);
   const engine::mods::AddedRow& row = result.added_rows.front();
-  EXPECT_EQ(row.id, 10U);
+  EXPECT_EQ(row.id, 415U);
   EXPECT_EQ(row.copy_of, 2U);
   EXPECT_EQ(row.settings.at("face"), "big.png");
   EXPECT_EQ(base::BigEndian(row.bytes).U32(24), 2000U << 20);
@@ -119,7 +120,7 @@ TEST_F(CatalogTest, AppliesAMod) {
   };
   EXPECT_EQ(base::BigEndian(changed(catalog_.FindTable("tm_moves")->places[0])).U16(2), 6U);
   const DataTable& species = *catalog_.FindTable("species");
-  EXPECT_EQ(base::BigEndian(changed(species.places[0])).U16(8 * 292 + 166 + 4), 10U);
+  EXPECT_EQ(base::BigEndian(changed(species.places[0])).U16(8 * 292 + 166 + 4), 415U);
   std::string text;
   ASSERT_TRUE(catalog_.texts.read(changed(catalog_.texts.places[0]), testkit::kGreeting, text));
   EXPECT_EQ(text, "Good day, dear{00}trainer! é");
