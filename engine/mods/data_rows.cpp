@@ -83,6 +83,7 @@ const DataRows::Names& DataRows::NamesOf(const std::string& list) {
   const NameList* names = is_new ? catalog_.FindList(list) : nullptr;
   if (names == nullptr) return found->second;
   for (const NameList::Entry& entry : names->entries) found->second[NameKey(entry.name)].push_back(entry.number);
+  found->second.erase("");
   return found->second;
 }
 
@@ -129,21 +130,25 @@ std::optional<std::uint32_t> DataRows::RowOfNumber(const DataTable& table, std::
   return ReadDataField(entries_.OriginalRow(*numbers, number), numbers->fields.front(), 0);
 }
 
-std::optional<std::uint32_t> DataRows::FindName(const std::string& list, const DataTable* table,
+std::vector<const AddedRow*> DataRows::AddedNamed(const DataTable* table, const std::string& name, bool only_made) {
+  std::vector<const AddedRow*> added;
+  if (table == nullptr) return added;
+  const auto& names = RowsOf(*table).names;
+  const auto rows = names.find(NameKey(name));
+  if (rows == names.end()) return added;
+  std::copy_if(rows->second.begin(), rows->second.end(), std::back_inserter(added),
+               [&](const AddedRow* row) { return !only_made || !row->bytes.empty(); });
+  return added;
+}
+
+std::optional<std::uint32_t> DataRows::FindName(const std::string& list, const std::vector<const AddedRow*>& added,
                                                 std::uint32_t AddedRow::*number_of, const std::string& name,
                                                 const std::string& mod, std::string& why) {
-  const std::string key = NameKey(name);
   std::set<std::uint32_t> own;
   std::set<std::uint32_t> others;
-  if (table != nullptr && !key.empty()) {
-    const auto& names = RowsOf(*table).names;
-    const auto rows = names.find(key);
-    for (const AddedRow* row : rows == names.end() ? std::vector<AddedRow*>() : rows->second) {
-      (row->mod == mod ? own : others).insert(row->*number_of);
-    }
-  }
+  for (const AddedRow* row : added) (row->mod == mod ? own : others).insert(row->*number_of);
   const Names& names = NamesOf(list);
-  if (const auto numbers = names.find(key); numbers != names.end() && !key.empty()) {
+  if (const auto numbers = names.find(NameKey(name)); numbers != names.end()) {
     others.insert(numbers->second.begin(), numbers->second.end());
   }
 
@@ -155,15 +160,15 @@ std::optional<std::uint32_t> DataRows::FindName(const std::string& list, const D
   return {};
 }
 
-std::optional<std::uint32_t> DataRows::FindRow(const DataTable& table, const std::string& name, const std::string& mod,
-                                               std::string& why) {
+std::optional<std::uint32_t> DataRows::FindPlace(const DataTable& table, const std::string& name,
+                                                 const std::string& mod, bool only_made, std::string& why) {
   std::optional<std::uint32_t> row = ParseRowNumber(name);
   if (!row && LooksLikeLabel(name)) {
     const std::optional<std::uint32_t> number = FindLabel(name, table.kind, why);
     if (!number) return {};
     row = RowOfNumber(table, *number);
   } else if (!row) {
-    row = FindName(table.names, &table, &AddedRow::row, name, mod, why);
+    row = FindName(table.names, AddedNamed(&table, name, only_made), &AddedRow::row, name, mod, why);
     if (!row) return {};
   }
   if (row && *row < table.row_count + RowsOf(table).rows.size()) return row;
@@ -171,11 +176,21 @@ std::optional<std::uint32_t> DataRows::FindRow(const DataTable& table, const std
   return {};
 }
 
+std::optional<std::uint32_t> DataRows::FindRow(const DataTable& table, const std::string& name, const std::string& mod,
+                                               std::string& why) {
+  return FindPlace(table, name, mod, false, why);
+}
+
+std::optional<std::uint32_t> DataRows::FindSource(const DataTable& table, const std::string& name,
+                                                  const std::string& mod, std::string& why) {
+  return FindPlace(table, name, mod, true, why);
+}
+
 std::optional<std::uint32_t> DataRows::FindNumber(const std::string& list, const std::string& name,
                                                   const std::string& mod, std::string& why) {
   if (const std::optional<std::uint32_t> number = ParseRowNumber(name)) return number;
   if (LooksLikeLabel(name)) return FindLabel(name, list, why);
-  return FindName(list, TableOfKind(list), &AddedRow::id, name, mod, why);
+  return FindName(list, AddedNamed(TableOfKind(list), name, false), &AddedRow::id, name, mod, why);
 }
 
 } // namespace engine::mods

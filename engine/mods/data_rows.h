@@ -24,6 +24,9 @@ public:
   // first. Nothing, with a reason, when there is no such row or more than one.
   std::optional<std::uint32_t> FindRow(const DataTable& table, const std::string& name, const std::string& mod,
                                        std::string& why);
+  // The same for the row that a new one starts from. By name, it is never one that hasn't got its content yet.
+  std::optional<std::uint32_t> FindSource(const DataTable& table, const std::string& name, const std::string& mod,
+                                          std::string& why);
   // The same for a value that belongs to a name list: the number by which the game calls the row.
   std::optional<std::uint32_t> FindNumber(const std::string& list, const std::string& name, const std::string& mod,
                                           std::string& why);
@@ -45,9 +48,13 @@ private:
   const DataTable* TableOfKind(const std::string& kind) const;
   std::optional<std::uint32_t> FindLabel(const std::string& text, const std::string& kind, std::string& why);
   std::optional<std::uint32_t> RowOfNumber(const DataTable& table, std::uint32_t number);
-  std::optional<std::uint32_t> FindName(const std::string& list, const DataTable* table,
+  std::optional<std::uint32_t> FindPlace(const DataTable& table, const std::string& name, const std::string& mod,
+                                         bool only_made, std::string& why);
+  // Among the names of the list and these added rows.
+  std::optional<std::uint32_t> FindName(const std::string& list, const std::vector<const AddedRow*>& added,
                                         std::uint32_t AddedRow::*number_of, const std::string& name,
                                         const std::string& mod, std::string& why);
+  std::vector<const AddedRow*> AddedNamed(const DataTable* table, const std::string& name, bool only_made);
 
   const DataCatalog& catalog_;
   DataEntries& entries_;
