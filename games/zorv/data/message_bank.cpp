@@ -228,10 +228,13 @@ bool ReadMessage(base::ByteView bank, std::uint32_t message, std::string& text) 
 
 bool ChangeMessages(base::Bytes& bank, const std::map<std::uint32_t, std::string>& texts, bool fixed_size,
                     std::string& error) {
+  if (!IsMessageBank(bank)) {
+    error = Tr("the message bank is damaged");
+    return false;
+  }
   const base::BigEndian old_bank(bank);
   std::vector<Message> messages = ReadEntries(old_bank);
   const std::map<std::uint32_t, Stored> stored = StoredTexts(old_bank, messages);
-  if (stored.empty()) return true;
   const std::size_t start = stored.begin()->second.start;
   const std::size_t old_end = stored.rbegin()->second.end;
 
