@@ -17,7 +17,7 @@ struct Announced {
 std::map<std::string, Announced> ReadAnnounced(const RelModule& module) {
   std::vector<RelPrologStore> stores(kRelMostPrologStores);
   const int count = Rel_ReadPrologStores(&module, stores.data(), kRelMostPrologStores);
-  stores.resize(static_cast<std::size_t>(std::max(count, 0)));
+  stores.resize(static_cast<std::size_t>(std::clamp(count, 0, int{kRelMostPrologStores})));
   std::map<std::string, Announced> announced;
   for (const RelPrologStore& store : stores) {
     const auto globals = RelGlobals();
