@@ -63,8 +63,9 @@ private:
   void Apply(Document& document);
   void FillRow(Document& document, const NewRow& added);
   bool CopyRow(Document& document, const NewRow& added);
+  std::map<std::string, AddedText> ReadRowTexts(Document& document, const json::Value& texts);
   void SetRowTexts(Document& document, const NewRow& added, const json::Value& texts);
-  bool SetSetting(const NewRow& added, const std::string& key, const json::Value& value);
+  void SetSetting(Document& document, const NewRow& added, const std::string& key, const json::Value& value);
   void SetTable(Document& document, const DataTable& table, const json::Value& rows);
   void SetTexts(Document& document, const json::Value& texts);
   bool CheckText(Document& document, const std::string& name, const json::Value& value);
@@ -225,25 +226,24 @@ void Applier::FillRow(Document& document, const NewRow& added) {
   ForEachMember(*added.description, [&](const std::string& key, const json::Value& value) {
     if (key == "copy" || key == "label") return;
     if (key == "text") return SetRowTexts(document, added, value);
-    if (SetSetting(added, key, value)) return;
+    const std::vector<std::string>& settings = added.table->settings;
+    if (std::find(settings.begin(), settings.end(), key) != settings.end()) {
+      return SetSetting(document, added, key, value);
+    }
     for (const ElementValue& set : ValuesOf(document, *added.table, key, value)) {
       WriteDataField(added.row->bytes, *set.field, set.element, set.value);
     }
   });
 }
 
-bool Applier::SetSetting(const NewRow& added, const std::string& key, const json::Value& value) {
-  if (std::find(added.table->settings.begin(), added.table->settings.end(), key) == added.table->settings.end()) {
-    return false;
-  }
+void Applier::SetSetting(Document& document, const NewRow& added, const std::string& key, const json::Value& value) {
   if (value.kind == json::Value::String) {
     added.row->settings[key] = value.text;
   } else if (value.kind == json::Value::Number && value.integer) {
     added.row->settings[key] = std::to_string(*value.integer);
   } else {
-    return false;
+    Complain(document, value, Fmt(Tr("\"%s\" takes a text or a whole number"), key.c_str()));
   }
-  return true;
 }
 
 bool Applier::CheckText(Document& document, const std::string& name, const json::Value& value) {
@@ -254,38 +254,43 @@ bool Applier::CheckText(Document& document, const std::string& name, const json:
   return false;
 }
 
-// "name" sets the text in the disc's language, "name.fr" the French one.
+// "name" is the text in the disc's language, "name.fr" the French one.
+std::map<std::string, AddedText> Applier::ReadRowTexts(Document& document, const json::Value& texts) {
+  std::map<std::string, AddedText> read;
+  ForEachMember(texts, [&](const std::string& key, const json::Value& value) {
+    if (key.find('.') == std::string::npos && CheckText(document, key, value)) read[key].text = value.text;
+  });
+  ForEachMember(texts, [&](const std::string& key, const json::Value& value) {
+    const std::size_t dot = key.find('.');
+    if (dot == std::string::npos || !CheckText(document, key, value)) return;
+    const auto text = read.find(key.substr(0, dot));
+    if (text == read.end()) {
+      return Complain(document, value,
+                      Fmt(Tr("\"%s\" needs the text \"%s\" beside it"), key.c_str(), key.substr(0, dot).c_str()));
+    }
+    text->second.other_languages[key.substr(dot + 1)] = value.text;
+  });
+  return read;
+}
+
 void Applier::SetRowTexts(Document& document, const NewRow& added, const json::Value& texts) {
   if (texts.kind != json::Value::Object) {
     return Complain(document, texts, Tr("\"text\" of a new row must be a { ... } block of texts"));
   }
-  std::map<std::string, AddedText> new_texts;
-  ForEachMember(texts, [&](const std::string& key, const json::Value& value) {
-    const std::string name = key.substr(0, key.find('.'));
+  for (auto& [name, text] : ReadRowTexts(document, texts)) {
     const auto& fields = added.table->fields;
     const auto field = std::find_if(fields.begin(), fields.end(),
                                     [&](const DataField& other) { return other.text && other.name == name; });
     if (field == fields.end()) {
-      return Complain(document, value,
-                      Fmt(Tr("rows of \"%s\" have no text \"%s\""), added.table->name.c_str(), name.c_str()));
+      Complain(document, texts, Fmt(Tr("rows of \"%s\" have no text \"%s\""), added.table->name.c_str(), name.c_str()));
+      continue;
     }
-    if (!CheckText(document, key, value)) return;
-    AddedText& text = new_texts[name];
-    if (key == name) {
-      text.text = value.text;
-    } else {
-      text.other_languages[key.substr(name.size() + 1)] = value.text;
-    }
-  });
-  for (auto& [name, text] : new_texts) {
     if (added_texts_.size() >> kTextNumberBits != 0) return;
     text.message = catalog_.added_text_base << kTextNumberBits | static_cast<std::uint32_t>(added_texts_.size());
     text.mod = document.file->mod;
     text.used_for = Fmt("%s \"%s\" %s", added.table->name.c_str(), added.row->name.c_str(), name.c_str());
-    for (const DataField& field : added.table->fields) {
-      if (field.name == name) WriteDataField(added.row->bytes, field, 0, text.message);
-    }
-    added_texts_.push_back(std::move(text));
+    WriteDataField(added.row->bytes, *field, 0, text.message);
+    added_texts_.push_back(text);
   }
 }
 

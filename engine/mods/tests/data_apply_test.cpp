@@ -112,6 +112,9 @@ TEST_F(DataFiles, SayWhatTheyCantDoAndDoTheRest) {
       {R"({"moves": {}})", R"(no table "moves")"},
       {R"({"text": {"hello": "a"}})", "named by number"},
       {R"({"add": {"species": {"New": {}}}})", R"(needs "copy")"},
+      {R"({"add": {"species": {"New": {"copy": 0, "face": true}}}})", "takes a text"},
+      {R"({"add": {"species": {"New": {"copy": 0, "text": {"name": "x"}}}}})", R"(have no text "name")"},
+      {R"({"add": {"species": {"New": {"copy": 0, "text": {"name.fr": "x"}}}}})", R"(needs the text "name" beside it)"},
   };
   for (const auto& [text, complaint] : cases) {
     files_.clear();
