@@ -28,6 +28,17 @@ std::string ModsOf(const Layer& layer, const std::vector<ChangedEntry>& entries)
   return mods;
 }
 
+std::optional<base::Bytes> Rebuild(base::ByteView archive, const std::vector<ChangedEntry>& entries) {
+  std::vector<FsysReplacement> contents;
+  for (const ChangedEntry& entry : entries) {
+    const base::ByteView bytes = entry.bytes();
+    contents.push_back({entry.number, bytes.data(), static_cast<std::uint32_t>(bytes.size())});
+  }
+  std::size_t size = 0;
+  std::uint8_t* const rebuilt = Fsys_Rebuild(archive.data(), archive.size(), contents.data(), contents.size(), &size);
+  return base::TakeBytes(rebuilt, size);
+}
+
 } // namespace
 
 void Loader::MakeReplacements() {
@@ -49,34 +60,15 @@ void Loader::RebuildArchive(const Layer& layer, Replacement& made) {
     return Say(Message::Problem, Fmt(Tr("%s can't be read, so the changes inside it from %s are not used."),
                                      layer.name.c_str(), EntryMods(layer).c_str()));
   }
-
-  std::vector<ChangedEntry> entries;
-  for (const auto& [number, source] : layer.entries) {
-    ChangedEntry entry = {.number = number, .source = &source};
-    if (!source.in_memory) {
-      if (!ReadBytes(source.file, entry.content)) {
-        return Say(Message::Problem, Fmt(Tr("Could not read %s; the changes inside %s are not used."),
-                                         source.file.c_str(), layer.name.c_str()));
-      }
-      if (!IsUsable(layer, archive, entry)) continue;
-    }
-    entries.push_back(std::move(entry));
-  }
+  std::vector<ChangedEntry> entries = ReadChanges(layer, archive);
   if (entries.empty()) return;
 
-  std::vector<FsysReplacement> contents;
-  for (const ChangedEntry& entry : entries) {
-    const base::ByteView bytes = entry.bytes();
-    contents.push_back({entry.number, bytes.data(), static_cast<std::uint32_t>(bytes.size())});
-  }
-  std::size_t size = 0;
-  std::uint8_t* const rebuilt = Fsys_Rebuild(base->data(), base->size(), contents.data(), contents.size(), &size);
-  std::optional<base::Bytes> bytes = base::TakeBytes(rebuilt, size);
-  if (!bytes) {
+  std::optional<base::Bytes> rebuilt = Rebuild(*base, entries);
+  if (!rebuilt) {
     return Say(Message::Problem, Fmt(Tr("%s could not be rebuilt with the changes from %s; they are not used."),
                                      layer.name.c_str(), EntryMods(layer).c_str()));
   }
-  made.bytes = std::move(*bytes);
+  made.bytes = std::move(*rebuilt);
   made.has_bytes = true;
   made.mods = ModsOf(layer, entries);
   for (ChangedEntry& entry : entries) {
@@ -88,6 +80,20 @@ void Loader::RebuildArchive(const Layer& layer, Replacement& made) {
       made.entry_files.emplace_back(entry.number, entry.source->file);
     }
   }
+}
+
+std::vector<ChangedEntry> Loader::ReadChanges(const Layer& layer, const FsysArchive& archive) {
+  std::vector<ChangedEntry> entries;
+  for (const auto& [number, source] : layer.entries) {
+    ChangedEntry entry = {.number = number, .source = &source};
+    if (!source.in_memory && !ReadBytes(source.file, entry.content)) {
+      Say(Message::Problem,
+          Fmt(Tr("Could not read %s; the changes inside %s are not used."), source.file.c_str(), layer.name.c_str()));
+      return {};
+    }
+    if (source.in_memory || IsUsable(layer, archive, entry)) entries.push_back(std::move(entry));
+  }
+  return entries;
 }
 
 bool Loader::IsUsable(const Layer& layer, const FsysArchive& archive, ChangedEntry& entry) {

@@ -113,6 +113,9 @@ private:
   // load_archives.cpp
   void MakeReplacements();
   void RebuildArchive(const Layer& layer, Replacement& made);
+  // Nothing when one of them can't be read: an archive never gets a part of its changes for such a reason.
+  std::vector<ChangedEntry> ReadChanges(const Layer& layer, const FsysArchive& archive);
+  // Asks the game's side, which may rewrite the content.
   bool IsUsable(const Layer& layer, const FsysArchive& archive, ChangedEntry& entry);
 
   // load_rows.cpp
