@@ -27,12 +27,6 @@ std::map<EntryKey, std::set<std::string>> ModsByEntry(const DataCatalog& catalog
   return mods;
 }
 
-std::string Join(const std::set<std::string>& texts) {
-  std::string joined;
-  for (const std::string& text : texts) joined += (joined.empty() ? "" : ", ") + text;
-  return joined;
-}
-
 std::string Summary(const DataApplyResult& applied) {
   std::set<std::string_view> tables;
   int as_on_disc = 0;
@@ -168,7 +162,7 @@ void Loader::PlaceChanges(DataApplyResult& applied) {
       continue;
     }
     const auto changed_by = mods.find(key);
-    layer.entries[number] = {.mod = changed_by == mods.end() ? "" : Join(changed_by->second),
+    layer.entries[number] = {.mod = changed_by == mods.end() ? "" : base::Join(changed_by->second, ", "),
                              .name = entry_name,
                              .in_memory = true,
                              .bytes = std::move(bytes)};
