@@ -28,6 +28,18 @@ std::string FileNameFor(std::string_view id);
 // A path as URLs have it: all but ASCII letters, digits and "-./:_~" becomes "%" and two digits for each byte.
 std::string PercentEncode(std::string_view path);
 
+// Any list or set of texts as one, with the separator between them.
+std::string Join(const auto& texts, std::string_view separator) {
+  std::string joined;
+  bool is_first = true;
+  for (const auto& text : texts) {
+    if (!is_first) joined += separator;
+    joined += text;
+    is_first = false;
+  }
+  return joined;
+}
+
 // The inside of a JSON text in quotes.
 std::string JsonEscape(std::string_view text);
 

@@ -104,8 +104,8 @@ private:
 
 CommonModule::CommonModule() {
   for (const DataTableDesc* table : zorv::data::DescribedTables()) Resize(table->name, kUsualRows);
-  Resize("waza_data", 375);
-  Resize("wazaoshie_data", 12);
+  Resize("waza_data", kMoves);
+  Resize("wazaoshie_data", kTutors);
   for (std::uint32_t room = 0; room < kUsualRows; ++room) Set("floordata", room, "floorID", room + 1);
 }
 

@@ -12,6 +12,9 @@ namespace testkit {
 // Every described table has three rows of numbers at first, a few have more.
 class CommonModule {
 public:
+  static constexpr std::uint32_t kMoves = 375;
+  static constexpr std::uint32_t kTutors = 12;
+
   CommonModule();
 
   // Fills the table anew.

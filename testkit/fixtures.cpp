@@ -33,7 +33,9 @@ std::error_code FixtureFolder::Finish() {
 }
 
 std::filesystem::path FixtureFolder::Prepare(const std::string& name, std::string_view what) {
-  readme_ += base::Fmt("  %-32s %.*s\n", name.c_str(), static_cast<int>(what.size()), what.data());
+  if (!what.empty()) {
+    readme_ += base::Fmt("  %-32s %.*s\n", name.c_str(), static_cast<int>(what.size()), what.data());
+  }
   std::filesystem::path path = folder_ / name;
   std::error_code error;
   std::filesystem::create_directories(path.parent_path(), error);

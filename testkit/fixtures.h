@@ -19,7 +19,8 @@ public:
   // Begins a group of the README.
   void Group(std::string_view title);
 
-  // `name` may hold folders; `what` says what the file is good for.
+  // `name` may hold folders; `what` says what the file is good for; the README leaves out files of which it says
+  // nothing.
   void Add(const std::string& name, std::string_view what, base::ByteView content);
   void Add(const std::string& name, std::string_view what, std::string_view text);
   void Add(const std::string& name, std::string_view what, const DiscImage& image);
@@ -39,6 +40,7 @@ private:
 // Each adds one group.
 void AddDiscs(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
+void AddMods(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
 void AddSounds(FixtureFolder& out);
 

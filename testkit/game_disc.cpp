@@ -1,5 +1,6 @@
 #include "testkit/game_disc.h"
 
+#include "testkit/game_data.h"
 #include "testkit/game_files.h"
 #include "testkit/noise.h"
 
@@ -54,6 +55,8 @@ Disc GameDisc() {
   disc.main_dol = MainProgram();
   disc.files = PictureArchives();
   disc.files.push_back({"common.fsys", CommonArchive()});
+  for (DiscFile& archive : TeamArchives()) disc.files.push_back(std::move(archive));
+  disc.files.push_back({"Jnfsys.toc", ArchiveList()});
   disc.files.push_back({"opening.bnr", Banner()});
   disc.files.push_back({"empty.bin"});
   disc.files.push_back({"Sound/SND_SE.samp", Noise(50000)});

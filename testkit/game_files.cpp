@@ -2,7 +2,7 @@
 
 #include "engine/formats/fsys_write.h"
 #include "games/zorv/data/dol_tables.h"
-#include "testkit/common_module.h"
+#include "testkit/game_data.h"
 #include "testkit/noise.h"
 #include "testkit/picture.h"
 #include "testkit/script.h"
@@ -18,6 +18,7 @@ using engine::formats::Packed;
 
 // Types of archive members.
 constexpr std::uint32_t kData = 1;
+constexpr std::uint32_t kMessages = 5;
 constexpr std::uint32_t kScript = 7;
 constexpr std::uint32_t kTexture = 9;
 
@@ -85,6 +86,9 @@ base::Bytes MainProgram() {
     DolSection& section = table.address < dol.data[1].address ? dol.data[0] : dol.data[1];
     Replace(section.content, table.address - section.address, TableContent(table));
   }
+  for (const zorv::data::DiscTable& table : zorv::data::DiscTables()) {
+    if (table.archives.empty()) Replace(dol.data[0].content, table.address - dol.data[0].address, RowsOf(table));
+  }
   return MakeDol(dol);
 }
 
@@ -96,11 +100,12 @@ base::Bytes OtherMainProgram(char edition) {
 
 base::Bytes CommonArchive() {
   const std::vector<FsysMember> members = {
-      Packed({.id = 0x00010000, .type = kData, .name = "common_rel", .stored = CommonModule().Make()}),
+      Packed({.id = 0x00010000, .type = kData, .name = "common_rel", .stored = GameModule().Make()}),
       {.id = 0x00020E00, .type = kScript, .name = "common", .stored = MakeScript(SmallScript())},
       {.id = 0x00030000, .type = kData, .name = "twin", .stored = Noise(100, 1)},
       {.id = 0x00040000, .type = kData, .name = "twin", .full_name = "twin_two.bin", .stored = Noise(200, 2)},
       {.id = 0x00050000, .type = kData, .name = "empty"},
+      Packed({.id = 0x00060000, .type = kMessages, .name = "messages", .stored = GameTexts()}),
   };
   return MakeFsys(1, members);
 }

@@ -13,7 +13,7 @@ base::Bytes MainProgram();
 // That of another edition or game, which differs in one byte of its code.
 base::Bytes OtherMainProgram(char edition);
 
-// "common.fsys": the common module, a script, two members of one name, an empty one.
+// "common.fsys": the common module, a script, two members of one name, an empty one, a message bank.
 base::Bytes CommonArchive();
 
 base::Bytes Banner();

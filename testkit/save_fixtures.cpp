@@ -59,6 +59,9 @@ void AddSaveFiles(FixtureFolder& out) {
   save = {};
   save.edition = Edition::kTessiv;
   out.Add("saves/tessiv.gci", "of the game Tessiv", MakeGci(MakeSaveFile(save)));
+  save = {};
+  save.party[0].species = 999;
+  out.Add("saves/unknown_species.gci", "with a species that the game doesn't have", MakeGci(MakeSaveFile(save)));
   CardFile damaged = MakeSaveFile();
   for (const std::size_t at : {0x10000, 0x40000}) damaged.data[at] ^= 1;
   out.Add("saves/damaged.gci", "with both save slots damaged", MakeGci(damaged));

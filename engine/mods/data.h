@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -35,6 +36,7 @@ struct DataField {
   std::uint8_t bit_offset = 0;
   std::uint8_t bit_count = 0; // 0 is the whole element
   bool editable = true;
+  bool text = false; // its values are the numbers of message texts
   std::string names; // the name list of its values, or empty
   std::string help;
 
@@ -48,8 +50,15 @@ struct DataTable {
   std::uint32_t row_size = 0;
   std::uint32_t row_count = 0; // the disc's own rows
   std::vector<DataField> fields;
-  std::string names;  // the name list of its rows, or empty
-  bool grows = false; // mods may add rows
+  std::string names; // the name list of its rows, or empty
+
+  bool grows = false;                // mods may add rows
+  bool outside_common_rel = false;   // the conversion of the common module doesn't take added rows
+  std::string kind;                  // of its rows' labels, such as "species"; empty when they have none
+  std::vector<std::string> settings; // what an added row may say beside its fields
+  // By which number the game calls a row. Usually that is its place; else one of these is set.
+  std::string number_field; // holds the row's own number
+  std::string number_table; // whose rows are the numbers, and whose only field holds the place
 };
 
 struct NameList {
@@ -63,11 +72,18 @@ struct NameList {
   std::vector<std::string> checks; // a text for some of the entries, by position, that tells whether the name is right
 };
 
-// The message banks that data files may change.
+// The message banks that data files may change. A bank begins at its place; other content may follow it.
 struct TextStore {
   std::vector<DataPlace> places;
   // The text of a message; false when the bank doesn't hold it.
   std::function<bool(base::ByteView bank, std::uint32_t message, std::string& text)> read;
+  // Puts new texts into the bank, which holds all these messages. It may become longer unless its size is fixed. False,
+  // with a reason, leaves it as it is.
+  std::function<bool(base::Bytes& bank, const std::map<std::uint32_t, std::string>& texts, bool fixed_size,
+                     std::string& error)>
+      write;
+  // Whether the game can show a text; if not, `why` says what is wrong with it.
+  std::function<bool(std::string_view text, std::string& why)> check;
 };
 
 struct DataCatalog {
@@ -88,6 +104,12 @@ std::string NameKey(std::string_view name);
 
 // An element of a field of that row. Of a field wider than four bytes only the last four count.
 std::uint32_t ReadDataField(base::ByteView row, const DataField& field, std::uint32_t index);
+
+// The highest value that an element can hold.
+std::uint32_t HighestValue(const DataField& field);
+
+// Bits beyond the field's stay as they are, and so does a row that is too short.
+void WriteDataField(std::span<std::uint8_t> row, const DataField& field, std::uint32_t index, std::uint32_t value);
 
 // One JSON file of data changes.
 struct DataModFile {
@@ -127,7 +149,7 @@ struct AddedRow {
   std::string table;
   std::uint32_t id = 0;      // the row's number as the game sees it
   std::uint32_t row = 0;     // its place in the table
-  std::uint32_t copy_of = 0; // the row that it started from
+  std::uint32_t copy_of = 0; // the game's own row that it started from
   std::string name;
   std::string mod;
   std::string mod_name;
@@ -143,12 +165,13 @@ struct AddedRow {
 struct AddedText {
   std::uint32_t message = 0;
   std::string text;
+  std::map<std::string, std::string> other_languages; // by their codes, such as "fr"
   std::string mod;
   std::string used_for;
 };
 
 struct DataApplyResult {
-  // The whole new content of each changed entry, by archive and entry.
+  // The whole new content of each entry in which the files set something, by archive and entry.
   std::map<std::pair<std::string, std::string>, base::Bytes> entries;
   std::vector<DataChange> changes;
   std::vector<TextChange> text_changes;

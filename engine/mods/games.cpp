@@ -35,15 +35,6 @@ constexpr std::array<KnownGame, 3> kKnown = {{
     {"GM4", "", "Vorling Brimhall", "Brimhall"},
 }};
 
-std::string Join(const std::vector<std::string>& texts, std::string_view separator) {
-  std::string joined;
-  for (const std::string& text : texts) {
-    if (!joined.empty()) joined += separator;
-    joined += text;
-  }
-  return joined;
-}
-
 bool Contains(const std::vector<std::string>& texts, std::string_view text) {
   return std::find(texts.begin(), texts.end(), text) != texts.end();
 }
@@ -124,7 +115,7 @@ std::string GameTag(const std::vector<std::string>& codes) {
   for (const std::string& code : codes) {
     if (GameNameOf(code, true).empty() && !Contains(names, code)) names.push_back(code);
   }
-  return Join(names, " + ");
+  return base::Join(names, " + ");
 }
 
 std::string GameTag(const Manifest& manifest) { return GameTag(manifest.game); }
@@ -140,7 +131,7 @@ std::string NotForTargetText(const Manifest& manifest, std::string_view target) 
   // Another region of the same game: only the codes tell them apart.
   const auto is_target = [&](const std::string& code) { return GameNameOf(code, true) == target_name; };
   if (std::any_of(manifest.game.begin(), manifest.game.end(), is_target)) {
-    made_for = Join(manifest.game, ", ");
+    made_for = base::Join(manifest.game, ", ");
     target_name = target;
   }
   return base::Fmt(i18n::Tr("Made for %s, not %s."), made_for.c_str(), target_name.c_str());
@@ -177,7 +168,7 @@ std::string SupportText(const std::vector<GameSupport>& supports, bool translate
     if (support.level == GameSupport::kNothing) part += std::string(": ") + word("nothing for it in this mod");
     if (!Contains(parts, part)) parts.push_back(part);
   }
-  return Join(parts, "; ");
+  return base::Join(parts, "; ");
 }
 
 } // namespace engine::mods

@@ -41,7 +41,7 @@ bool ParseUpTo(std::string_view text, int highest, int& out) {
   return true;
 }
 
-std::string Names(const std::set<std::string>& names) { return Join({names.begin(), names.end()}, ","); }
+std::string Names(const std::set<std::string>& names) { return Join(names, ","); }
 
 // Adds the names of a list; false with the first that isn't allowed.
 bool AddNames(std::string_view list, const std::vector<std::string>& allowed, std::set<std::string>& names,

@@ -31,12 +31,6 @@ bool ToInt(std::string_view text, int& out) {
   return true;
 }
 
-std::string Join(const std::vector<std::string>& items, std::string_view separator) {
-  std::string text;
-  for (std::size_t i = 0; i < items.size(); ++i) text.append(i ? separator : "").append(items[i]);
-  return text;
-}
-
 std::string GensText(const std::vector<int>& numbers) {
   std::vector<std::string> texts;
   for (const int number : numbers) texts.push_back(std::to_string(number));

@@ -1,6 +1,8 @@
 // Small pieces of the one-line texts of choices and battle formats.
 #pragma once
 
+#include "base/text.h"
+
 #include <algorithm>
 #include <string>
 #include <string_view>
@@ -17,7 +19,7 @@ bool SplitPair(std::string_view piece, char separator, std::string& key, std::st
 // 1 to 9 decimal digits and nothing else.
 bool ToInt(std::string_view text, int& out);
 
-std::string Join(const std::vector<std::string>& items, std::string_view separator);
+using base::Join;
 std::string GensText(const std::vector<int>& numbers);
 
 // A JSON list on one line: ["a", "b"]

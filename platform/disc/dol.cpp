@@ -62,15 +62,22 @@ void ZeroBetweenSections(const Range& zeros, const Sections& sections, std::uint
 
 } // namespace
 
-bool PortDol_Read(const uint8_t* dol, size_t dol_size, uint32_t address, void* out, uint32_t length) {
+bool PortDol_Find(const uint8_t* dol, size_t dol_size, uint32_t address, uint32_t length, uint32_t* offset) {
   const std::optional<base::BigEndian> in = Open(dol, dol_size);
   if (!in) return false;
   const Sections sections = ReadSections(*in);
   const auto section = std::ranges::find_if(sections, [&](const Section& s) { return s.Holds(address); });
   if (section == sections.end() || section->end() - address < length) return false;
-  const std::uint64_t offset = section->offset + (address - section->address);
-  if (!in->Holds(offset, length)) return false;
-  std::ranges::copy(in->Slice(offset, length), static_cast<std::uint8_t*>(out));
+  const std::uint64_t start = section->offset + (address - section->address);
+  if (!in->Holds(start, length)) return false;
+  *offset = static_cast<std::uint32_t>(start);
+  return true;
+}
+
+bool PortDol_Read(const uint8_t* dol, size_t dol_size, uint32_t address, void* out, uint32_t length) {
+  uint32_t offset = 0;
+  if (!PortDol_Find(dol, dol_size, address, length, &offset)) return false;
+  std::copy_n(dol + offset, length, static_cast<std::uint8_t*>(out));
   return true;
 }
 

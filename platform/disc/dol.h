@@ -9,6 +9,9 @@
 extern "C" {
 #endif
 
+// Where in the file the program holds the memory at `address`. False when one section doesn't hold all of it.
+bool PortDol_Find(const uint8_t* dol, size_t dol_size, uint32_t address, uint32_t length, uint32_t* offset);
+
 // Copies what the program holds at `address`. False when one section doesn't hold all of it.
 bool PortDol_Read(const uint8_t* dol, size_t dol_size, uint32_t address, void* out, uint32_t length);
 

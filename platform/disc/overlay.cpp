@@ -20,17 +20,6 @@ struct Installed {
 
 Installed sOverlay;
 
-// Equal for all spellings of one path.
-std::string Key(std::string_view path) {
-  std::string key;
-  for (const char c : path) {
-    const char unified = c == '\\' ? '/' : base::AsciiLower(c);
-    if (unified != '/' || (!key.empty() && key.back() != '/')) key += unified;
-  }
-  if (!key.empty() && key.back() == '/') key.pop_back();
-  return key;
-}
-
 std::string PlainSlashes(std::string_view path) {
   path.remove_prefix(std::min(path.find_first_not_of("/\\"), path.size()));
   std::string plain(path);
@@ -64,7 +53,7 @@ bool Install(const PortDiscOverlayFile* files, std::size_t count) {
   Installed overlay;
   for (std::size_t i = 0; i < count; ++i) {
     std::unique_ptr<OverlayEntry> entry = MakeEntry(files[i]);
-    if (!entry || !overlay.by_key.emplace(Key(entry->path), entry.get()).second) return false;
+    if (!entry || !overlay.by_key.emplace(PathKey(entry->path), entry.get()).second) return false;
     overlay.entries.push_back(std::move(entry));
   }
   sOverlay = std::move(overlay);
@@ -73,11 +62,21 @@ bool Install(const PortDiscOverlayFile* files, std::size_t count) {
 
 } // namespace
 
+std::string PathKey(std::string_view path) {
+  std::string key;
+  for (const char c : path) {
+    const char unified = c == '\\' ? '/' : base::AsciiLower(c);
+    if (unified != '/' || (!key.empty() && key.back() != '/')) key += unified;
+  }
+  if (!key.empty() && key.back() == '/') key.pop_back();
+  return key;
+}
+
 const std::vector<std::unique_ptr<OverlayEntry>>& Overlay() { return sOverlay.entries; }
 
 const OverlayEntry* FindOverlay(std::string_view path) {
   if (sOverlay.entries.empty()) return nullptr;
-  const auto found = sOverlay.by_key.find(Key(path));
+  const auto found = sOverlay.by_key.find(PathKey(path));
   return found == sOverlay.by_key.end() ? nullptr : found->second;
 }
 

@@ -46,6 +46,9 @@ struct OverlayEntry {
   std::uint64_t size = 0; // as it was when the overlay was installed
 };
 
+// Equal for all spellings of one path on the disc.
+std::string PathKey(std::string_view path);
+
 const std::vector<std::unique_ptr<OverlayEntry>>& Overlay();
 const OverlayEntry* FindOverlay(std::string_view path);
 

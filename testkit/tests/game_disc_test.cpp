@@ -1,5 +1,4 @@
-#include "base/c_buffer.h"
-#include "engine/formats/fsys.h"
+#include "engine/formats/fsys_entry.h"
 #include "engine/formats/rel.h"
 #include "engine/formats/rudo.h"
 #include "games/zorv/data/common_tables.h"
@@ -17,9 +16,7 @@ namespace {
 base::Bytes Member(const base::Bytes& archive_bytes, const char* name) {
   FsysArchive archive;
   EXPECT_TRUE(Fsys_Open(archive_bytes.data(), archive_bytes.size(), &archive));
-  std::uint32_t size = 0;
-  std::uint8_t* member = Fsys_Extract(&archive, static_cast<std::uint32_t>(Fsys_Find(&archive, name)), &size);
-  return base::TakeBytes(member, size).value();
+  return engine::formats::ReadFsysEntry(archive, static_cast<std::uint32_t>(Fsys_Find(&archive, name))).value();
 }
 
 std::string Sha1(const base::Bytes& bytes) {

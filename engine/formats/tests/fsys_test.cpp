@@ -1,6 +1,6 @@
 #include "engine/formats/fsys.h"
 
-#include "base/c_buffer.h"
+#include "engine/formats/fsys_entry.h"
 #include "engine/formats/fsys_write.h"
 
 #include <gmock/gmock.h>
@@ -10,6 +10,7 @@
 namespace {
 
 using base::Bytes;
+using engine::formats::ReadFsysEntry;
 using testing::ElementsAre;
 
 const Bytes kRun(500, 7);
@@ -46,16 +47,10 @@ FsysEntryInfo Entry(const Bytes& bytes, std::uint32_t index) {
   return entry;
 }
 
-std::optional<Bytes> Extract(const FsysArchive& archive, std::uint32_t index) {
-  std::uint32_t size = 0;
-  std::uint8_t* member = Fsys_Extract(&archive, index, &size);
-  return base::TakeBytes(member, size);
-}
-
 std::vector<std::optional<Bytes>> Members(const Bytes& bytes) {
   const FsysArchive archive = Open(bytes);
   std::vector<std::optional<Bytes>> members;
-  for (std::uint32_t i = 0; i < archive.count; ++i) members.push_back(Extract(archive, i));
+  for (std::uint32_t i = 0; i < archive.count; ++i) members.push_back(ReadFsysEntry(archive, i));
   return members;
 }
 
@@ -191,7 +186,7 @@ TEST(Fsys, SurvivesDamagedArchives) {
   const auto use = [](const Bytes& bytes) {
     FsysArchive archive;
     if (!Fsys_Open(bytes.data(), bytes.size(), &archive)) return;
-    for (std::uint32_t i = 0; i < std::min(archive.count, 10U); ++i) Extract(archive, i);
+    for (std::uint32_t i = 0; i < std::min(archive.count, 10U); ++i) ReadFsysEntry(archive, i);
     Fsys_Find(&archive, "nothing");
     Rebuild(bytes, {{0, kRun.data(), 500}});
     RebuildAdded(bytes, {{0x20, "new", kRun.data(), 500, 0}});

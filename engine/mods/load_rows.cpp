@@ -1,0 +1,59 @@
+// Lets the game's side make rows and disc files from the mods' content.
+#include "engine/mods/loader.h"
+#include "platform/disc/overlay.h"
+
+#include <algorithm>
+
+namespace engine::mods {
+
+void Loader::FinishRows(const UsedMods& used) {
+  const bool has_objects =
+      std::any_of(used.begin(), used.end(), [&](const ModFolder* mod) { return HasObjects(*mod); });
+  if (!options_.build_rows || !result_.catalog || (result_.added_rows.empty() && !has_objects)) return;
+
+  std::map<std::string, std::size_t> places; // of the replacements, by the keys of their paths
+  for (std::size_t i = 0; i < result_.replacements.size(); ++i) {
+    places.emplace(port_disc::PathKey(result_.replacements[i].name), i);
+  }
+
+  RowsJob job;
+  job.rows = &result_.added_rows;
+  job.mods = options_.row_folders;
+  for (const ModFolder* const mod : used) job.mods.emplace(mod->manifest.id, mod->folder);
+  job.game = target();
+  job.read_file = [&](const std::string& path, base::Bytes& out) {
+    const auto place = places.find(port_disc::PathKey(path));
+    if (place == places.end()) return options_.disc.read && options_.disc.read(path, out);
+    const Replacement& made = result_.replacements[place->second];
+    if (!made.has_bytes) return ReadBytes(made.file, out);
+    out = made.bytes;
+    return true;
+  };
+  job.read_entry = EntryReaderOfMods();
+  job.catalog = result_.catalog.get();
+  job.disc_files = options_.disc.files;
+  job.check_entry = options_.check_entry;
+  job.say = [&](Message::Level level, const std::string& text) { Say(level, text); };
+  options_.build_rows(job);
+
+  for (RowsJob::OutFile& file : job.out) {
+    const std::string key = port_disc::PathKey(file.path);
+    const auto [place, is_new] = places.emplace(key, result_.replacements.size());
+    if (is_new) {
+      const auto on_disc = disc_names_.find(key);
+      Replacement& made = result_.replacements.emplace_back();
+      made.added = on_disc == disc_names_.end();
+      made.name = made.added ? file.path : on_disc->second;
+    }
+    Replacement& made = result_.replacements[place->second];
+    made.bytes = std::move(file.bytes);
+    made.has_bytes = true;
+    made.file.clear();
+    made.entry_files.clear();
+    made.entry_bytes.clear();
+    if (!made.mods.empty() && !file.mods.empty()) made.mods += ", ";
+    made.mods += file.mods;
+  }
+}
+
+} // namespace engine::mods

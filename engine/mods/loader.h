@@ -1,0 +1,139 @@
+// One run of the mod loader: it picks the mods to use, lays their files over the disc and makes the changed disc files.
+#pragma once
+
+#include "engine/formats/fsys.h"
+#include "engine/mods/layout.h"
+#include "engine/mods/load.h"
+#include "engine/mods/mod_list.h"
+
+namespace engine::mods {
+
+// What mods change about one disc file.
+struct Layer {
+  struct Entry {
+    std::filesystem::path file; // holds the new content, unless `in_memory`
+    std::string mod;            // ids, joined by ", "
+    std::string name;           // as the mod spells it
+    bool in_memory = false;
+    base::Bytes bytes;
+  };
+
+  std::string name; // as the disc spells it, else as the mod does
+  bool on_disc = false;
+  std::filesystem::path file; // takes the place of the whole disc file
+  std::string owner;          // the mod that `file` comes from; empty without one
+  std::map<std::uint32_t, Entry> entries;
+};
+
+// An entry's new content on its way into the rebuilt archive.
+struct ChangedEntry {
+  std::uint32_t number = 0;
+  const Layer::Entry* source = nullptr;
+  base::Bytes content{};     // of the source's file
+  bool is_rewritten = false; // by the game's check
+
+  base::ByteView bytes() const { return source->in_memory ? source->bytes : content; }
+};
+
+// Built-in layers take part as mods with ids that begin like this.
+inline constexpr std::string_view kBuiltInId = "extra-assets:";
+
+// In bytes: what the disc's own tables can express.
+inline constexpr std::uint64_t kLargestDiscFile = 0xFFFFFFFF;
+
+bool ReadBytes(const std::filesystem::path& file, base::Bytes& bytes);
+
+// Finds the entry that a mod names by its number ("#12" or "#12.bin"), its full name or its name.
+bool ResolveEntry(const FsysArchive& archive, const std::string& archive_name, const std::string& entry_name,
+                  std::uint32_t& number, std::string& error);
+
+class Loader {
+public:
+  Loader(const LoadOptions& options, LoadResult& result);
+
+  void Run();
+
+private:
+  using UsedMods = std::vector<const ModFolder*>; // in load order
+
+  void Say(Message::Level level, std::string text);
+  // The name of the mod of that id, else the id.
+  const std::string& NameOf(const std::string& id) const;
+  const std::string& target() const { return options_.disc.game; }
+  std::string ListName() const { return options_.list_file.filename().string(); }
+
+  // The active profile, with the mods that are new in it.
+  ModList::Profile ReadList();
+  void SayNew(const ModFolder& mod);
+  void SaveList(const ModList& list);
+  void LayBuiltIn(const LoadOptions::ExtraLayer& extra);
+
+  // load_choice.cpp. The three tests tell the player why the mod can't be used with the others.
+  UsedMods Choose(const ModList::Profile& profile);
+  bool IsWanted(const ModFolder& mod, bool is_on);
+  bool LacksPatchedMod(const UsedMods& used, std::size_t i);
+  bool LacksRequirement(const UsedMods& used, std::size_t i);
+  bool Conflicts(const UsedMods& used, std::size_t i);
+  void SayMissing(const std::string& id);
+  void SayWrongVersion(const Manifest& mod, const VersionNeed& need, const Manifest& other);
+  void WarnOfOrder(const UsedMods& used);
+  const AppliesVerdict& VerdictOf(const ModFolder& mod);
+
+  // load_layers.cpp
+  Layer& LayerFor(const std::string& path, bool& created);
+  void RemoveLayer(const Layer& layer);
+  std::string EntryMods(const Layer& layer) const;
+  bool FindEntry(const Layer& layer, const std::string& entry_name, std::uint32_t& number, std::string& error);
+  // The disc file, or what replaces it whole, without changes to its entries. Null when it can't be read. Lasts until
+  // the next call.
+  const base::Bytes* Base(const Layer& layer);
+  void ForgetBase(const Layer& layer);
+  // An archive entry as the mods leave it.
+  bool ReadEntry(const std::string& archive, const std::string& entry, base::Bytes& bytes);
+  EntryReader EntryReaderOfMods();
+  // The mod's files of a kind that can stand for something on the disc.
+  std::vector<LayoutFile> FilesIn(const ModFolder& mod, const char* kind);
+  bool HasObjects(const ModFolder& mod) const;
+
+  // load_files.cpp. Returns the number of files and entries that were placed.
+  std::uint64_t CollectFiles(const ModFolder& mod);
+  void CollectScripts(const ModFolder& mod);
+  bool IsFilteredOut(const std::string& path) const;
+  bool PlaceFile(const ModFolder& mod, const LayoutFile& file);
+  bool PlaceEntry(const ModFolder& mod, const LayoutFile& file);
+
+  // load_data.cpp
+  void ApplyData(const UsedMods& used);
+  std::vector<DataModFile> DataFiles(const UsedMods& used);
+  bool NeedsCatalog(const UsedMods& used) const;
+  bool BuildCatalog();
+  void AddGenerated(std::vector<DataModFile>& files);
+  void PlaceChanges(DataApplyResult& applied);
+
+  // load_archives.cpp
+  void MakeReplacements();
+  void RebuildArchive(const Layer& layer, Replacement& made);
+  // Nothing when one of them can't be read: an archive never gets a part of its changes for such a reason.
+  std::vector<ChangedEntry> ReadChanges(const Layer& layer, const FsysArchive& archive);
+  // Asks the game's side, which may rewrite the content.
+  bool IsUsable(const Layer& layer, const FsysArchive& archive, ChangedEntry& entry);
+
+  // load_rows.cpp
+  void FinishRows(const UsedMods& used);
+
+  const LoadOptions& options_;
+  LoadResult& result_;
+  std::vector<ModFolder> mods_; // pointers to them are kept below and in `UsedMods`
+  std::map<const ModFolder*, AppliesVerdict> verdicts_;
+  std::set<std::string> scripts_off_; // ids
+
+  // By `port_disc::PathKey`.
+  std::map<std::string, std::string> disc_names_;
+  std::map<std::string, Layer> layers_;
+  std::map<std::string, base::Bytes> bases_; // those that `Base` read last
+
+  const LoadOptions::ExtraLayer* current_layer_ = nullptr; // the built-in layer that is being collected
+  std::set<std::string> missing_archives_;                 // that it has files for
+};
+
+} // namespace engine::mods

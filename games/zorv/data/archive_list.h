@@ -1,0 +1,23 @@
+// The disc's list of its archives, "Jnfsys.toc". Tables name archives by the ids that it gives them.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <string>
+
+namespace zorv::toc {
+
+struct Toc {
+  base::Bytes header;
+  base::Bytes names; // each with a NUL behind it; offsets of names count from the start of the file
+  base::Bytes entries;
+  base::Bytes tail;
+  std::uint32_t count = 0;
+};
+
+bool Read(base::ByteView bytes, Toc& toc);
+
+// Without ".fsys"; empty when the list has no archive of that id.
+std::string ArchiveName(const Toc& toc, std::uint32_t id);
+
+} // namespace zorv::toc

@@ -1,0 +1,87 @@
+// Times the mod loader on a folder of many small mods, and measures the memory that it takes on a large disc.
+#include "engine/formats/fsys_write.h"
+#include "engine/mods/load.h"
+#include "games/zorv/data/catalog.h"
+#include "platform/disc/disc.h"
+#include "testkit/bench.h"
+#include "testkit/game_disc.h"
+#include "testkit/noise.h"
+#include "testkit/scratch.h"
+
+#include <sys/resource.h>
+
+namespace {
+
+using engine::mods::LoadOptions;
+using engine::mods::LoadResult;
+
+constexpr int kMods = 200;
+
+// Each changes a table, an archive entry and a file of its own.
+void WriteMods(const testkit::ScratchFolder& home) {
+  std::string list = "[default]\n";
+  for (int i = 0; i < kMods; ++i) {
+    const std::string id = "mod-" + std::to_string(i);
+    const std::string folder = "mods/" + id + "/";
+    home.Write(folder + "mod.json", R"({"id": ")" + id + R"(", "game": "zorv"})");
+    home.Write(folder + "data/a.json", R"({"moves": {"#)" + std::to_string(i) + R"(": {"pp": 9}}})");
+    home.Write(folder + "fsys/common.fsys/#3.bin", id);
+    home.Write(folder + "files/" + id + ".bin", id);
+    list += id + " = on\n";
+  }
+  home.Write("mods.ini", list);
+}
+
+double PeakMegabytes() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return static_cast<double>(usage.ru_maxrss) / 1024;
+}
+
+// The row job looks into every archive of a disc that holds hundreds of megabytes of them.
+double MegabytesForALargeDisc(LoadOptions options) {
+  constexpr int kArchives = 200;
+  const base::Bytes archive = engine::formats::MakeFsys(
+      1, std::vector<engine::formats::FsysMember>{{.name = "a", .stored = testkit::Noise(4 << 20)}});
+  options.disc.read = [&archive, small = options.disc.read](const std::string& path, base::Bytes& out) {
+    if (!path.starts_with("room_")) return small(path, out);
+    out = archive;
+    return true;
+  };
+  for (int i = 0; i < kArchives; ++i) options.disc.files.push_back("room_" + std::to_string(i) + ".fsys");
+  options.build_rows = [](engine::mods::RowsJob& job) {
+    base::Bytes entry;
+    for (const std::string& file : job.disc_files) {
+      if (file.starts_with("room_") && !job.read_entry(file, "a", entry)) std::abort();
+    }
+  };
+  const testkit::ScratchFolder home;
+  home.Write("mods/a/mod.json", std::string(R"({"id": "a", "game": "zorv"})"));
+  home.Write("mods/a/objects/room.json", std::string("{}"));
+  home.Write("mods.ini", std::string("[default]\na = on\n"));
+  options.mods_folder = home / "mods";
+  options.list_file = home / "mods.ini";
+  const double before = PeakMegabytes();
+  Load(options);
+  return PeakMegabytes() - before;
+}
+
+} // namespace
+
+int main() {
+  const testkit::ScratchFolder home;
+  WriteMods(home);
+  if (MakeDiscImage(testkit::GameDisc()).Write(home / "game.iso")) return 1;
+  if (!PortDisc_Open((home / "game.iso").c_str(), nullptr, 0)) return 1;
+  LoadOptions options;
+  options.mods_folder = home / "mods";
+  options.list_file = home / "mods.ini";
+  options.disc = engine::mods::OpenDiscView();
+  options.build_catalog = zorv::data::BuildDataCatalog;
+  const double seconds = testkit::BestSeconds([&] {
+    if (Load(options).active.size() != kMods) std::abort();
+  });
+  testkit::ExpectAtMost("loading 200 small mods (ms)", seconds * 1000, 300);
+  testkit::ExpectAtMost("memory on an 800 MB disc (MB)", MegabytesForALargeDisc(options), 150);
+  PortDisc_Close();
+}

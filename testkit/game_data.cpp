@@ -1,0 +1,149 @@
+#include "testkit/game_data.h"
+
+#include "engine/formats/fsys_write.h"
+#include "games/zorv/data/common_tables.h"
+#include "games/zorv/data/message_bank.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace testkit {
+namespace {
+
+using engine::mods::DataField;
+
+constexpr std::uint32_t kTeamRows = 12;
+
+// Things whose rows have names. The name of row n is message `texts` + n; those behind the list are called by `word`
+// and their number. An empty name means none.
+struct Named {
+  const char* table;
+  std::uint32_t texts;
+  std::uint32_t rows;
+  std::vector<std::string> names;
+  const char* word = "";
+
+  std::string NameOf(std::uint32_t row) const {
+    return row < names.size() ? names[row] : *word != '\0' ? word + std::to_string(row) : "";
+  }
+};
+const std::vector<Named>& NamedThings() {
+  static const std::vector<Named> things = {
+      {"vorling_data",
+       1000,
+       415,
+       {"", "Mossling", "Fernling", "Emberfox", "Tidewisp", "Gravelmaw", "Mossling", "Sparkit", "Mr. Quill", "Lumenox"},
+       "Wildling "},
+      {"waza_data",
+       2000,
+       CommonModule::kMoves,
+       {"", "Tackle", "Vine Slap", "Ember Spit", "Tide Push", "Rock Toss", "Spark", "Quill Dance"}},
+      {"item_data_prime", 3000, 40, {"", "Zibb Ball", "Moss Tonic", "Town Map", "Ember Stone"}},
+      {"vorling_seikaku_data", 4000, 3, {"Calm", "Bold", "Hasty"}},
+      {"zokusei_data", 5000, 4, {"Plain", "Moss", "Ember", "Tide"}},
+  };
+  return things;
+}
+
+constexpr const char* kRooms[] = {"M1_lab", "M1_town", "S1_cave"};
+constexpr std::uint32_t kFirstRoomArchive = 301;
+
+// So that a value that belongs to a name list names something.
+std::uint32_t HighestNumber(std::string_view names) {
+  return names == "species" ? 9 : names == "move" ? 7 : names == "item" ? 4 : 2;
+}
+
+void FillWithNames(CommonModule& module, const Named& thing) {
+  module.Resize(thing.table, thing.rows);
+  for (std::uint32_t row = 0; row < thing.rows; ++row) {
+    module.Set(thing.table, row, "name", thing.NameOf(row).empty() ? 0 : thing.texts + row);
+  }
+}
+
+} // namespace
+
+CommonModule GameModule() {
+  CommonModule module;
+  for (const Named& thing : NamedThings()) FillWithNames(module, thing);
+  // The last item number leads to the same row as number 2.
+  module.Resize("item_data_index", 41);
+  for (std::uint32_t item = 0; item <= 40; ++item) module.Set("item_data_index", item, "value", item < 40 ? item : 2);
+  for (std::uint32_t room = 0; room < std::size(kRooms); ++room) {
+    module.Set("floordata", room, "groupID", kFirstRoomArchive + room);
+  }
+  for (std::uint32_t tutor = 0; tutor < CommonModule::kTutors; ++tutor) {
+    module.Set("wazaoshie_data", tutor, "id", tutor % 7 + 1);
+  }
+  return module;
+}
+
+base::Bytes GameTexts() {
+  std::vector<std::pair<std::uint32_t, std::string>> texts = {
+      {kOddMessage, "A \"quoted\"\nback\\slash"},
+      {kGreeting, "Hello,{00}trainer!"},
+  };
+  for (const Named& thing : NamedThings()) {
+    for (std::uint32_t row = 0; row < thing.rows; ++row) {
+      if (!thing.NameOf(row).empty()) texts.emplace_back(thing.texts + row, thing.NameOf(row));
+    }
+  }
+  base::Bytes bank;
+  std::string error;
+  constexpr std::uint8_t kAmerican[] = {0, 0, 0, 2, 0, 0, 'U', 'S'};
+  if (!zorv::data::BuildMessageBank(0, texts, kAmerican, bank, error)) throw std::logic_error(error);
+  return bank;
+}
+
+base::Bytes RowsOf(const zorv::data::DiscTable& table) {
+  const std::uint32_t rows = table.row_count != 0 ? table.row_count : kTeamRows;
+  base::Bytes bytes(std::size_t{rows} * table.row_size);
+  for (std::uint32_t row = 1; row <= rows; ++row) {
+    const std::span<std::uint8_t> record = std::span(bytes).subspan((row - 1) * table.row_size, table.row_size);
+    for (const DataField& field : table.fields) {
+      const std::string_view names = zorv::data::NamesOfValues(table.name, field.name);
+      const std::uint32_t highest = std::min(HighestNumber(names), engine::mods::HighestValue(field));
+      for (std::uint32_t i = 0; i < field.count; ++i) {
+        engine::mods::WriteDataField(record, field, i, (row + i) % highest + 1);
+      }
+    }
+  }
+  return bytes;
+}
+
+std::vector<DiscFile> TeamArchives() {
+  std::map<std::string, std::vector<engine::formats::FsysMember>> archives;
+  const auto add = [&](const std::string& archive, const std::string& name, base::Bytes content) {
+    std::vector<engine::formats::FsysMember>& members = archives[archive];
+    const auto id = static_cast<std::uint32_t>(members.size() + 1) << 16;
+    members.push_back(engine::formats::Packed({.id = id, .type = 1, .name = name, .stored = std::move(content)}));
+  };
+  for (const zorv::data::DiscTable& table : zorv::data::DiscTables()) {
+    for (const std::string& archive : table.archives) add(archive, table.name, RowsOf(table));
+  }
+  base::BigEndianWriter trainers;
+  for (const char* name : {"", "M1_rowan_00", "M1_rowan_01", "M1_petra_01", "S1_garn_01"}) trainers.Text(name).U8(0);
+  add(zorv::data::kTeamArchive, zorv::data::kTrainerNames, trainers.Take());
+
+  std::vector<DiscFile> files;
+  std::uint32_t id = 200;
+  for (const auto& [name, members] : archives) files.push_back({name, engine::formats::MakeFsys(id++, members)});
+  return files;
+}
+
+base::Bytes ArchiveList() {
+  constexpr std::uint32_t kHeaderSize = 32;
+  base::BigEndianWriter names;
+  base::BigEndianWriter entries;
+  for (std::uint32_t room = 0; room < std::size(kRooms); ++room) {
+    const auto name = static_cast<std::uint32_t>(kHeaderSize + names.size());
+    entries.U32(kFirstRoomArchive + room).U32(name).Zeros(8);
+    names.Text(kRooms[room]).U8(0);
+  }
+  names.PadTo(16);
+  base::BigEndianWriter list;
+  list.Zeros(8).U32(static_cast<std::uint32_t>(std::size(kRooms))).Zeros(4);
+  list.U32(static_cast<std::uint32_t>(kHeaderSize + names.size())).Zeros(12);
+  return list.Add(names.bytes()).Add(entries.bytes()).Take();
+}
+
+} // namespace testkit

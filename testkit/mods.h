@@ -1,0 +1,20 @@
+// A player's mods for the made-up game disc: good ones, and one of each kind that the loader refuses.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <string>
+#include <vector>
+
+namespace testkit {
+
+struct PlayerFile {
+  std::string name; // below the settings folder
+  std::string what;
+  base::Bytes content{};
+};
+
+// The folder "mods", its list "mods.ini" and an HD texture pack in "textures".
+std::vector<PlayerFile> PlayerMods();
+
+} // namespace testkit
