@@ -1,7 +1,6 @@
 #include "games/zorv/data/disc_entries.h"
 
-#include "base/c_buffer.h"
-#include "engine/formats/fsys.h"
+#include "engine/formats/fsys_entry.h"
 #include "platform/disc/disc.h"
 
 #include <charconv>
@@ -54,9 +53,7 @@ std::optional<base::Bytes> ReadArchiveEntry(base::ByteView bytes, const std::str
   const std::optional<std::uint32_t> index =
       is_number ? FindByNumber(archive, std::string_view(entry).substr(1)) : FindByName(archive, entry);
   if (!index) return {};
-  std::uint32_t size = 0;
-  std::uint8_t* content = Fsys_Extract(&archive, *index, &size);
-  return base::TakeBytes(content, size);
+  return engine::formats::ReadFsysEntry(archive, *index);
 }
 
 const base::Bytes* DiscEntries::Find(const std::string& archive, const std::string& entry) {

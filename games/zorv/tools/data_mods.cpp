@@ -3,6 +3,7 @@
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/port/main_program.h"
 #include "games/zorv/tools/listings.h"
+#include "games/zorv/tools/mods_run.h"
 #include "games/zorv/tools/save_check.h"
 #include "games/zorv/tools/self_test.h"
 #include "platform/disc/disc.h"
@@ -66,6 +67,11 @@ int Run(std::span<const char* const> arguments) {
   Tool tool;
   const std::string command = arguments[2];
   const std::span<const char* const> rest = arguments.subspan(3);
+  if (command == "--mods" || command == "--ids") {
+    ModsRun run = ModsRunFrom(rest.size() >= 1 ? rest[0] : nullptr, rest.size() >= 2 ? rest[1] : nullptr);
+    run.ids = command == "--ids";
+    return RunMods(tool, run);
+  }
   if (command == "--check-saves") return CheckSaves(tool, rest);
   return RunOnCatalog(tool, command, rest);
 }

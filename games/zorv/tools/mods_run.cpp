@@ -1,0 +1,176 @@
+#include "games/zorv/tools/mods_run.h"
+
+#include "base/text.h"
+#include "engine/mods/games.h"
+#include "engine/mods/load.h"
+#include "games/zorv/data/catalog.h"
+#include "games/zorv/port/main_program.h"
+#include "games/zorv/tools/listings.h"
+#include "games/zorv/tools/pc_tables.h"
+#include "games/zorv/tools/value_checks.h"
+#include "platform/user_folder.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+namespace zorv::tools {
+namespace {
+
+using engine::mods::AddedRow;
+using engine::mods::DataChange;
+using engine::mods::LoadResult;
+using engine::mods::Message;
+
+std::filesystem::path SettingsFolder() {
+  const char* const wanted = std::getenv("ZORV_SETTINGS_DIR");
+  return wanted != nullptr && *wanted != '\0' ? std::filesystem::path(wanted) : PortUser_Folder("Vorling ZORV");
+}
+
+LoadResult LoadMods(const ModsRun& run) {
+  engine::mods::LoadOptions options;
+  options.mods_folder = run.mods_folder;
+  options.list_file = run.list_file;
+  options.disc = engine::mods::OpenDiscView();
+  options.build_catalog = data::BuildDataCatalog;
+  options.read_only = true;
+  std::printf("disc %s, mods in %s, list %s\n", options.disc.game.c_str(), run.mods_folder.string().c_str(),
+              run.list_file.string().c_str());
+  // Each of the two games on such a disc has its own mods.
+  options.disc.game = engine::mods::MakeTarget(options.disc.game, PortZORV_IsTessiv() != 0 ? "tessiv" : "zorv");
+  return engine::mods::Load(options);
+}
+
+void PrintMessages(const LoadResult& result) {
+  if (result.list_left) {
+    std::printf(
+        "[mods] the list file is left as it is (this tool only reads; the game or the launcher adds new mods to "
+        "it)\n");
+  }
+  for (const Message& message : result.messages) {
+    const char* const level = message.level == Message::Problem   ? "problem: "
+                              : message.level == Message::Warning ? "warning: "
+                                                                  : "";
+    std::printf("[mods] %s%s\n", level, message.text.c_str());
+  }
+  std::printf("mods on: %s\n", result.active.empty() ? "none" : result.ActiveText().c_str());
+}
+
+const char* KindWord(const std::string& table) {
+  constexpr std::pair<std::string_view, const char*> kWords[] = {
+      {"waza_data", "move"}, {"zibb_face", "face"}, {"item_data_prime", "item"}, {"vorling_data", "species"}};
+  for (const auto& [name, word] : kWords) {
+    if (table == name) return word;
+  }
+  return "row";
+}
+
+void PrintAddedRows(const LoadResult& result) {
+  std::printf("%zu row(s) added by data mods (the mod -> numbers map: --ids):\n", result.added_rows.size());
+  for (const AddedRow& row : result.added_rows) {
+    const std::string label = row.label.empty() ? "" : "  label " + row.label;
+    std::printf("  %s \"%s\" = %s #%u (entry %u, a copy of #%u)%s   [%s, %s]\n", row.table.c_str(), row.name.c_str(),
+                KindWord(row.table), row.id, row.row, row.copy_of, label.c_str(), row.mod.c_str(), row.where.c_str());
+  }
+  for (const engine::mods::AddedText& text : result.added_texts) {
+    std::printf("  text %u (%s): \"%s\"\n", text.message, text.used_for.c_str(), text.text.c_str());
+  }
+}
+
+// How the added rows lengthen the tables that the game counts.
+void ConvertWithAddedRows(Tool& tool, const std::vector<AddedRow>& added) {
+  const base::Bytes* module = tool.entries.Find(kCommonArchive, kCommonModule);
+  if (module == nullptr) return;
+  std::vector<ZORVAddedRow> rows;
+  for (const AddedRow& row : added) {
+    if (row.outside_common_rel) continue;
+    rows.push_back({row.table.c_str(), row.id, row.row, row.copy_of, row.bytes.data(), row.bytes.size()});
+  }
+  PortZORV_SetAddedRows(nullptr, 0);
+  const std::optional<ZORVCommonTables> before = Convert(tool, *module);
+  PortZORV_SetAddedRows(rows.data(), rows.size());
+  const std::optional<ZORVCommonTables> after = Convert(tool, *module);
+  PortZORV_SetAddedRows(nullptr, 0);
+  if (!before || !after) return;
+  for (const char* name :
+       {"vorling_data_number", "waza_data_number", "item_data_prime_number", "item_data_index_number"}) {
+    std::printf("  %s: %u -> %u\n", name, NumberNamed(*before, name), NumberNamed(*after, name));
+  }
+}
+
+void PrintChanges(const LoadResult& result) {
+  std::printf("%zu number(s) set by data mods:\n", result.changes.size());
+  for (const DataChange& change : result.changes) {
+    const engine::mods::DataTable* table = result.catalog->FindTable(change.table);
+    const auto element = table != nullptr ? FindChangedElement(*table, change) : std::nullopt;
+    const auto text = [&](std::uint32_t value) {
+      return element ? ValueText(*result.catalog, *element, value) : std::to_string(value);
+    };
+    const std::string row_name = change.row_name.empty() ? "" : " (" + change.row_name + ")";
+    std::printf("  %s #%u%s %s: %s -> %s   [%s, %s]\n", change.table.c_str(), change.row, row_name.c_str(),
+                change.field.c_str(), text(change.old_value).c_str(), text(change.new_value).c_str(),
+                change.mod.c_str(), change.where.c_str());
+  }
+}
+
+// The tables' entries in the files that the loader changed. One that can't be found there has no content.
+ChangedEntries FindChangedEntries(const LoadResult& result) {
+  ChangedEntries changed;
+  for (const engine::mods::DataTable& table : result.catalog->tables) {
+    for (const engine::mods::DataPlace& place : table.places) {
+      const std::pair entry(place.archive, place.entry);
+      if (changed.contains(entry)) continue;
+      if (place.archive == engine::mods::kProgramArchive) {
+        if (!result.program.empty()) changed[entry] = result.program;
+        continue;
+      }
+      const auto archive = std::ranges::find_if(result.replacements, [&](const engine::mods::Replacement& file) {
+        return file.has_bytes && base::SameIgnoringCase(file.name, place.archive);
+      });
+      if (archive == result.replacements.end()) continue;
+      changed[entry] = data::ReadArchiveEntry(archive->bytes, place.entry).value_or(base::Bytes());
+    }
+  }
+  return changed;
+}
+
+void CheckChanges(Tool& tool, const LoadResult& result) {
+  const ChangedEntries changed = FindChangedEntries(result);
+  CheckDiscSide(tool, *result.catalog, changed, result.changes);
+  const auto module = changed.find({kCommonArchive, kCommonModule});
+  if (module == changed.end()) return;
+  const base::Bytes* original = tool.entries.Find(kCommonArchive, kCommonModule);
+  const auto before = Convert(tool, original != nullptr ? base::ByteView(*original) : base::ByteView());
+  const auto after = before ? Convert(tool, module->second) : std::nullopt;
+  if (after) ComparePcTables(tool, *result.catalog, *before, *after, result.changes, "PC side");
+}
+
+} // namespace
+
+ModsRun ModsRunFrom(const char* mods_folder, const char* list_file) {
+  return {mods_folder != nullptr ? std::filesystem::path(mods_folder) : SettingsFolder() / "mods",
+          list_file != nullptr ? std::filesystem::path(list_file) : SettingsFolder() / "mods.ini"};
+}
+
+int RunMods(Tool& tool, const ModsRun& run) {
+  const LoadResult result = LoadMods(run);
+  PrintMessages(result);
+  if (run.ids && !result.added_rows.empty()) {
+    std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
+    return 0;
+  }
+  if (!result.added_rows.empty()) {
+    PrintAddedRows(result);
+    ConvertWithAddedRows(tool, result.added_rows);
+  }
+  if (result.changes.empty() || result.catalog == nullptr) {
+    std::printf("no data changes: the game reads its tables exactly as on the disc\n");
+  } else {
+    PrintChanges(result);
+    CheckChanges(tool, result);
+    std::printf("zorv_data_mods: %s\n", tool.all_passed ? "all passed" : "FAILED");
+  }
+  return tool.all_passed ? 0 : 1;
+}
+
+} // namespace zorv::tools

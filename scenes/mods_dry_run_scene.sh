@@ -1,0 +1,39 @@
+# A modder asks what the mods do together before the game starts with them: a dozen mods with every kind of trouble, then
+# the example of the modders' guide. Nothing is written.
+"$TESTKIT/make_fixtures" fixtures
+disc=fixtures/discs/game.iso
+tool=$DIST/zorv_data_mods
+everything() { find fixtures guide -type f -printf '%T@ ' -exec sha1sum {} + | sort; }
+
+mkdir -p guide/mods/moss-king/data
+guide=$(dirname "$scene")/../docs/modding/data-mods.md
+block() { awk -v wanted="$1" '/^```/ { if ($0 == "```json") ++n; inside = $0 == "```json"; next } inside && n == wanted' "$guide"; }
+block 1 >guide/mods/moss-king/mod.json
+block 2 >guide/mods/moss-king/data/moss.json
+printf 'profile = main\n\n[profile main]\nmoss-king = on\n' >guide/mods.ini
+everything >before
+
+"$tool" $disc --mods fixtures/mods fixtures/mods.ini >answer
+expect answer "disc GQVE01, mods in fixtures/mods, list fixtures/mods.ini"
+expect answer 'problem: The mod in "broken" can'"'"'t be used'
+expect answer 'both hold a mod with the id "twice"'
+expect answer "mods on: banner 1.5, by-number, by-name, tables"
+expect answer "waza_data #1 (Tackle) pp: 178 -> 40   [tables, data/moves.json line 1]"
+expect answer "zorv_data_mods: all passed"
+
+# The disc of the derived game has mods of its own.
+"$tool" fixtures/discs/tessiv.iso --mods fixtures/mods fixtures/mods.ini >answer
+expect answer "disc GQVE01, mods in"
+expect answer "not Tessiv"
+
+"$tool" $disc --mods guide/mods guide/mods.ini >answer
+! grep -E "problem|warning|FAIL" answer || fail "the guide's example doesn't work"
+expect answer 'vorling_data "Moss King" = species #415 (entry 415, a copy of #2)  label species:ann.moss/moss-king   [moss-king, data/moss.json line 9]'
+expect answer '"MOSS KING"'
+expect answer "vorling_data_number: 415 -> 416"
+expect answer "1 message text(s) rewritten"
+expect answer "zorv_data_mods: all passed"
+ZORV_SETTINGS_DIR=$PWD/guide "$tool" $disc --ids >answer
+expect answer '"id": 415, "row": 415, "copy_of": 2, "label": "species:ann.moss/moss-king"'
+
+everything | diff before - || fail "the tool wrote something"
