@@ -38,7 +38,11 @@ story_function("gift", function(what: string) return #what:upper() end)
 on("battle.damage", function(event) return event.damage + 1 end)
 END
 
-"$TESTKIT/play_scripts" mods >first
+"$TESTKIT/play_scripts" mods mods.ini >off # writes the list, with every mod off
+expect off "battle.damage 40 -> 40"
+sed -i 's/= off$/= on/' mods.ini
+
+"$TESTKIT/play_scripts" mods mods.ini >first
 cat first
 expect first "[script a-strong] "
 [ "$(grep -c -- "-> 81$" first)" = 3 ] || fail "the good mods don't go on"
@@ -51,5 +55,5 @@ switched_off d-changes 'in the "battle.damage" handler: d-changes/scripts/main.l
 switched_off e-mistake "e-mistake/scripts/main.luau:1: Expected identifier"
 
 for _ in $(seq 9); do
-  "$TESTKIT/play_scripts" mods | cmp - first || fail "another player sees another game"
+  "$TESTKIT/play_scripts" mods mods.ini | cmp - first || fail "another player sees another game"
 done

@@ -1,7 +1,4 @@
-// Plays a few moments of a made-up game with the scripts of the mods in a folder, and prints what came back.
-#include "base/files.h"
-#include "engine/mods/finder.h"
-#include "engine/mods/layout.h"
+// Plays a few moments of a made-up game with the scripts of the player's mods, and prints what came back.
 #include "engine/mods/load.h"
 #include "engine/script/host.h"
 
@@ -15,18 +12,14 @@ namespace {
 
 constexpr int kFrames = 3;
 
-std::vector<engine::mods::ScriptFile> ScriptsOfMods(const std::filesystem::path& mods_folder) {
-  std::vector<engine::mods::ScriptFile> scripts;
-  std::vector<engine::mods::Message> messages;
-  for (const engine::mods::ModFolder& mod : engine::mods::FindMods(mods_folder, messages)) {
-    for (const engine::mods::LayoutFile& file : engine::mods::LayoutFiles(mod.folder, "", "scripts", false)) {
-      std::error_code error;
-      const auto text = base::ReadTextFile(file.path, 256 << 10, error);
-      if (text) scripts.push_back({mod.manifest.id, "scripts/" + file.name, *text});
-    }
-  }
-  for (const engine::mods::Message& message : messages) std::printf("%s\n", message.text.c_str());
-  return scripts;
+std::vector<engine::mods::ScriptFile> LoadScripts(const char* mods_folder, const char* list_file) {
+  engine::mods::LoadOptions options;
+  options.mods_folder = mods_folder;
+  options.list_file = list_file;
+  options.disc.game = "GQVE01";
+  engine::mods::LoadResult result = engine::mods::Load(options);
+  for (const engine::mods::Message& message : result.messages) std::printf("%s\n", message.text.c_str());
+  return std::move(result.scripts);
 }
 
 // The files of one mod stand together.
@@ -66,14 +59,14 @@ void PlayFrame(Host& host) {
 } // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 2) {
-    std::fprintf(stderr, "usage: play_scripts MODS_FOLDER\n");
+  if (argc != 3) {
+    std::fprintf(stderr, "Usage: play_scripts MODS LIST\n");
     return 2;
   }
   Host host({"battle.damage", "map.enter"}, {}, [](const std::string& line) { std::printf("%s\n", line.c_str()); });
   unsigned long long frame = 0;
   SetUpGame(host, frame);
-  AddMods(host, ScriptsOfMods(argv[1]));
+  AddMods(host, LoadScripts(argv[1], argv[2]));
   for (frame = 1; frame <= kFrames; ++frame) {
     std::printf("frame %llu\n", frame);
     PlayFrame(host);
