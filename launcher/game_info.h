@@ -71,7 +71,7 @@ struct GameInfo {
   // A picture from the player's disc.
   struct DiscPicture {
     std::string id;
-    std::string label;
+    std::string label; // in English
     icon::Image image;
     icon::Image small_image;
     bool background = false; // of the launcher; otherwise an icon

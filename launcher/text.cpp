@@ -1,5 +1,6 @@
 #include "launcher/text.h"
 
+#include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/sys.h"
@@ -32,6 +33,19 @@ std::vector<std::string> Split(std::string_view text, char separator) {
     text.remove_prefix(std::min(end + 1, text.size()));
   }
   return pieces;
+}
+
+std::string FirstLine(const std::filesystem::path& file) {
+  constexpr std::uint64_t kLongest = 1 << 16;
+  std::error_code error;
+  std::string text = base::ReadTextFile(file, kLongest, error).value_or("");
+  text.resize(std::min(text.find_first_of("\r\n"), text.size()));
+  return text;
+}
+
+std::string SafeId(std::string id) {
+  std::erase_if(id, [](unsigned char c) { return !(c < 0x80 && std::isalnum(c)) && c != '_' && c != '-'; });
+  return id;
 }
 
 std::string HexId(unsigned value) { return base::Fmt("%08X", value); }

@@ -1,6 +1,7 @@
 // The launcher's log and the few texts that all its parts need.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +13,12 @@ void Log(const std::string& text);
 
 // The pieces between separators, without the spaces around them. Empty ones are left out.
 std::vector<std::string> Split(std::string_view text, char separator);
+
+// Of a small file, without what ends it. Empty when there is none.
+std::string FirstLine(const std::filesystem::path& file);
+
+// An id as part of a file name: letters, digits, "_" and "-" stay.
+std::string SafeId(std::string id);
 
 std::string HexId(unsigned value); // eight digits
 

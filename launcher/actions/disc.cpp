@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/jobs/job_thread.h"
 #include "launcher/text.h"
 
 namespace launcher {
@@ -40,7 +41,7 @@ void App::StartWorker(const std::string& disc) {
   background.preparing = info.prepare_shaders || info.render_pictures;
   background.skip_pictures = play_pending;
   background.busy = true;
-  background.thread = std::thread([this, disc] { WorkOnDisc(disc); });
+  background.thread = StartJob([this, disc] { WorkOnDisc(disc); });
 }
 
 void App::TakeDiscResults() {

@@ -13,10 +13,7 @@ namespace {
 constexpr int kProgramsOwn = 1; // icon resource that every window has from the start
 constexpr std::size_t kDiscIdLength = 6;
 
-std::string Filename(std::string id) {
-  std::erase_if(id, [](unsigned char c) { return !(c < 0x80 && std::isalnum(c)) && c != '_' && c != '-'; });
-  return id + ".ico";
-}
+std::string Filename(const std::string& id) { return SafeId(id) + ".ico"; }
 
 const GameInfo::OwnIcon* FindOwnIcon(const GameInfo& info, const std::string& id) {
   const auto found = std::ranges::find(info.own_icons, id, &GameInfo::OwnIcon::id);
