@@ -27,10 +27,6 @@ constexpr const char* kCard = "Card A";
 constexpr const char* kSaveName = "VorlingZORV";
 constexpr const char* kAnyRegion = "GQV";
 
-bool IsSave(const memcard::CardFile& file) {
-  return file.entry.file_name == kSaveName && file.entry.game_code.starts_with(kAnyRegion);
-}
-
 std::uint32_t HashOf(std::string_view text) {
   std::uint32_t hash = 2166136261;
   for (const char c : text) hash = (hash ^ static_cast<std::uint8_t>(c)) * 16777619;
@@ -68,6 +64,10 @@ fs::path CardFolder() {
 }
 
 fs::path SetupFolder() { return CardRoot() / "playthroughs" / kCard; }
+
+bool IsSave(const memcard::CardFile& file) {
+  return file.entry.file_name == kSaveName && file.entry.game_code.starts_with(kAnyRegion);
+}
 
 bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
   for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/memcard/card_file.h"
 #include "games/zorv/save/save.h"
 
 #include <filesystem>
@@ -26,6 +27,9 @@ struct SaveId {
 // The memory card's folder; USA/Card A when there is none yet.
 std::filesystem::path CardFolder();
 std::filesystem::path SetupFolder();
+
+// Whether a file of a memory card is the game's save, of whatever region.
+bool IsSave(const engine::memcard::CardFile& file);
 
 // The game's save among the files of a card folder: the first by name. `data` is what follows its directory entry.
 bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);

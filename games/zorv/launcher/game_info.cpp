@@ -1,0 +1,203 @@
+#include "games/zorv/launcher/game_info.h"
+
+#include "engine/i18n/i18n.h"
+#include "engine/memcard/backups.h"
+#include "engine/mods/games.h"
+#include "engine/mods/texture_packs.h"
+#include "engine/update/layout.h"
+#include "games/zorv/card_root/card_root.h"
+#include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/launcher/disc.h"
+#include "games/zorv/launcher/hidden_runs.h"
+#include "games/zorv/launcher/imports.h"
+#include "games/zorv/launcher/run_mode.h"
+#include "games/zorv/launcher/saves.h"
+#include "games/zorv/launcher/updates.h"
+#include "games/zorv/settings/zorv_settings.h"
+#include "launcher/sys.h"
+#include "launcher/text.h"
+
+namespace zorv {
+namespace {
+
+namespace fs = std::filesystem;
+namespace sys = launcher::sys;
+using engine::i18n::Tr;
+using launcher::Environment;
+using launcher::GameInfo;
+
+constexpr char kDiscId[] = "GQVE01";
+constexpr char kTessiv[] = "Tessiv";
+
+bool Exists(const fs::path& path) {
+  std::error_code error;
+  return fs::exists(path, error);
+}
+
+fs::path GameProgram() {
+  const fs::path folder = sys::ProgramFolder();
+  const std::string name = sys::ProgramName("zorv");
+  const fs::path beside = folder / name, below = folder / "game" / name;
+  return !Exists(beside) && Exists(below) ? below : beside;
+}
+
+// What starts the launcher again after an update: the player's starter opens the newest version.
+fs::path RestartProgram() {
+  const fs::path folder = sys::ProgramFolder();
+  const bool in_game_folder = engine::update::IsGameFolderName(folder.filename().string());
+  for (const char* name : {"Vorling ZORV Launcher.sh", "Vorling ZORV.sh"}) {
+    if (const fs::path above = folder.parent_path() / name; in_game_folder && Exists(above)) return above;
+    if (Exists(folder / name)) return folder / name;
+  }
+  return sys::ProgramFile();
+}
+
+void DescribeTexts(GameInfo& info) {
+  info.name = info.display_name = kProduct;
+  info.subtitle = "Tide of Embers - PC";
+  info.short_name = "zorv";
+  info.app_id = "VorlingZORV.PCPort";
+  info.disc_id = kDiscId;
+  info.disc_requirement =
+      "The game needs your own copy of Vorling ZORV: Tide of Embers (USA version, game ID GQVE01), saved as a disc "
+      "image file (.iso, .rvz, .gcm, ...). Nothing from the game comes with this program.";
+  info.own_icons = {{"original", "ZORV (the program's own)", 1},
+                    {"original_shadow", "ZORV, shadow aura", 2},
+                    {"original_minimal", "ZORV, minimal", 3},
+                    {"original_swirl", "ZORV, shadow swirl", 4},
+                    {"original_light", "ZORV, light", 5}};
+}
+
+void DescribePresence(GameInfo& info) {
+  info.presence_app_id = "4718290356612873094";
+  info.presence_test_endpoint = presence_info::TestEndpoint();
+  info.presence_image = "logo";
+  info.presence_image_text = "Vorling ZORV: Tide of Embers (PC port)";
+  info.presence_state = [] { return std::string(Tr("In the launcher")); };
+  info.presence_details = kProduct;
+  info.presence_allowed = presence_info::Allowed();
+}
+
+void DescribeFolders(GameInfo& info) {
+  info.settings_folder = SettingsFolder();
+  info.mods_folder = info.settings_folder / "mods";
+  info.mod_list_file = info.settings_folder / "mods.ini";
+  engine::mods::SetTexturePackSource(info.settings_folder / "textures", kDiscId,
+                                     {engine::mods::MakeTarget(kDiscId, "tessiv")});
+  const fs::path data = DataFolder();
+  info.backgrounds_folder = data / "backgrounds";
+  info.icons_folder = data / "icons";
+  info.reports_folder = data / "reports";
+  info.logs_folder = data / "logs";
+  info.recordings_folder = data / "recordings";
+  info.card_backups_folder = engine::memcard::backups::FolderFor(CardRoot());
+  info.shortcut_folder = sys::EnvPath("ZORV_SHORTCUT_DIR");
+  info.restart_program = RestartProgram();
+}
+
+void DescribeDisc(GameInfo& info) {
+  info.check_disc = CheckDisc;
+  info.read_disc_pictures = ReadDiscPictures;
+  info.game_program = GameProgram();
+  const HiddenRuns runs(info.game_program);
+  const bool no_pictures = Environment("ZORV_LAUNCHER_RENDER") == "0";
+  const char* const shaders = std::getenv("ZORV_LAUNCHER_SHADERS");
+  if (!no_pictures) info.render_pictures = std::bind_front(&HiddenRuns::RenderPictures, runs);
+  if (shaders != nullptr ? std::string_view(shaders) != "0" : !no_pictures) {
+    info.prepare_shaders = std::bind_front(&HiddenRuns::PrepareShaders, runs);
+  }
+}
+
+// Trades, creatures from other games' saves and the save editor aren't part of this version: each says so.
+void DescribeMissingPages(GameInfo::Saves& saves) {
+  using Saves = GameInfo::Saves;
+  const auto sentence = [] { return std::string(Tr("This version of the launcher can't do that yet.")); };
+  const auto no_change = [sentence](const auto&...) { return Saves::TradeResult{false, sentence()}; };
+  const auto no_view = [sentence](const auto&, const auto&, const auto&, const auto&, std::string& error) {
+    error = sentence();
+    return false;
+  };
+  saves.trade_open = no_view;
+  saves.trade = no_change;
+  saves.sibling_import_open = saves.mod_extract_open = no_view;
+  saves.sibling_import = saves.mod_extract_import = no_change;
+  saves.mod_extract_title = "Take a Vorling out of a mod";
+  saves.mod_extract_text =
+      "Copy Vorling out of a MODDED Vorling ZORV save into the PC boxes of this save, made fit for the plain game. The "
+      "modded save is only read. Look at what each Vorling loses on the way before you confirm; Vorling that can't "
+      "come "
+      "say why.";
+  saves.mod_extract_choose = "Choose a modded save...";
+  saves.mod_extract_source = "Modded save of";
+  saves.mod_extract_stays = "Stays in the modded save:";
+  saves.mod_extract_confirm = "Copy the ticked Vorling into the PC boxes";
+
+  saves.edit_open = [sentence](const auto&, const auto&, const auto&, std::string& error) {
+    error = sentence();
+    return false;
+  };
+  saves.edit_set = [sentence](const auto&...) { return sentence(); };
+  saves.edit_revert = [](Saves::EditView&) {};
+  saves.edit_save = no_change;
+  saves.edit_close = [] {};
+}
+
+void DescribeSaves(GameInfo& info) {
+  GameInfo::Saves& saves = info.saves;
+  saves.save_bin_folder = sys::EnvPath("ZORV_SAVE_BIN_DIR");
+  if (!SaveSlotsInUse()) return;
+  saves.saves_root = DataFolder();
+  saves.saves_folder_of = [](const std::string& edition) { return SaveDataFolder(edition == kTessiv); };
+  saves.use_saves_of = [](const std::string& edition) { UseTessivSaves(edition == kTessiv); };
+  saves.forget_active_save = ForgetActiveSave;
+  saves.edition_question = "Is this save from Vorling ZORV or Vorling Tessiv?";
+  saves.edition_names = {"Vorling ZORV", "Vorling Tessiv"};
+  saves.edition_refusal = EditionRefusal;
+  saves.wrong_edition_of = WrongEditionOf;
+  saves.save_row_of = SaveRowOf;
+  saves.read_save_of = ReadSaveOf;
+  saves.card_folder_of = CardFolderOf;
+  saves.save_file_of = SaveFileOf;
+  saves.check_import = CheckImport;
+  saves.find_importable = FindImportable;
+  saves.save_file_name = "01-GQVE-VorlingZORV.gci";
+  DescribeMissingPages(saves);
+}
+
+void DescribeLanguages(GameInfo::ExtraAssets& extra) {
+  extra.identify_disc = IdentifyDisc;
+  extra.is_other_edition = IsOtherEdition;
+  extra.language_setting = "system.language";
+  extra.languages = [] { return std::vector<launcher::Labelled>{{"us", "English (US)"}}; };
+  extra.languages_note = "For more languages, add the European (PAL) copy of the game on the Extra assets page.";
+  extra.language_restart_note = "Takes effect the next time the game starts.";
+}
+
+} // namespace
+
+GameInfo DescribeGame(const cli::Options& options, const std::vector<std::string>& arguments) {
+  GameInfo info;
+  DescribeTexts(info);
+  DescribePresence(info);
+  DescribeFolders(info);
+  DescribeDisc(info);
+  DescribeSaves(info);
+  DescribeLanguages(info.extra);
+  SetUpUpdates(info.updates, sys::ProgramFolder());
+
+  info.command_line_disc = options.disc;
+  info.launcher_arguments = arguments;
+  info.launcher_script = Environment("ZORV_LAUNCHER_SCRIPT");
+  info.offscreen = Environment("ZORV_WINDOW_OFFSCREEN").starts_with('1');
+  info.player_files_read_only = PlayerFilesReadOnly();
+  info.read_only_notice = "test run: not saved to the player's settings (ZORV_SETTINGS_DIR not set)";
+
+  info.register_settings = zorv_settings::Register;
+  info.read_save = ReadSave;
+  info.set_looks = SetLooks;
+  info.looks_or_sound = playthrough::LooksOrSound;
+  info.card_folder_of_key = [](const std::string& card) { return CardFolderOf({}, card); };
+  return info;
+}
+
+} // namespace zorv

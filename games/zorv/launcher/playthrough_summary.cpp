@@ -1,0 +1,130 @@
+#include "games/zorv/launcher/playthrough_summary.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/rulesets/text.h"
+#include "games/zorv/card_root/card_root.h"
+#include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/rulesets/rulesets.h"
+
+namespace zorv {
+namespace {
+
+namespace fs = std::filesystem;
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::playthrough::EngineName;
+using engine::playthrough::ModUse;
+using engine::playthrough::Setup;
+
+std::string EngineText(const Setup& setup) {
+  if (setup.engine_changed.empty()) return EngineName(setup.engine);
+  return Fmt(Tr("%s (started as %s)"), EngineName(setup.engine), EngineName(setup.engine_started));
+}
+
+// Those that shape the game world, or all others.
+std::string ModsText(const Setup& setup, bool world) {
+  std::vector<std::string> names;
+  for (const ModUse& mod : setup.mods) {
+    if ((mod.applies == engine::mods::Applies::NewPlaythrough) != world) continue;
+    names.push_back((mod.name.empty() ? mod.id : mod.name) + (mod.version.empty() ? "" : " " + mod.version));
+  }
+  return engine::rulesets::Join(names, ", ");
+}
+
+class SetupRows {
+public:
+  SetupRows(const Setup& setup, const fs::path& file, launcher::SaveSummary& summary)
+      : setup_(setup), file_(file), summary_(summary) {}
+
+  void Add() {
+    Row(Tr("Game engine"), EngineText(setup_));
+    const std::string world_mods = ModsText(setup_, true), other_mods = ModsText(setup_, false);
+    Row(Tr("Mods"), world_mods.empty() ? Tr("none") : world_mods);
+    if (!other_mods.empty()) Row(Tr("Looks and sound"), other_mods);
+    if (setup_.rule_set.chosen) AddLooks();
+    AddRandomizer();
+    if (!setup_.started.empty()) {
+      Row(Tr("Started"), setup_.port_version.empty()
+                             ? setup_.started
+                             : Fmt(Tr("%s (port %s)"), setup_.started.c_str(), setup_.port_version.c_str()));
+    }
+    AddNotes();
+  }
+
+private:
+  void Row(const char* label, const std::string& value) { summary_.setup.emplace_back(label, value); }
+
+  void AddLooks() {
+    const rulesets::Looks& looks = setup_.rule_set.looks;
+    if (!looks.sources.empty()) summary_.looks = looks.style.empty() ? "custom" : looks.style;
+    Row(Tr("Looks"),
+        summary_.looks.empty() ? Tr("your own setting") : rulesets::text::StyleName(summary_.looks).c_str());
+    summary_.setup_file = file_;
+    for (const engine::rulesets::LooksPreset& preset : rulesets::Registry().presets) {
+      summary_.looks_choices.emplace_back(preset.id, Tr(preset.name));
+    }
+  }
+
+  void AddRandomizer() {
+    const engine::playthrough::Randomizer& randomizer = setup_.randomizer;
+    if (randomizer.name.empty()) return Row(Tr("Randomizer"), Tr("off"));
+    Row(Tr("Randomizer"), Tr("unknown style"));
+    Row(Tr("Randomizer code"), randomizer.seed.empty() ? Tr("(none kept)") : randomizer.seed.c_str());
+    summary_.randomizer_code = randomizer.seed;
+    if (randomizer.seed.empty() || randomizer.seed.find('/') != randomizer.seed.npos) return;
+    const fs::path spoiler = CardRoot() / "playthroughs" / "randomizer" / randomizer.seed / "spoiler.txt";
+    std::error_code error;
+    if (fs::is_regular_file(spoiler, error)) summary_.spoiler_file = spoiler;
+  }
+
+  void Note(const std::string& text) { summary_.setup_notes.push_back(text); }
+
+  void AddNotes() {
+    if (setup_.chosen_by == "run") {
+      Note(
+          Tr("Nobody chose this setup on the New Game screen: the game was started without it (the Original preset, or "
+             "a test), so it quietly kept the setup it was running with."));
+    }
+    for (const std::string& change : setup_.engine_changed) Note(Fmt(Tr("Game engine: %s."), change.c_str()));
+    if (!setup_.engine_changed.empty()) {
+      Note(Tr("Because the engine was switched, this playthrough is not Faithful from start to end."));
+    }
+    for (const std::string& change : setup_.setup_changed) {
+      Note(Fmt(Tr("Carried on without its full setup: %s"), change.c_str()));
+    }
+  }
+
+  const Setup& setup_;
+  const fs::path& file_;
+  launcher::SaveSummary& summary_;
+};
+
+} // namespace
+
+void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
+  const playthrough::SaveId id = playthrough::SaveIdOf(data);
+  if (!id.found) return;
+  summary.picture = playthrough::SetupFolder() / (id.key + ".png");
+
+  const fs::path file = playthrough::SetupFileFor(id);
+  std::error_code ignored;
+  if (!fs::exists(file, ignored)) {
+    summary.setup = {{Tr("Setup"), Tr("Faithful, no mods (no setup file)")}};
+    summary.setup_notes.emplace_back(
+        Tr("This save was started before the port kept setups (or was copied in from Dolphin or a GameCube), so there "
+           "is no record of how it began. It plays as Faithful with no mods."));
+    return;
+  }
+  Setup setup;
+  std::string error;
+  if (!engine::playthrough::ReadFile(file, setup, error)) {
+    summary.setup = {{Tr("Setup"), Tr("can't be read")}};
+    summary.setup_notes.push_back(
+        Fmt(Tr("The setup file next to this save can't be read (%s): %s"), error.c_str(), file.c_str()));
+    return;
+  }
+  SetupRows(setup, file, summary).Add();
+}
+
+} // namespace zorv

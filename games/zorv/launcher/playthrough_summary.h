@@ -1,0 +1,11 @@
+// How a save is being played, for the launcher's Save page.
+#pragma once
+
+#include "launcher/game_info.h"
+
+namespace zorv {
+
+// Adds it to the summary of the save on the card. `data` is that of its card file.
+void AddSetup(base::ByteView data, launcher::SaveSummary& summary);
+
+} // namespace zorv

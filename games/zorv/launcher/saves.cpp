@@ -1,0 +1,250 @@
+#include "games/zorv/launcher/saves.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/memcard/sources.h"
+#include "engine/playthrough/labels.h"
+#include "engine/rulesets/text.h"
+#include "games/zorv/card_root/card_root.h"
+#include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/launcher/game_names.h"
+#include "games/zorv/launcher/playthrough_summary.h"
+#include "games/zorv/rulesets/rulesets.h"
+
+#include <algorithm>
+
+namespace zorv {
+namespace {
+
+namespace fs = std::filesystem;
+namespace memcard = engine::memcard;
+using base::Fmt;
+using engine::i18n::Tr;
+using launcher::GameInfo;
+using save::Edition;
+
+constexpr std::uint8_t kPurified = 4; // status of a creature that was a shadow
+constexpr double kLongestTime = 1e12; // seconds; a damaged save may hold anything
+
+std::string PlayTime(double seconds) {
+  const long long whole = seconds >= 0 && seconds < kLongestTime ? static_cast<long long>(seconds) : 0;
+  return Fmt(Tr("%lld hours %02lld minutes"), whole / 3600, whole / 60 % 60);
+}
+
+std::string Grouped(std::uint32_t number) {
+  std::string text = std::to_string(number);
+  for (std::size_t at = text.size(); at > 3;) text.insert(at -= 3, ",");
+  return text;
+}
+
+std::string TrainerText(const save::Save& save) {
+  return Fmt(save.girl ? Tr("%s (girl)") : Tr("%s (boy)"), save::DisplayUtf8(save.trainer).c_str());
+}
+
+const char* EditionWord(Edition edition) { return edition == Edition::kTessiv ? "Tessiv" : "ZORV"; }
+
+Edition ChosenEdition() { return UsingTessivSaves() ? Edition::kTessiv : Edition::kZorv; }
+
+std::string NameIn(const std::map<std::uint32_t, std::string>* names, std::uint32_t number) {
+  if (names == nullptr) return {};
+  const auto name = names->find(number);
+  return name != names->end() ? name->second : "";
+}
+
+std::string NotesOn(const save::Save& save, const save::Vorling& vorling) {
+  std::vector<std::string> notes;
+  if (vorling.IsEgg()) notes.emplace_back(Tr("Egg"));
+  if (vorling.IsShiny()) notes.emplace_back(Tr("Shiny"));
+  if (const save::Shadow* const shadow = save.ShadowOf(vorling)) {
+    notes.push_back(shadow->status == kPurified ? Tr("was a Shadow Vorling")
+                                                : Fmt(Tr("Shadow Vorling (heart gauge %d)"), shadow->heart_gauge));
+  }
+  return engine::rulesets::Join(notes, ", ");
+}
+
+std::vector<std::string> PartyRow(const save::Save& save, const save::Vorling& vorling, const GameNames* names) {
+  std::string species = NameIn(names != nullptr ? &names->species : nullptr, vorling.species);
+  if (species.empty()) species = Fmt(Tr("Vorling #%d"), vorling.species);
+  std::string item = "-";
+  if (vorling.item != 0) {
+    item = NameIn(names != nullptr ? &names->items : nullptr, vorling.item);
+    if (item.empty()) item = Fmt(Tr("item #%d"), vorling.item);
+  }
+  return {species, save::DisplayUtf8(vorling.nickname), std::to_string(vorling.level), item, NotesOn(save, vorling)};
+}
+
+// How the save is being played, in a few words. A playthrough of the derived game says so.
+std::string SetupText(const playthrough::SaveId& id, bool& tessiv) {
+  const fs::path file = playthrough::SetupFileFor(id);
+  std::error_code ignored;
+  if (!id.found || !fs::exists(file, ignored)) return Tr("Faithful · Vanilla (no setup file)");
+  engine::playthrough::Setup setup;
+  std::string error;
+  if (!engine::playthrough::ReadFile(file, setup, error)) return Tr("its setup file can't be read");
+  tessiv = setup.edition == "tessiv";
+  return engine::playthrough::Label(setup);
+}
+
+} // namespace
+
+GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
+  const CardRootScope scope(slot);
+  GameInfo::SaveRow row;
+  row.edition = EditionWord(ChosenEdition());
+  base::Bytes data;
+  fs::path file;
+  if (!playthrough::FindSave(playthrough::CardFolder(), data, file)) {
+    row.trainer = Tr("empty");
+    row.setup = Tr("no save yet: the game offers New Game");
+    return row;
+  }
+  save::Save save;
+  save::ReadReport report;
+  std::string error;
+  if (!save::ReadSave(data, save, report, error)) {
+    row.trainer = Tr("a save that can't be read");
+    return row;
+  }
+  row.state = 1;
+  row.trainer = TrainerText(save);
+  row.progress = PlayTime(save.play_time);
+  const playthrough::SaveId id = playthrough::SaveIdOf(data);
+  if (id.found) row.picture = playthrough::SetupFolder() / (id.key + ".png");
+
+  bool tessiv = false;
+  row.setup = SetupText(id, tessiv);
+  if (tessiv) row.edition = EditionWord(Edition::kTessiv);
+  const Edition edition = tessiv && !UsingTessivSaves() ? Edition::kTessiv : save::DetectEdition(save);
+  if (edition != Edition::kUnknown) row.edition = EditionWord(edition);
+  row.wrong_edition = WrongEditionText(edition);
+  return row;
+}
+
+SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
+  SaveSummary summary;
+  const fs::path folder = playthrough::CardFolder();
+  summary.card = folder.string();
+  std::error_code ignored;
+  if (!fs::is_directory(folder, ignored)) {
+    summary.message = Tr("No save yet: the memory card is made the first time the game saves.");
+    return summary;
+  }
+  base::Bytes data;
+  fs::path file;
+  if (!playthrough::FindSave(folder, data, file)) {
+    summary.message = Tr("No save yet: there is no Vorling ZORV save on the memory card.");
+    return summary;
+  }
+  save::Save save;
+  save::ReadReport report;
+  std::string error;
+  if (!save::ReadSave(data, save, report, error)) {
+    summary.card = file.string();
+    summary.state = SaveSummary::kUnreadable;
+    summary.message = Fmt(Tr("The save on the memory card can't be read: %s"), error.c_str());
+    return summary;
+  }
+  summary = SummaryOf(save, disc, stop);
+  summary.card = file.string();
+  const Edition detected = save::DetectEdition(save);
+  const Edition edition = detected != Edition::kUnknown ? detected : ChosenEdition();
+  summary.facts.insert(summary.facts.begin(), {Tr("Game"), std::string("Vorling ") + EditionWord(edition)});
+  if (std::string wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(std::move(wrong));
+  AddSetup(data, summary);
+  return summary;
+}
+
+SaveSummary ReadSaveOf(const fs::path& slot, const std::string& disc, const StopFlag& stop) {
+  const CardRootScope scope(slot);
+  return ReadSave(disc, stop);
+}
+
+fs::path SaveFileOf(const fs::path& slot) {
+  const CardRootScope scope(slot);
+  base::Bytes data;
+  fs::path file;
+  playthrough::FindSave(playthrough::CardFolder(), data, file);
+  return file;
+}
+
+fs::path CardFolderOf(const fs::path& slot, const std::string& card) {
+  std::optional<CardRootScope> scope;
+  if (!slot.empty()) scope.emplace(slot);
+  return playthrough::CardFolder().parent_path() / card;
+}
+
+SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const StopFlag& stop) {
+  const NamesOfDisc names = NamesFrom(disc, stop);
+  SaveSummary summary;
+  summary.state = SaveSummary::kRead;
+  const std::string times = Grouped(save.times_saved);
+  summary.facts = {
+      {Tr("Trainer"), TrainerText(save)},
+      {Tr("Trainer ID"), Fmt("%05u", save.trainer_id())},
+      {Tr("Play time"), PlayTime(save.play_time)},
+      {Tr("Money"), "P" + Grouped(save.money)},
+      {Tr("Zibb Coupons"), Grouped(save.coupons)},
+      {Tr("Saved"), Fmt(save.times_saved == 1 ? Tr("%s time") : Tr("%s times"), times.c_str())},
+  };
+  summary.party_columns = {Tr("Vorling"), Tr("Nickname"), Tr("Level"), Tr("Held item"), ""};
+  for (const save::Vorling& vorling : save.party) {
+    if (vorling.species != 0) summary.party.push_back(PartyRow(save, vorling, names.names.get()));
+  }
+  if (names.names == nullptr) {
+    summary.notes.emplace_back(
+        names.failed ? Tr("The Vorling and item names could not be read from the disc, so numbers are shown. The play "
+                          "button is not affected.")
+                     : Tr("Vorling and item names come from your disc: they appear once the disc is chosen and "
+                          "checked."));
+  }
+  return summary;
+}
+
+std::string WrongEditionText(Edition edition) {
+  if (edition == Edition::kUnknown || edition == ChosenEdition()) return {};
+  return edition == Edition::kTessiv
+             ? Tr("This save is from Vorling Tessiv, but the disc chosen is Vorling ZORV. A save only loads in its own "
+                  "game: choose your Vorling Tessiv disc to use it.")
+             : Tr("This save is from Vorling ZORV, but the disc chosen is Vorling Tessiv. A save only loads in its own "
+                  "game: choose your Vorling ZORV disc to use it.");
+}
+
+std::string WrongEditionOf(const fs::path& save_file) {
+  base::Bytes bytes;
+  std::vector<memcard::CardFile> files;
+  memcard::sources::Container container;
+  std::string error;
+  if (!memcard::ReadWholeFile(save_file, bytes) || !memcard::sources::ReadAnyCardFile(bytes, files, container, error)) {
+    return {};
+  }
+  for (const memcard::CardFile& file : files) {
+    save::Save save;
+    save::ReadReport report;
+    if (playthrough::IsSave(file) && save::ReadSave(file.data, save, report, error)) {
+      return WrongEditionText(save::DetectEdition(save));
+    }
+  }
+  return {};
+}
+
+std::string EditionRefusal(std::int32_t answer) {
+  return WrongEditionText(answer == 1 ? Edition::kTessiv : Edition::kZorv);
+}
+
+bool SetLooks(const fs::path& setup_file, const std::string& preset, std::string& error) {
+  engine::playthrough::Setup setup;
+  if (!engine::playthrough::ReadFile(setup_file, setup, error)) return false;
+  const engine::rulesets::LooksPreset* const looks = rulesets::Registry().FindPreset(preset);
+  if (looks == nullptr || !setup.rule_set.chosen) {
+    error = Tr("This playthrough has no looks choice to change.");
+    return false;
+  }
+  setup.rule_set.looks.style = looks->id;
+  setup.rule_set.looks.sources = looks->sources;
+  setup.rule_set = engine::rulesets::Normalize(setup.rule_set, rulesets::Registry());
+  if (engine::playthrough::WriteFile(setup_file, setup)) return true;
+  error = Tr("The setup file could not be written.");
+  return false;
+}
+
+} // namespace zorv

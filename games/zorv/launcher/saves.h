@@ -1,0 +1,31 @@
+// What the launcher shows of the game's saves, and which game each belongs to.
+#pragma once
+
+#include "games/zorv/save/save.h"
+#include "launcher/game_info.h"
+
+namespace zorv {
+
+using launcher::SaveSummary;
+using launcher::StopFlag;
+
+// Those with a slot work on the card in that folder, the others on the active one. The disc only serves names.
+launcher::GameInfo::SaveRow SaveRowOf(const std::filesystem::path& slot);
+SaveSummary ReadSave(const std::string& disc, const StopFlag& stop);
+SaveSummary ReadSaveOf(const std::filesystem::path& slot, const std::string& disc, const StopFlag& stop);
+std::filesystem::path SaveFileOf(const std::filesystem::path& slot); // empty when there is none
+// The folder of a card, "Card A" or another; an empty slot stands for the active one.
+std::filesystem::path CardFolderOf(const std::filesystem::path& slot, const std::string& card);
+
+// What a save holds, without how it is being played.
+SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const StopFlag& stop);
+
+// Why the chosen disc won't load a save of that game; empty when it will.
+std::string WrongEditionText(save::Edition edition);
+std::string WrongEditionOf(const std::filesystem::path& save_file);
+std::string EditionRefusal(std::int32_t answer); // to the question of which game it is from: 1 for Tessiv
+
+// Changes the looks of a playthrough to those of a preset. False with a sentence.
+bool SetLooks(const std::filesystem::path& setup_file, const std::string& preset, std::string& error);
+
+} // namespace zorv

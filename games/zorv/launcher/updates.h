@@ -1,0 +1,16 @@
+// Where updates of the program come from, and what they consist of.
+#pragma once
+
+#include "launcher/game_info.h"
+
+namespace zorv {
+
+inline constexpr char kThisVersion[] = "0.7.3"; // of what is built here
+
+// What its folder says, else this one.
+std::string ProgramVersion(const std::filesystem::path& program_folder);
+
+// Tests may name a feed on this computer.
+void SetUpUpdates(launcher::GameInfo::Updates& updates, const std::filesystem::path& program_folder);
+
+} // namespace zorv
