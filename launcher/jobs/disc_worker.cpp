@@ -6,12 +6,19 @@
 #include "launcher/app.h"
 #include "launcher/jobs/job_thread.h"
 
+#include <algorithm>
+
 namespace launcher {
 namespace {
 
 using engine::i18n::Tr;
 
 constexpr char kPlainDiscFile[] = "plain_game_disc.txt";
+
+std::string OnOneLine(std::string text) {
+  std::ranges::replace(text, '\n', ' ');
+  return text;
+}
 
 class DiscWork {
 public:
@@ -37,6 +44,7 @@ private:
       work_.check_progress.total = total;
       return !work_.stop;
     });
+    if (!work_.stop) Log("disc check: " + OnOneLine(verdict.message));
     disc_id_ = verdict.disc_id;
     const bool usable = verdict.type != DiscVerdict::kUnusable;
     if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc();

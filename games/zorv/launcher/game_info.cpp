@@ -7,6 +7,7 @@
 #include "engine/update/layout.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/disc/disc_verdict.h"
 #include "games/zorv/launcher/disc.h"
 #include "games/zorv/launcher/hidden_runs.h"
 #include "games/zorv/launcher/imports.h"
@@ -96,6 +97,7 @@ void DescribeFolders(GameInfo& info) {
 }
 
 void DescribeDisc(GameInfo& info) {
+  PortZORV_DiscVerifySetTranslator(Tr);
   info.check_disc = CheckDisc;
   info.read_disc_pictures = ReadDiscPictures;
   info.game_program = GameProgram();

@@ -1,1 +1,172 @@
-#include <gtest/gtest.h>
+#include "games/zorv/launcher/saves.h"
+
+#include "engine/playthrough/record.h"
+#include "games/zorv/card_root/card_root.h"
+#include "games/zorv/launcher/imports.h"
+#include "games/zorv/launcher/tests/player_data.h"
+#include "games/zorv/rulesets/rulesets.h"
+#include "testkit/cards.h"
+#include "testkit/saves.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+namespace zorv {
+namespace {
+
+using engine::memcard::CardFile;
+using engine::memcard::MakeGci;
+using launcher::GameInfo;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Pair;
+using testing::StartsWith;
+using testkit::MakeSaveFile;
+
+constexpr char kRecord[] = "playthroughs/Card A/pt_12345678_aa87f4c5.json"; // of ALEX
+
+class SavesTest : public testing::Test {
+protected:
+  SavesTest() { PlayerData(); }
+  ~SavesTest() override { UseTessivSaves(false); }
+
+  void WriteRecord(const engine::playthrough::Setup& setup) {
+    slot_.Write(kRecord, engine::playthrough::ToJson(setup));
+  }
+  void WriteSave(const testkit::MadeUpSave& save = {}) { slot_.Write("USA/Card A/a.gci", MakeGci(MakeSaveFile(save))); }
+
+  GameInfo::ImportCheck Import(const CardFile& file) { return Import(MakeGci(file)); }
+  GameInfo::ImportCheck Import(const base::Bytes& bytes) {
+    GameInfo::ImportCheck check;
+    error_.clear();
+    CheckImport(slot_.Write("import", bytes), "", check, error_);
+    return check;
+  }
+
+  testkit::ScratchFolder slot_;
+  launcher::StopFlag stop_{false};
+  std::string error_;
+};
+
+TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
+  EXPECT_EQ(SaveRowOf(slot_.path()).trainer, "empty");
+  EXPECT_EQ(SaveFileOf(slot_.path()), "");
+  WriteSave();
+  GameInfo::SaveRow row = SaveRowOf(slot_.path());
+  EXPECT_EQ(row.state, 1);
+  EXPECT_EQ(row.trainer, "ALEX (boy)");
+  EXPECT_EQ(row.setup, "Faithful · Vanilla (no setup file)");
+  EXPECT_EQ(row.edition, "ZORV");
+  EXPECT_EQ(row.wrong_edition, "");
+  EXPECT_EQ(SaveFileOf(slot_.path()), slot_ / "USA/Card A/a.gci");
+
+  UseTessivSaves(true);
+  EXPECT_THAT(SaveRowOf(slot_.path()).wrong_edition, StartsWith("This save is from Vorling ZORV, but the disc"));
+  EXPECT_THAT(WrongEditionOf(SaveFileOf(slot_.path())), StartsWith("This save is from Vorling ZORV"));
+  EXPECT_EQ(EditionRefusal(1), "");
+  EXPECT_NE(EditionRefusal(0), "");
+  UseTessivSaves(false);
+
+  slot_.Write(kRecord, std::string("{"));
+  EXPECT_EQ(SaveRowOf(slot_.path()).setup, "its setup file can't be read");
+}
+
+TEST_F(SavesTest, TellWhatTheyHold) {
+  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).message, StartsWith("No save yet: the memory card is made"));
+  testkit::MadeUpSave save;
+  save.times_saved = 1234;
+  WriteSave(save);
+  const SaveSummary summary = ReadSaveOf(slot_.path(), "", stop_);
+  EXPECT_EQ(summary.state, SaveSummary::kRead);
+  EXPECT_EQ(summary.card, slot_ / "USA/Card A/a.gci");
+  EXPECT_EQ(summary.facts[0], launcher::Labelled("Game", "Vorling ZORV"));
+  EXPECT_THAT(summary.facts, Contains(Pair("Saved", "1,234 times")));
+  EXPECT_THAT(summary.party, ElementsAre(ElementsAre("Vorling #25", "MOSS", "12", "-", ""),
+                                         ElementsAre("Vorling #133", "EVE", "50", "item #13", HasSubstr("Shadow"))));
+  EXPECT_THAT(summary.notes, ElementsAre(StartsWith("Vorling and item names come from your disc")));
+  EXPECT_THAT(summary.setup, ElementsAre(Pair("Setup", "Faithful, no mods (no setup file)")));
+}
+
+TEST_F(SavesTest, TellHowTheyArePlayed) {
+  WriteSave();
+  engine::playthrough::Setup setup;
+  setup.engine_changed = {"one", "two"};
+  setup.mods = {{.id = "world", .version = "1.2"}, {.id = "looks", .applies = engine::mods::Applies::AnyTime}};
+  setup.randomizer = {.name = "Randomizer", .seed = "../../x"};
+  rulesets::Stamp(setup);
+  WriteRecord(setup);
+  SaveSummary summary = ReadSaveOf(slot_.path(), "", stop_);
+  EXPECT_THAT(summary.setup, Contains(Pair("Mods", "world 1.2")));
+  EXPECT_THAT(summary.setup, Contains(Pair("Looks and sound", "looks")));
+  EXPECT_THAT(summary.setup, Contains(Pair("Looks", "your own setting")));
+  EXPECT_EQ(summary.setup_notes.size(), 3);
+  EXPECT_EQ(summary.randomizer_code, "../../x");
+  EXPECT_EQ(summary.spoiler_file, "");
+
+  EXPECT_TRUE(SetLooks(summary.setup_file, "most_modern", error_)) << error_;
+  EXPECT_EQ(ReadSaveOf(slot_.path(), "", stop_).looks, "most_modern");
+  EXPECT_FALSE(SetLooks(summary.setup_file, "plaster", error_));
+  EXPECT_EQ(error_, "This playthrough has no looks choice to change.");
+}
+
+TEST_F(SavesTest, ComeFromOtherRegionsAndTools) {
+  GameInfo::ImportCheck check = Import(MakeSaveFile());
+  EXPECT_TRUE(check.gci.empty()); // the file as it is
+  EXPECT_EQ(check.folder / check.file_name, "USA/Card A/" + MakeSaveFile().entry.maker_code + "-GQVE-VorlingZORV.gci");
+  EXPECT_EQ(check.trainer, "ALEX");
+
+  check = Import(MakeSaveFile({}, "GQVP"));
+  EXPECT_THAT(std::string(check.gci.begin(), check.gci.begin() + 4), "GQVE");
+  EXPECT_THAT(check.summary.notes, Contains(StartsWith("This is a save of the European game (English)")));
+
+  testkit::MadeUpSave japanese;
+  japanese.japanese = true;
+  check = Import(MakeSaveFile(japanese, "GQVJ"));
+  EXPECT_THAT(check.summary.notes, ElementsAre(StartsWith("Vorling and item names"), HasSubstr("Japanese game. It was"),
+                                               StartsWith("Where you stood"), StartsWith("The game text is English")));
+  slot_.Write("USA/Card A/a.gci", check.gci);
+  EXPECT_EQ(SaveRowOf(slot_.path()).state, 1);
+  Import(MakeSaveFile(japanese));
+  EXPECT_THAT(error_, StartsWith("This file says it is from the USA game"));
+
+  testkit::MadeUpSave from_pc;
+  from_pc.order = save::ByteOrder::kPc;
+  check = Import(MakeSaveFile(from_pc));
+  EXPECT_THAT(check.summary.notes[0], HasSubstr("PC port's byte order"));
+  EXPECT_FALSE(check.gci.empty());
+}
+
+TEST_F(SavesTest, AreRefusedWithAReason) {
+  testkit::MadeUpSave tessiv;
+  tessiv.edition = save::Edition::kTessiv;
+  Import(MakeSaveFile(tessiv));
+  EXPECT_THAT(error_, StartsWith("This save is from Vorling Tessiv"));
+  Import(MakeSaveFile({}, "GQVK"));
+  EXPECT_THAT(error_, HasSubstr("another region's game (GQVK)"));
+  Import(testkit::MakeCardFile("GXXE", "other_game", {}));
+  EXPECT_EQ(error_, "This save file is not a Vorling ZORV save (it is \"other_game\" of game GXXE).");
+  CardFile damaged = MakeSaveFile();
+  for (const std::size_t at : {0x10000, 0x40000}) damaged.data[at] ^= 1;
+  Import(damaged);
+  EXPECT_THAT(error_, StartsWith("The Vorling ZORV save in this file can't be read: "));
+}
+
+TEST_F(SavesTest, AreFoundInAnEmulatorsFolders) {
+  const testkit::ScratchFolder home;
+  const Variable data("XDG_DATA_HOME", home.path());
+  home.Write("dolphin-emu/GC/USA/Card A/a.gci", MakeGci(MakeSaveFile()));
+  home.Write("dolphin-emu/GC/EUR/Card A/b.gci", MakeGci(MakeSaveFile({}, "GQVP")));
+  home.Write("dolphin-emu/GC/USA/Card A/other.gci", MakeGci(testkit::MakeCardFile("GXXE", "other_game", {})));
+  const std::filesystem::path older = home / "dolphin-emu/GC/USA/Card A/a.gci";
+  std::filesystem::last_write_time(older, std::filesystem::last_write_time(older) - std::chrono::hours(1));
+  const std::vector<GameInfo::ImportOffer> offers = FindImportable("", stop_);
+  ASSERT_EQ(offers.size(), 2);
+  EXPECT_EQ(offers[0].path.filename(), "b.gci");
+  EXPECT_EQ(offers[1].path.filename(), "a.gci");
+}
+
+} // namespace
+} // namespace zorv
