@@ -51,8 +51,7 @@ bool WriteIcon(const fs::path& file, const Image& picture, const Image& detail, 
 std::vector<fs::path> PicturesIn(const fs::path& folder) {
   std::vector<fs::path> pictures;
   for (const fs::directory_entry& entry : base::ListFolder(folder)) {
-    std::error_code error;
-    if (entry.path().extension() == ".png" && entry.is_regular_file(error)) pictures.push_back(entry.path());
+    if (entry.path().extension() == ".png" && base::IsFile(entry.path())) pictures.push_back(entry.path());
   }
   return pictures;
 }

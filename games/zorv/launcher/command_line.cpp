@@ -1,6 +1,7 @@
 #include "games/zorv/launcher/command_line.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "launcher/text.h"
 
@@ -129,7 +130,7 @@ std::string UseDataFolder(std::string& data_folder) {
   if (error) return "The data folder " + data_folder + " can't be used: " + error.message();
   const std::filesystem::path made = base::WithoutTrailingSeparators(folder.lexically_normal());
   std::filesystem::create_directories(made, error);
-  if (!std::filesystem::is_directory(made, error)) {
+  if (!base::IsFolder(made)) {
     return "The data folder " + data_folder + " can't be made or isn't a folder.";
   }
   data_folder = made.string();

@@ -1,5 +1,6 @@
 #include "games/zorv/launcher/playthrough_summary.h"
 
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/rulesets/text.h"
@@ -74,8 +75,7 @@ private:
     summary_.randomizer_code = randomizer.seed;
     if (randomizer.seed.empty() || randomizer.seed.find('/') != randomizer.seed.npos) return;
     const fs::path spoiler = CardRoot() / "playthroughs" / "randomizer" / randomizer.seed / "spoiler.txt";
-    std::error_code error;
-    if (fs::is_regular_file(spoiler, error)) summary_.spoiler_file = spoiler;
+    if (base::IsFile(spoiler)) summary_.spoiler_file = spoiler;
   }
 
   void Note(const std::string& text) { summary_.setup_notes.push_back(text); }

@@ -1,5 +1,6 @@
 #include "games/zorv/launcher/saves.h"
 
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/sources.h"
@@ -124,8 +125,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   SaveSummary summary;
   const fs::path folder = playthrough::CardFolder();
   summary.card = folder.string();
-  std::error_code ignored;
-  if (!fs::is_directory(folder, ignored)) {
+  if (!base::IsFolder(folder)) {
     summary.message = Tr("No save yet: the memory card is made the first time the game saves.");
     return summary;
   }
