@@ -1,6 +1,5 @@
 // Cuts icons and backgrounds out of the pictures on the player's disc.
-#include "base/c_buffer.h"
-#include "engine/formats/fsys.h"
+#include "games/zorv/data/disc_entries.h"
 #include "games/zorv/launcher/disc.h"
 #include "games/zorv/port/main_program.h"
 #include "platform/disc/disc.h"
@@ -18,7 +17,7 @@ struct DiscTexture {
   const char* id = "";
   const char* label = ""; // in English
   const char* archive = "";
-  const char* entry = nullptr; // null: the first one
+  const char* entry = "#0"; // the first one
   Cut cut = Cut::kWhole;
   bool behind_table = false; // the entry begins with a table that says where the texture lies
 };
@@ -58,15 +57,10 @@ Image CutOut(const Image& image, Cut cut) {
 // Empty when anything is missing or damaged.
 Image ReadDiscTexture(const DiscTexture& texture) {
   constexpr std::uint64_t kOffset = 12, kTableSize = 16;
-  const base::Bytes file = ReadDiscFile(texture.archive);
-  FsysArchive archive;
-  if (!Fsys_Open(file.data(), file.size(), &archive)) return {};
-  const int index = texture.entry != nullptr ? Fsys_Find(&archive, texture.entry) : 0;
-  if (index < 0) return {};
-  std::uint32_t size = 0;
-  std::uint8_t* const content = Fsys_Extract(&archive, static_cast<std::uint32_t>(index), &size);
-  const base::Bytes bytes = base::TakeBytes(content, size).value_or(base::Bytes());
-  const base::BigEndian entry(bytes);
+  data::DiscEntries entries;
+  const base::Bytes* const bytes = entries.Find(texture.archive, texture.entry);
+  if (bytes == nullptr) return {};
+  const base::BigEndian entry(*bytes);
   const std::uint32_t start = texture.behind_table && entry.Holds(0, kTableSize) ? entry.U32(kOffset) : 0;
   const Image image = icon::DecodeJnTexture(entry.Slice(start));
   return image.empty() ? Image{} : CutOut(image, texture.cut);
