@@ -125,10 +125,9 @@ void DescribeMissingPages(GameInfo::Saves& saves) {
   saves.sibling_import = saves.mod_extract_import = no_change;
   saves.mod_extract_title = "Take a Vorling out of a mod";
   saves.mod_extract_text =
-      "Copy Vorling out of a MODDED Vorling ZORV save into the PC boxes of this save, made fit for the plain game. The "
-      "modded save is only read. Look at what each Vorling loses on the way before you confirm; Vorling that can't "
-      "come "
-      "say why.";
+      "Copy Vorling out of a MODDED Vorling ZORV save into the PC boxes of this save, made fit for the plain game. "
+      "The modded save is only read. Look at what each Vorling loses on the way before you confirm; Vorling that can't "
+      "come say why.";
   saves.mod_extract_choose = "Choose a modded save...";
   saves.mod_extract_source = "Modded save of";
   saves.mod_extract_stays = "Stays in the modded save:";
