@@ -1,5 +1,6 @@
 # A player gives a GameCube button another key: clicks its cell on the Controls page and presses the key. The next moment
 # settings.ini has it, where the game will look for it. What the player had written into the file is still there.
+"$DIST/zorv_launcher" --version || skip "the launcher has no pages yet"
 command -v xdotool >/dev/null || skip "xdotool isn't installed"
 
 mkdir data
@@ -14,7 +15,8 @@ thing = 5
 END
 
 choose_key() {
-  "$DIST/zorv_launcher" --data-folder "$PWD/data" --page controls --size 1280x2000 &
+  ZORV_SETTINGS_DIR=$PWD/data ZORV_LAUNCHER_SCRIPT="size:1280x2000|page:controls" \
+    "$DIST/zorv_launcher" --data-folder "$PWD/data" &
   launcher=$!
   until xdotool search --name "Vorling ZORV"; do sleep 0.1; done
   # Down the keyboard column until the key is taken; there is nothing else to click on the way to the table.

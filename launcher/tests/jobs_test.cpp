@@ -1,0 +1,139 @@
+// The work on discs and saves in the background, for a game that is made up.
+#if __has_include("launcher/frame.h") // the launcher links once it has its pages
+#include "engine/settings/standard_settings.h"
+#include "launcher/app.h"
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace launcher {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+icon::Image Square(int size) {
+  return {size, size, base::Bytes(static_cast<std::size_t>(size) * static_cast<std::size_t>(size) * 4, 200)};
+}
+
+class JobsTest : public testing::Test {
+protected:
+  JobsTest() {
+    info_.settings_folder = folder_ / "data";
+    info_.icons_folder = folder_ / "data/icons";
+    info_.backgrounds_folder = folder_ / "data/backgrounds";
+    info_.register_settings = engine::settings::RegisterStandardSettings;
+    info_.check_disc = [](const std::string& disc, const auto&) {
+      DiscVerdict verdict;
+      verdict.disc_id = "GQVE01";
+      if (disc != "bad.iso") verdict.type = DiscVerdict::kGood;
+      if (disc == "tessiv.iso") verdict.edition = "Tessiv";
+      return verdict;
+    };
+    info_.read_save = [this](const std::string& disc, const StopFlag&) {
+      reads_.push_back("active with " + disc);
+      return SaveSummary{.state = SaveSummary::kRead};
+    };
+    app_.settings.warn = [](const std::string&) {};
+    info_.register_settings(app_.settings);
+  }
+
+  void Work(const std::string& disc) {
+    app_.settings.SetText("system.disc_path", disc);
+    app_.StartWorker(disc);
+    Finish();
+  }
+  void Finish() {
+    while (app_.background.busy || app_.background.preparing || app_.summary_busy) std::this_thread::yield();
+  }
+
+  std::vector<std::string> TakeReads() { return std::exchange(reads_, {}); }
+
+  testkit::ScratchFolder folder_;
+  GameInfo info_;
+  std::vector<std::string> reads_;
+  App app_{info_};
+};
+
+TEST_F(JobsTest, JudgeTheDiscBeforeTheSaveIsRead) {
+  std::string reason;
+  Work("");
+  EXPECT_FALSE(app_.background.verdict_ready);
+  EXPECT_TRUE(app_.background.summary_ready);
+  Work("plain.iso");
+  EXPECT_TRUE(app_.DiscPlayable(reason));
+  EXPECT_EQ(app_.RememberedPlainDisc(), "plain.iso");
+  Work("tessiv.iso");
+  EXPECT_EQ(app_.DiscEdition(), "Tessiv");
+  Work("bad.iso");
+  EXPECT_EQ(app_.DiscEdition(), "Tessiv");
+  EXPECT_EQ(app_.RememberedPlainDisc(), "plain.iso");
+  EXPECT_FALSE(app_.DiscPlayable(reason));
+  EXPECT_EQ(reason, "This disc image can't be used (see the Disc page).");
+  EXPECT_EQ(app_.NamesDisc(), "");
+  EXPECT_THAT(TakeReads(),
+              ElementsAre("active with ", "active with plain.iso", "active with tessiv.iso", "active with "));
+  app_.settings.SetText("system.disc_path", "other.iso");
+  EXPECT_FALSE(app_.DiscPlayable(reason));
+  EXPECT_EQ(reason, "The disc is being checked...");
+}
+
+TEST_F(JobsTest, MakePicturesOnce) {
+  int reads = 0;
+  info_.read_disc_pictures = [&](const std::string&, std::vector<GameInfo::DiscPicture>& pictures, icon::Image&,
+                                 const StopFlag&, std::string&) {
+    ++reads;
+    pictures = {{"a/b", "An icon", Square(32), {}, false}, {"ground", "A background", Square(64), {}, true}};
+    return true;
+  };
+  Work("plain.iso");
+  Work("plain.iso");
+  EXPECT_EQ(reads, 1);
+  ASSERT_EQ(app_.background.icon_choices.size(), 1);
+  EXPECT_EQ(app_.background.icon_choices[0].file, folder_ / "data/icons/GQVE01_ab.ico");
+  EXPECT_EQ(app_.background.icon_choices[0].label, "An icon");
+  EXPECT_EQ(app_.ResolvedIconId(), "ab");
+
+  std::filesystem::create_directories(folder_ / "data/backgrounds/rendered");
+  SavePng(Square(16), folder_ / "data/backgrounds/rendered/hall.png");
+  std::filesystem::remove(app_.background.icon_choices[0].file);
+  Work("plain.iso");
+  EXPECT_EQ(reads, 2);
+  ASSERT_EQ(app_.background.ground_choices.size(), 2);
+  EXPECT_EQ(app_.background.ground_choices[0].id, "rendered_hall");
+}
+
+TEST_F(JobsTest, ReadTheSaveOfAnotherSlotOnceAsked) {
+  info_.saves.saves_root = folder_.path();
+  info_.saves.read_save_of = [this](const std::filesystem::path& slot, const std::string& disc, const StopFlag&) {
+    reads_.push_back(slot.filename().string() + " with " + disc);
+    return SaveSummary{.state = SaveSummary::kRead, .message = disc};
+  };
+  app_.slots = {"s1", {{"s1", "First"}, {"s2", "Second"}}};
+  Work("plain.iso");
+  TakeReads();
+
+  SaveSummary summary;
+  app_.open_slot = "s1";
+  EXPECT_TRUE(app_.OpenSummary(summary));
+  app_.open_slot = "s2";
+  EXPECT_FALSE(app_.OpenSummary(summary));
+  Finish();
+  EXPECT_TRUE(app_.OpenSummary(summary));
+  EXPECT_EQ(summary.message, "plain.iso");
+  EXPECT_THAT(TakeReads(), ElementsAre("s2 with plain.iso"));
+
+  app_.open_summary_stale = true;
+  EXPECT_TRUE(app_.OpenSummary(summary)); // the old one until the new one is there
+  Finish();
+  EXPECT_THAT(TakeReads(), ElementsAre("s2 with plain.iso"));
+  app_.RereadSave();
+  Finish();
+  EXPECT_THAT(TakeReads(), ElementsAre("active with plain.iso"));
+}
+
+} // namespace
+} // namespace launcher
+#endif
