@@ -279,6 +279,7 @@ public:
   std::vector<engine::mods::Message> mod_load_messages;
   std::string mods_error;
   std::vector<engine::mods::ReviewRow> review; // points into `mod_folders`
+  std::string review_target;                   // the disc for which it holds
   bool review_dirty = true;
   std::map<std::string, std::string> review_needs;
   std::map<std::string, std::string> review_support;

@@ -11,13 +11,42 @@ namespace launcher {
 // A label whose widget stays the same one whatever language its text is in.
 std::string Lbl(const char* text, const char* id);
 std::string Lbl(const std::string& text, const std::string& id);
+std::string TrLbl(const char* text); // translates the text, which is the id too
 
 std::string HumanBytes(std::uint64_t bytes);
 
 // The one button of a page or window that leads on.
-bool PrimaryButton(const char* label);
+bool PrimaryButton(const char* label, const ImVec2& size = {});
 
 // Wrapped, and never taken for a format.
 void WrappedText(const ImVec4& colour, const std::string& text);
+void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text);
+
+// On one line. A text that is wider than `room` ends with dots and is shown whole when the mouse is over it.
+void ShortText(const ImVec4& colour, const std::string& text, float room);
+std::string Shortened(const std::string& text, float room);
+
+void Gap(float height);
+
+// A child window that fills the rest of the room or is of the given size, and a raised panel that is as high as what
+// stands in it. The controller's focus moves in and out of both as if they weren't there. `EndChild` ends them even
+// when there is nothing to see.
+bool BeginArea(const char* id, const ImVec2& size = {}, ImGuiChildFlags flags = 0);
+bool BeginPanel(const char* id, float scale);
+
+// Stays on the line of the last item when something of that width fits there.
+void SameLineIfFits(float width, float gap);
+
+// Of the last item: whether the keyboard's or controller's cursor is on it, or that or the mouse.
+bool ItemHasCursor();
+bool ItemIsLit();
+// Says more about the last item to whoever points at it.
+void Explain(const std::string& text);
+
+// A window in front of everything, in the middle of the room that is left above `prompt_bar`. Returns whether it is
+// open; then `EndPopup` ends it. `size` empty: as large as what stands in it.
+bool BeginModal(const std::string& title, float prompt_bar, const ImVec2& size = {});
+
+bool AnyPopupOpen();
 
 } // namespace launcher

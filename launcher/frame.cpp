@@ -1,0 +1,193 @@
+// One frame of the launcher's window: header, navigation, page and Play bar, and the windows in front of them.
+#include "launcher/frame.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+constexpr float kHeaderHeight = 84;
+constexpr float kIconSize = 52;
+constexpr float kPromptBarHeight = 46;
+constexpr ImVec4 kHeaderTop = Rgb(42, 20, 80);
+constexpr ImVec4 kHeaderBottom = Rgb(30, 15, 56);
+
+ImVec4 Faded(ImVec4 colour, float alpha) {
+  colour.w *= alpha;
+  return colour;
+}
+
+// The chosen background, if there is one.
+SDL_Texture* Ground(const App& app) {
+  const int index = app.GroundIndex();
+  const auto i = static_cast<std::size_t>(index);
+  return index >= 0 && i < app.ground_textures.size() ? app.ground_textures[i].get() : nullptr;
+}
+
+// Covers the window with the picture's middle, darker towards the bottom.
+void DrawGround(SDL_Texture* picture) {
+  float width = 0;
+  float height = 0;
+  if (!SDL_GetTextureSize(picture, &width, &height) || width <= 0 || height <= 0) return;
+  const ImGuiViewport& viewport = *ImGui::GetMainViewport();
+  const ImVec2 start = viewport.Pos;
+  const ImVec2 end(start.x + viewport.Size.x, start.y + viewport.Size.y);
+  const float cover = std::max(viewport.Size.x / width, viewport.Size.y / height);
+  const ImVec2 part(viewport.Size.x / (cover * width), viewport.Size.y / (cover * height));
+
+  ImDrawList& list = *ImGui::GetBackgroundDrawList();
+  list.AddImage(picture, start, end, {(1 - part.x) / 2, (1 - part.y) / 2}, {(1 + part.x) / 2, (1 + part.y) / 2});
+  list.AddRectFilled(start, end, ImGui::GetColorU32(Faded(kGround, 0.4F)));
+  const ImU32 clear = ImGui::GetColorU32(Faded(kGround, 0));
+  const ImU32 dark = ImGui::GetColorU32(Faded(kGround, 0.35F));
+  list.AddRectFilledMultiColor({start.x, start.y + viewport.Size.y / 2}, end, clear, clear, dark, dark);
+}
+
+void DrawBand(ImDrawList& list, ImVec2 start, ImVec2 end, float scale, float alpha) {
+  const auto colour = [&](const ImVec4& rgba) { return ImGui::GetColorU32(Faded(rgba, alpha)); };
+  list.AddRectFilledMultiColor(start, end, colour(kHeaderTop), colour(kGround), colour(kGround), colour(kHeaderBottom));
+  list.AddLine({start.x, end.y - 1}, {end.x, end.y - 1}, ImGui::GetColorU32(kLine));
+  const ImU32 bright = ImGui::GetColorU32(Faded(kAccent, 0.9F));
+  const ImU32 clear = ImGui::GetColorU32(Faded(kAccent, 0));
+  list.AddRectFilledMultiColor({start.x, end.y - 2 * scale}, {(start.x + end.x) / 2, end.y}, bright, clear, clear,
+                               bright);
+}
+
+// Tells the preset, in green while the game is as on the GameCube. Returns its left edge.
+float DrawPresetChip(const App& app, ImDrawList& list, float right, float middle) {
+  const float s = app.scale;
+  const std::string preset = engine::settings_ui::PresetName(app.settings.preset);
+  const std::string text = base::Fmt(engine::i18n::Tr("%s preset"), preset.c_str());
+  ImFont& font = *app.fonts.nav;
+  const ImVec2 text_size = font.CalcTextSizeA(font.FontSize, FLT_MAX, 0, text.c_str());
+  const ImVec2 size(text_size.x + 32 * s, text_size.y + 10 * s);
+  const ImVec2 corner(right - size.x, middle - size.y / 2);
+  const ImVec4 colour = app.settings.is_original ? kGood : kAccentHover;
+
+  list.AddRectFilled(corner, {right, corner.y + size.y}, ImGui::GetColorU32(Faded(colour, 0.14F)), size.y / 2);
+  list.AddRect(corner, {right, corner.y + size.y}, ImGui::GetColorU32(Faded(colour, 0.55F)), size.y / 2, 0, s);
+  list.AddCircleFilled({corner.x + 12 * s, middle}, 3.5F * s, ImGui::GetColorU32(colour));
+  list.AddText(&font, font.FontSize, {corner.x + 20 * s, corner.y + 5 * s}, ImGui::GetColorU32(colour), text.c_str());
+  return corner.x;
+}
+
+void DrawHeader(const App& app, float alpha) {
+  const float s = app.scale;
+  const ImGuiViewport& viewport = *ImGui::GetMainViewport();
+  const ImVec2 start = viewport.WorkPos;
+  const ImVec2 end(start.x + viewport.WorkSize.x, start.y + kHeaderHeight * s);
+  const float padding = ImGui::GetStyle().WindowPadding.x;
+  const float middle = (start.y + end.y) / 2;
+  ImDrawList& list = *ImGui::GetWindowDrawList();
+  list.PushClipRect(start, end); // the band goes beyond the window's padding
+  DrawBand(list, start, end, s, alpha);
+
+  float x = start.x + padding;
+  if (app.icon_texture != nullptr) {
+    const float half = kIconSize * s / 2;
+    list.AddImage(app.icon_texture.get(), {x, middle - half}, {x + 2 * half, middle + half});
+    x += 2 * half + 16 * s;
+  }
+  const float chip = DrawPresetChip(app, list, end.x - padding, middle);
+  list.PushClipRect(start, {chip - 10 * s, end.y}, true);
+  const ImFont& title = *app.fonts.title;
+  const ImFont& small = *app.fonts.small;
+  const float top = middle - (title.FontSize + small.FontSize + 2 * s) / 2;
+  list.AddText(&title, title.FontSize, {x, top}, ImGui::GetColorU32(kText), app.info.display_name.c_str());
+  list.AddText(&small, small.FontSize, {x + 1, top + title.FontSize + 2 * s}, ImGui::GetColorU32(kDim),
+               engine::i18n::Tr(app.info.subtitle).c_str());
+  list.PopClipRect();
+  list.PopClipRect();
+  ImGui::SetCursorScreenPos({start.x + padding, end.y + 14 * s});
+}
+
+void DrawPage(App& app) {
+  switch (app.page) {
+  case Page::kDisc:
+    return app.DrawDiscPage();
+  case Page::kPreset:
+    return app.DrawPresetPage();
+  case Page::kSettings:
+    return app.DrawSettingsPage();
+  case Page::kControls:
+    return app.DrawControlsPage();
+  case Page::kExtra:
+  case Page::kMods:
+  case Page::kSave:
+  case Page::kReports:
+    break; // nothing leads there yet
+  }
+}
+
+void DrawPageArea(App& app, float height) {
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {26 * app.scale, 22 * app.scale});
+  ImGui::BeginChild("##page", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
+                    ImGuiWindowFlags_NavFlattened);
+  ImGui::PopStyleVar();
+  if (std::exchange(app.enter_page, false)) pad::EnterCurrentWindow();
+  DrawPage(app);
+  ImGui::EndChild();
+}
+
+// What only controllers need.
+void DrawControllerMode(App& app) {
+  app.DrawLauncherMenu();
+  if (app.keyboard.open) {
+    app.keyboard.Draw(app.scale, app.fonts.nav, app.fonts.small, app.pad_input.last_device);
+  } else {
+    DrawPromptBar(app);
+  }
+  pad::WarnAboutChildWindows();
+}
+
+} // namespace
+
+void App::Frame() {
+  const ImGuiViewport& viewport = *ImGui::GetMainViewport();
+  ImGui::SetNextWindowPos(viewport.WorkPos);
+  ImGui::SetNextWindowSize(viewport.WorkSize);
+  SDL_Texture* const ground = Ground(*this);
+  if (ground != nullptr) {
+    DrawGround(ground);
+    ImGui::PushStyleColor(ImGuiCol_WindowBg, Faded(kGround, 0));
+    ImGui::PushStyleColor(ImGuiCol_ChildBg, Faded(kPanel, 0.76F));
+    ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {34 * scale, 26 * scale});
+  }
+  ImGui::Begin("##launcher", nullptr,
+               ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoSavedSettings |
+                   ImGuiWindowFlags_NoBringToFrontOnFocus);
+  DrawHeader(*this, ground != nullptr ? 0.35F : 1);
+
+  prompt_bar_height = controller_mode ? kPromptBarHeight * scale : 0;
+  const ImGuiStyle& style = ImGui::GetStyle();
+  const float hidden = controller_mode ? std::max(prompt_bar_height + 8 * scale - style.WindowPadding.y, 0.0F) : 0;
+  const float height = ImGui::GetContentRegionAvail().y - hidden - PlayBarHeight(*this) - style.ItemSpacing.y;
+  TakeShortcuts(*this);
+  DrawNavigation(*this, height);
+  ImGui::SameLine(0, 14 * scale);
+  DrawPageArea(*this, height);
+  DrawBottomBar();
+  if (ground != nullptr) { // the windows in front are solid
+    ImGui::PopStyleVar();
+    ImGui::PopStyleColor(2);
+  }
+
+  DrawNotOpened();
+  DrawDataWindows();
+  DrawWelcome();
+  if (browser.open) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
+  if (controller_mode) DrawControllerMode(*this);
+  ImGui::End();
+}
+
+void App::PageTitle(const char* title, const std::string& subtitle) {
+  WrappedText(fonts.title, kText, title);
+  if (!subtitle.empty()) WrappedText(kDim, subtitle);
+  Gap(6 * scale);
+}
+
+} // namespace launcher

@@ -1,0 +1,21 @@
+// The pieces of the launcher's frame: `App::Frame` puts them together.
+#pragma once
+
+#include "launcher/app.h"
+
+namespace launcher {
+
+// pages/navigation.cpp
+void TakeShortcuts(App& app); // of controllers: other pages and tabs, the menu, the focus
+void DrawNavigation(App& app, float height);
+
+// pages/page_icons.cpp: a line drawing in a square
+void DrawPageIcon(ImDrawList& list, Page page, ImVec2 corner, float size, ImU32 colour);
+
+// pages/prompt_bar.cpp: what the controller's buttons do now
+void DrawPromptBar(const App& app);
+
+// pages/play_bar.cpp
+float PlayBarHeight(const App& app);
+
+} // namespace launcher

@@ -1,0 +1,176 @@
+// The column of pages, and the ways of a controller between them.
+#include "engine/i18n/i18n.h"
+#include "launcher/frame.h"
+#include "launcher/text.h"
+#include "launcher/widgets.h"
+
+#include <imgui_internal.h>
+
+#include <algorithm>
+#include <iterator>
+
+namespace launcher {
+namespace {
+
+using engine::i18n::Tr;
+
+constexpr float kLeastWidth = 186;
+constexpr float kIconSize = 18;
+constexpr float kLabelStart = 45;
+constexpr ImVec4 kCurrentItem = Rgb(46, 35, 80);
+constexpr ImVec4 kLitItem = Rgb(36, 27, 57);
+constexpr ImVec4 kLitText = Rgb(217, 210, 236);
+constexpr ImVec4 kLitIcon = Rgb(197, 181, 236);
+constexpr int kFramesToPage = 3; // until the focus is there: the press that moves it must not move it further
+
+void CancelCapture(App& app) {
+  app.controls.ClearCapture();
+  app.controls.keyboard_test = false;
+}
+
+// 1, -1 or 0
+int Direction(const pad::Input& input, pad::Btn forward, pad::Btn back) {
+  return input.Pressed(forward) ? 1 : input.Pressed(back) ? -1 : 0;
+}
+
+std::size_t Neighbour(std::size_t index, std::size_t count, int step) {
+  if (index >= count) index = 0; // it isn't among them
+  return (index + count + static_cast<std::size_t>(step)) % count;
+}
+
+void TurnPage(App& app, int step) {
+  const auto current = std::ranges::find(kPageIds, app.page, &PageName::page);
+  const PageName& next =
+      kPageIds[Neighbour(static_cast<std::size_t>(current - std::begin(kPageIds)), std::size(kPageIds), step)];
+  app.page = next.page;
+  app.focus_nav = true;
+  CancelCapture(app);
+  Log(std::string("pad: page ") + next.id);
+}
+
+void TurnTab(App& app, int step) {
+  if (app.page == Page::kSettings && !app.settings_tabs.empty()) {
+    const auto current = std::ranges::find(app.settings_tabs, app.settings_tab);
+    const auto index = static_cast<std::size_t>(current - app.settings_tabs.begin());
+    app.settings_tab_wanted = app.settings_tabs[Neighbour(index, app.settings_tabs.size(), step)];
+    Log("pad: tab " + app.settings_tab_wanted);
+  } else if (app.page == Page::kControls) {
+    app.controls.port = (app.controls.port + step + engine::controls::kPortCount) % engine::controls::kPortCount;
+    Log("pad: controller tab " + std::to_string(app.controls.port + 1));
+  }
+}
+
+struct Item {
+  bool clicked = false;
+  bool lit = false;
+  ImVec2 start;
+  ImVec2 end;
+};
+
+Item DrawItem(const char* id, bool is_current, float scale, float height) {
+  Item item;
+  item.start = ImGui::GetCursorScreenPos();
+  const float width = ImGui::GetContentRegionAvail().x;
+  item.end = {item.start.x + width, item.start.y + height};
+  item.clicked = ImGui::InvisibleButton(id, {width, height});
+  item.lit = ItemIsLit();
+
+  ImDrawList& list = *ImGui::GetWindowDrawList();
+  const float rounding = 8 * scale;
+  if (is_current || item.lit) {
+    list.AddRectFilled(item.start, item.end, ImGui::GetColorU32(is_current ? kCurrentItem : kLitItem), rounding);
+  }
+  if (is_current) {
+    list.AddRectFilled({item.start.x, item.start.y + 9 * scale}, {item.start.x + 3.5F * scale, item.end.y - 9 * scale},
+                       ImGui::GetColorU32(kAccentHover), 2 * scale);
+  }
+  if (ItemHasCursor()) {
+    list.AddRect(item.start, item.end, ImGui::GetColorU32(kAccentHover), rounding, 0, 2 * scale);
+  }
+  return item;
+}
+
+void DrawLabel(const App& app, const Item& item, const ImVec4& colour, const char* text) {
+  ImFont& font = *app.fonts.nav;
+  const float y = (item.start.y + item.end.y - font.FontSize) / 2;
+  ImGui::GetWindowDrawList()->AddText(&font, font.FontSize, {item.start.x + kLabelStart * app.scale, y},
+                                      ImGui::GetColorU32(colour), text);
+}
+
+void DrawPageItem(App& app, const PageName& name, float height) {
+  const float s = app.scale;
+  const bool is_current = app.page == name.page;
+  const Item item = DrawItem(name.id, is_current, s, height);
+  if (item.clicked) {
+    app.page = name.page;
+    app.enter_page = app.controller_mode;
+    CancelCapture(app);
+  }
+  if (is_current && app.focus_nav && !AnyPopupOpen()) {
+    pad::FocusLastItem();
+    ImGui::SetScrollHereY(0.5F);
+    app.focus_nav = false;
+  }
+  app.nav_focused |= ImGui::IsItemFocused();
+
+  const ImVec4& icon = is_current ? kAccentHover : item.lit ? kLitIcon : kFaint;
+  const ImVec2 corner(item.start.x + 14 * s, (item.start.y + item.end.y - kIconSize * s) / 2);
+  DrawPageIcon(*ImGui::GetWindowDrawList(), name.page, corner, kIconSize * s, ImGui::GetColorU32(icon));
+  DrawLabel(app, item, is_current ? kText : item.lit ? kLitText : kDim, Tr(name.label));
+}
+
+void DrawQuitItem(App& app, float height) {
+  const Item item = DrawItem("quit", false, app.scale, height);
+  app.menu_wanted |= item.clicked;
+  app.nav_focused |= ImGui::IsItemFocused();
+  DrawLabel(app, item, item.lit ? kText : kDim, "Quit...");
+}
+
+float Width(const App& app) {
+  ImFont& font = *app.fonts.nav;
+  float widest = kLeastWidth * app.scale;
+  for (const PageName& name : kPageIds) {
+    const float label = font.CalcTextSizeA(font.FontSize, FLT_MAX, 0, Tr(name.label)).x;
+    widest = std::max(widest, label + 79 * app.scale + ImGui::GetStyle().ScrollbarSize);
+  }
+  return widest;
+}
+
+} // namespace
+
+void TakeShortcuts(App& app) {
+  if (app.enter_page_countdown > 0 && --app.enter_page_countdown == 0) app.enter_page = true;
+  if (!app.controller_mode || app.keyboard.open || app.browser.open || app.controls.capturing ||
+      ImGui::IsAnyItemActive() || AnyPopupOpen()) {
+    return;
+  }
+  const pad::Input& input = app.pad_input;
+  if (const int page = Direction(input, pad::Btn::RB, pad::Btn::LB)) {
+    TurnPage(app, page);
+  } else if (const int tab = Direction(input, pad::Btn::RT, pad::Btn::LT)) {
+    TurnTab(app, tab);
+  }
+  app.menu_wanted |= input.Pressed(pad::Btn::Start);
+  app.focus_nav |= input.Pressed(pad::Btn::B);
+  if (input.Pressed(pad::Btn::Right) && app.nav_focused) app.enter_page_countdown = kFramesToPage - 1;
+}
+
+void DrawNavigation(App& app, float height) {
+  const float s = app.scale;
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {10 * s, 12 * s});
+  ImGui::BeginChild("##nav", {Width(app), height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
+                    ImGuiWindowFlags_NavFlattened);
+  ImGui::PopStyleVar();
+  ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 2 * s});
+  const float item_height = (app.controller_mode ? 38 : 44) * s;
+  // Out of the controller's way while its focus is elsewhere, or every step to the left would end here.
+  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, app.controller_mode && !app.nav_focused && !app.focus_nav);
+  app.nav_focused = false;
+  for (const PageName& name : kPageIds) DrawPageItem(app, name, item_height);
+  if (app.controller_mode) DrawQuitItem(app, item_height);
+  ImGui::PopItemFlag();
+  ImGui::PopStyleVar();
+  ImGui::EndChild();
+}
+
+} // namespace launcher

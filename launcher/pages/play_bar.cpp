@@ -1,0 +1,367 @@
+// The Play bar below every page: what the game will start with, and the button that starts it.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/frame.h"
+#include "launcher/widgets.h"
+
+#include <imgui_internal.h>
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::LanguageName;
+using engine::i18n::Tr;
+
+constexpr float kPlayHeight = 56;
+constexpr float kRowGap = 5;
+constexpr float kPaddingX = 18, kPaddingY = 12;
+constexpr float kRounding = 12;
+constexpr float kLeastValueWidth = 560;
+constexpr ImVec4 kPlayDisabled = Rgb(43, 35, 66);
+constexpr const char* kRowLabels[] = {"DISC", "PRESET", "MODS", "LANGUAGE", "SAVE"};
+constexpr const char* kLanguageIds[] = {"us", "ge", "fr", "it", "sp", "jp"}; // as the game's setting has them
+
+ImVec4 WithAlpha(ImVec4 colour, float alpha) {
+  colour.w = alpha;
+  return colour;
+}
+
+float WidthIn(ImFont* font, const char* text) { return font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text).x; }
+
+bool HasLanguages(const App& app) {
+  return app.info.extra.languages != nullptr &&
+         app.settings.Find(app.info.extra.language_setting) != engine::settings::npos;
+}
+
+bool HasSlots(const App& app) { return !app.info.saves.saves_root.empty(); }
+
+// ---- Status line
+
+struct Status {
+  std::string text;
+  ImVec4 colour;
+};
+
+std::string ShaderProgress(const Background& background) {
+  const std::uint64_t total = background.shader_progress.total;
+  const std::uint64_t done = std::min<std::uint64_t>(background.shader_progress.done, total);
+  return Fmt(Tr("Getting the game ready for your PC (once, about a minute): %d%%"),
+             static_cast<int>(total > 0 ? done * 100 / total : 0));
+}
+
+// The most urgent thing to say; without text there is none.
+Status CurrentStatus(const App& app) {
+  const Background& background = app.background;
+  if (!app.play_error.empty()) return {app.play_error, kBad};
+  if (!app.settings_error.empty()) return {app.settings_error, kBad};
+  if (background.shaders_pending && background.shader_reported) return {ShaderProgress(background), kBusy};
+  if (background.preparing && !background.shaders_pending && !background.busy && !app.play_pending) {
+    return {Tr("Drawing pictures from your disc (once, about a minute). Play stops this and finishes it another time."),
+            kBusy};
+  }
+  if (app.game_running) {
+    return {Tr("The game is running. Settings changed now are used the next time it starts."), kGood};
+  }
+  if (app.controller_mode) return {app.play_refusal, kWarn};
+  return {};
+}
+
+// ---- Rows
+
+struct Bar {
+  App& app;
+  float values; // where they begin, from a row's start
+  float end;    // where texts must end, on the screen
+
+  float Room() const { return std::max(end - ImGui::GetCursorScreenPos().x, 60 * app.scale); }
+
+  void Begin(const char* label) const {
+    const ImVec2 start = ImGui::GetCursorScreenPos();
+    ImFont& font = *app.fonts.small;
+    const float y = start.y + (ImGui::GetFrameHeight() - font.FontSize) / 2 + app.scale; // on the values' base line
+    ImGui::GetWindowDrawList()->AddText(&font, font.FontSize, {start.x, y}, ImGui::GetColorU32(kFaint), Tr(label));
+    ImGui::SetCursorScreenPos({start.x + values, start.y});
+    ImGui::AlignTextToFramePadding();
+  }
+  void Value(const ImVec4& colour, const std::string& text) const { ShortText(colour, text, Room()); }
+  void Hint(const std::string& text, float reserve = 0) const {
+    ShortText(kDim, text, std::max(Room() - reserve, 60 * app.scale));
+  }
+};
+
+void DrawDiscRow(const Bar& bar) {
+  bar.Begin("DISC");
+  const std::string disc = bar.app.settings.Text("system.disc_path");
+  if (disc.empty()) return bar.Value(kWarn, Tr("none chosen"));
+
+  const char* word = Tr("checking...");
+  ImVec4 colour = kBusy;
+  std::string edition;
+  {
+    Background& background = bar.app.background;
+    const std::lock_guard lock(background.mutex);
+    if (background.verdict_ready && background.disc == disc) {
+      const DiscVerdict::Type type = background.verdict.type;
+      word = type == DiscVerdict::kUnusable   ? Tr("can't be used")
+             : type == DiscVerdict::kDoubtful ? Tr("changed or damaged")
+                                              : Tr("OK");
+      colour = type == DiscVerdict::kUnusable ? kBad : type == DiscVerdict::kDoubtful ? kWarn : kGood;
+      if (!background.verdict.edition.empty()) edition = background.verdict.edition + ", ";
+    }
+  }
+  // What became of the disc stays readable, however long its name is.
+  const std::string verdict = " (" + edition + word + ")";
+  const std::string name = std::filesystem::path(disc).filename().string();
+  const float room = bar.Room() - ImGui::CalcTextSize(verdict.c_str()).x;
+  bar.Value(colour, Shortened(name, room) + verdict);
+}
+
+void DrawPresetRow(const Bar& bar) {
+  const engine::settings::Registry& settings = bar.app.settings;
+  bar.Begin("PRESET");
+  if (settings.is_original) return bar.Value(kText, Tr("Original: the game exactly as on the GameCube"));
+  const std::size_t count = settings.NotOriginal().size();
+  bar.Value(kText, Fmt(count == 1 ? Tr("%s: %zu setting different from the GameCube game")
+                                  : Tr("%s: %zu settings different from the GameCube game"),
+                       engine::settings_ui::PresetName(settings.preset).c_str(), count));
+}
+
+void DrawModsRow(const Bar& bar) {
+  App& app = bar.app;
+  if (app.review_dirty || app.review_target != app.ModTarget()) app.RebuildReview();
+  int on = 0;
+  int unused = 0;
+  for (const engine::mods::ReviewRow& row : app.review) {
+    if (row.on) ++(row.folder != nullptr && row.problems.empty() ? on : unused);
+  }
+  bar.Begin("MODS");
+  const char* const list = app.mods.active.c_str();
+  bar.Value(kText, on == 0 && unused == 0 ? Tr("none on")
+                   : unused == 0          ? Fmt(Tr("%d on (list \"%s\")"), on, list)
+                   : on == 0              ? Fmt(Tr("none on, %d not used (list \"%s\")"), unused, list)
+                                          : Fmt(Tr("%d on, %d not used (list \"%s\")"), on, unused, list));
+}
+
+// The drop-down list of languages. Returns the one in force.
+std::string DrawLanguages(App& app) {
+  const std::string& key = app.info.extra.language_setting;
+  const std::string value = app.settings.ValueText(app.settings.Find(key));
+  const bool known = std::ranges::find(kLanguageIds, value) != std::end(kLanguageIds);
+  float width = 170 * app.scale;
+  for (const char* id : kLanguageIds) {
+    width = std::max(width, ImGui::CalcTextSize(LanguageName(id)).x + 2 * ImGui::GetStyle().FramePadding.x +
+                                ImGui::GetFrameHeight() + 8 * app.scale);
+  }
+  ImGui::SetNextItemWidth(width);
+  if (!ImGui::BeginCombo("##language", known ? LanguageName(value.c_str()) : value.c_str())) return value;
+  for (const char* id : kLanguageIds) {
+    if (!ImGui::Selectable(Lbl(LanguageName(id), id).c_str(), value == id)) continue;
+    app.settings.SetEnum(key, id);
+    app.SaveSettingsIfChanged();
+    app.language_changed = true;
+  }
+  ImGui::EndCombo();
+  return value;
+}
+
+void OfferNewLanguage(App& app) {
+  ImGui::TextColored(kDim, "%s", Tr("Use it:"));
+  ImGui::SameLine();
+  ImGui::BeginDisabled(app.game_running || app.play_pending);
+  const bool start = ImGui::Button(TrLbl("Start the game now").c_str());
+  ImGui::EndDisabled();
+  if (app.game_running) {
+    Explain(Tr("The game is running: close it (or use Restart now in its SETTINGS) and start it again."));
+  }
+  ImGui::SameLine();
+  const bool later = ImGui::Button(TrLbl("Next start").c_str());
+  if (start || later) app.language_changed = false;
+  if (start) app.Play(false);
+}
+
+void DrawLanguageRow(const Bar& bar) {
+  App& app = bar.app;
+  bar.Begin("LANGUAGE");
+  const std::string language = DrawLanguages(app);
+  ImGui::SameLine();
+  if (app.language_changed) return OfferNewLanguage(app);
+
+  const std::vector<Labelled> available = app.info.extra.languages();
+  const bool has_texts = available.empty()
+                             ? language == "us"
+                             : std::ranges::find(available, language, &Labelled::first) != available.end();
+  if (has_texts) return bar.Hint(Tr("Takes effect the next time the game starts."));
+  bar.Hint(Tr("Game text needs the European disc pack; menus added by this port are translated."));
+}
+
+void DrawSaveRow(const Bar& bar) {
+  const App& app = bar.app;
+  bar.Begin("SAVE");
+  const engine::memcard::slots::Slot& active = app.slots.Active();
+  bar.Value(kText, active.name);
+  const std::size_t count = std::min(app.slots.slots.size(), app.slot_rows.size());
+  for (std::size_t i = 0; i < count; ++i) {
+    if (app.slots.slots[i].id != active.id) continue;
+    const GameInfo::SaveRow& row = app.slot_rows[i];
+    std::string text = row.trainer;
+    if (row.state != 1) {
+      text = Tr(text.empty() ? "empty" : text.c_str());
+    } else if (!row.progress.empty()) {
+      text += ", " + row.progress;
+    }
+    ImGui::SameLine();
+    return bar.Hint(text);
+  }
+}
+
+// ---- Play
+
+float PlayWidth(const App& app) {
+  ImFont* const font = app.fonts.play;
+  float width = 220 * app.scale;
+  // The last one is never shown, but keeps the width steady.
+  for (const char* label : {"Play", "Running...", "Starting...", "Preparing..."}) {
+    width = std::max(width, WidthIn(font, Tr(label)) + 0.62F * font->FontSize + 68 * app.scale);
+  }
+  return width;
+}
+
+void DrawPlayLabel(const App& app, ImVec2 start, ImVec2 end, const ImVec4& colour) {
+  ImFont* const font = app.fonts.play;
+  const char* const text = Tr(app.game_running ? "Running..." : app.play_pending ? "Starting..." : "Play");
+  const float triangle = 0.62F * font->FontSize;
+  const float gap = 12 * app.scale;
+  const float x = (start.x + end.x - triangle - gap - WidthIn(font, text)) / 2;
+  const float y = (start.y + end.y) / 2;
+  ImDrawList& list = *ImGui::GetWindowDrawList();
+  const float half = 0.55F * triangle;
+  list.AddTriangleFilled({x, y - half}, {x + triangle, y}, {x, y + half}, ImGui::GetColorU32(colour));
+  list.AddText(font, font->FontSize, {x + triangle + gap, y - font->FontSize / 2}, ImGui::GetColorU32(colour), text);
+}
+
+void DrawPlayBody(const App& app, ImVec2 start, ImVec2 end, bool enabled) {
+  const float s = app.scale;
+  ImDrawList& list = *ImGui::GetWindowDrawList();
+  const float rounding = kRounding * s;
+  if (!enabled) {
+    list.AddRectFilled(start, end, ImGui::GetColorU32(kPlayDisabled), rounding);
+    return DrawPlayLabel(app, start, end, kFaint);
+  }
+  for (const float grown : {9 * s, 6 * s, 3 * s}) { // a glow
+    list.AddRectFilled({start.x - grown, start.y - grown + 2 * s}, {end.x + grown, end.y + grown + 2 * s},
+                       ImGui::GetColorU32(WithAlpha(kAccent, 0.07F)), rounding + grown);
+  }
+  const ImVec4& fill = ImGui::IsItemActive() ? kAccentActive : ItemIsLit() ? kAccentHover : kAccent;
+  const int first_corner = list.VtxBuffer.Size;
+  list.AddRectFilled(start, end, ImGui::GetColorU32(fill), rounding);
+  const ImVec4 sheen(fill.x + 0.1F * (1 - fill.x), fill.y + 0.1F * (1 - fill.y), fill.z, 1);
+  ImGui::ShadeVertsLinearColorGradientKeepAlpha(&list, first_corner, list.VtxBuffer.Size, start, {start.x, end.y},
+                                                ImGui::GetColorU32(sheen), ImGui::GetColorU32(fill));
+  if (ItemHasCursor()) list.AddRect(start, end, ImGui::GetColorU32(kText), rounding, 0, 2 * s);
+  DrawPlayLabel(app, start, end, {1, 1, 1, 1});
+}
+
+void DrawPlayButton(App& app, ImVec2 start, ImVec2 size) {
+  std::string refusal;
+  const bool playable = !app.game_running && app.DiscPlayable(refusal);
+  const bool enabled = playable && !app.play_pending;
+  app.play_refusal = playable || app.game_running ? std::string() : refusal;
+
+  ImGui::SetCursorScreenPos(start);
+  ImGui::BeginDisabled(!enabled);
+  const bool pressed = ImGui::InvisibleButton("##play", size);
+  ImGui::EndDisabled();
+  app.play_button_id = ImGui::GetItemID();
+  DrawPlayBody(app, start, {start.x + size.x, start.y + size.y}, enabled);
+  Explain(app.play_refusal);
+  if (pressed) app.Play(false);
+}
+
+void DrawKeepOpen(App& app) {
+  bool keep = app.settings.Bool("system.launcher_stays_open");
+  if (ImGui::Checkbox(TrLbl("Keep this window open").c_str(), &keep)) {
+    app.settings.SetBool("system.launcher_stays_open", keep);
+  }
+}
+
+void DrawStartQuestion(App& app) {
+  if (std::exchange(app.confirm_play, false)) ImGui::OpenPopup("###startanyway");
+  if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
+  std::string message;
+  {
+    const std::lock_guard lock(app.background.mutex);
+    message = Tr(app.background.verdict.message);
+  }
+  ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + 560 * app.scale);
+  ImGui::TextUnformatted(message.c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::Spacing();
+  const bool start = ImGui::Button(TrLbl("Start anyway").c_str());
+  ImGui::SameLine();
+  const bool stop = ImGui::Button(TrLbl("Don't start").c_str());
+  ImGui::SetItemDefaultFocus();
+  if (start || stop || app.BackPressed()) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  if (start) app.Play(true);
+}
+
+} // namespace
+
+float PlayBarHeight(const App& app) {
+  const int rows = 2 + !app.controller_mode + HasLanguages(app) + HasSlots(app);
+  const float height = static_cast<float>(rows) * (ImGui::GetFrameHeight() + kRowGap * app.scale) +
+                       (2 * kPaddingY - kRowGap) * app.scale;
+  const std::string status = CurrentStatus(app).text;
+  if (status.empty()) return height;
+  const float width = ImGui::GetContentRegionAvail().x - 2 * kPaddingX * app.scale;
+  return height + ImGui::CalcTextSize(status.c_str(), nullptr, false, width).y + kRowGap * app.scale;
+}
+
+void App::DrawBottomBar() {
+  const float s = scale;
+  const float height = PlayBarHeight(*this);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {kPaddingX * s, kPaddingY * s});
+  ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {10 * s, kRowGap * s});
+  ImGui::BeginChild("##bottom", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
+                    ImGuiWindowFlags_NavFlattened | ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse);
+
+  const ImVec2 start = ImGui::GetCursorScreenPos();
+  const ImVec2 play(PlayWidth(*this), kPlayHeight * s);
+  const float play_x = start.x + ImGui::GetContentRegionAvail().x - play.x;
+  const float keep_width = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x +
+                           ImGui::CalcTextSize(Tr("Keep this window open")).x;
+  float labels = 62 * s;
+  for (const char* label : kRowLabels) labels = std::max(labels, WidthIn(fonts.small, Tr(label)) + 14 * s);
+  // In a narrow window the check box goes below the button, and leaves its place to the texts.
+  const float beside = play_x - 28 * s - keep_width;
+  const bool is_narrow = beside - start.x - labels < kLeastValueWidth * s;
+
+  const Bar bar{*this, labels, is_narrow ? play_x - 28 * s : beside - 14 * s};
+  ImGui::BeginGroup();
+  DrawDiscRow(bar);
+  if (!controller_mode) DrawPresetRow(bar);
+  DrawModsRow(bar);
+  if (HasLanguages(*this)) DrawLanguageRow(bar);
+  if (HasSlots(*this)) DrawSaveRow(bar);
+  ImGui::EndGroup();
+
+  const float rows_end = ImGui::GetCursorScreenPos().y;
+  const float below = is_narrow ? ImGui::GetFrameHeight() + 2 * kRowGap * s : 0;
+  const float play_y = start.y + std::max(0.0F, (rows_end - start.y - play.y - below) / 2);
+  ImGui::SetCursorScreenPos(is_narrow ? ImVec2(play_x, play_y + play.y + 2 * kRowGap * s)
+                                      : ImVec2(beside, play_y + (play.y - ImGui::GetFrameHeight()) / 2));
+  DrawKeepOpen(*this);
+  DrawPlayButton(*this, {play_x, play_y}, play);
+
+  ImGui::SetCursorScreenPos({start.x, std::max(play_y + play.y + 4 * s, rows_end)});
+  const Status status = CurrentStatus(*this);
+  if (!status.text.empty()) WrappedText(status.colour, status.text);
+  ImGui::EndChild();
+  ImGui::PopStyleVar(2);
+  DrawStartQuestion(*this);
+}
+
+} // namespace launcher

@@ -1,0 +1,72 @@
+// The Settings page, with a tab for each category.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/widgets.h"
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::settings::Category;
+using engine::settings::Preset;
+using engine::settings_ui::PresetName;
+
+// Controls have a page of their own.
+constexpr Category kCategories[] = {Category::kVideo, Category::kAudio, Category::kGameplay, Category::kAccessibility,
+                                    Category::kSystem};
+
+void DrawResetButton(App& app, Category category) {
+  const Preset preset = app.settings.preset == Preset::kCustom ? app.settings.based_on : app.settings.preset;
+  const std::string text = Fmt(Tr("Back to %s on this page"), PresetName(preset).c_str());
+  if (ImGui::Button(Lbl(text, "reset").c_str())) {
+    engine::settings_ui::ResetCategory(app.settings, category, app.options);
+  }
+}
+
+void DrawFileNotes(const App& app) {
+  if (app.settings_messages.empty()) return;
+  ImGui::Spacing();
+  WrappedText(app.fonts.heading, kText, Tr("Notes about your settings file"));
+  for (const std::string& message : app.settings_messages) {
+    ImGui::Bullet();
+    WrappedText(kText, message);
+  }
+}
+
+void DrawTab(App& app, Category category) {
+  const char* const id = CategoryId(category);
+  app.settings_tabs.emplace_back(id);
+  const ImGuiTabItemFlags flags = app.settings_tab_wanted == id ? ImGuiTabItemFlags_SetSelected : 0;
+  if (!ImGui::BeginTabItem(TrLbl(CategoryName(category)).c_str(), nullptr, flags)) return;
+  app.settings_tab = id;
+  BeginArea("##scroll");
+  engine::settings_ui::DrawCategory(app.settings, category, app.options);
+  ImGui::Spacing();
+  DrawResetButton(app, category);
+  if (category == Category::kSystem) DrawFileNotes(app);
+  ImGui::EndChild();
+  ImGui::EndTabItem();
+}
+
+} // namespace
+
+void App::DrawSettingsPage() {
+  const std::string preset = PresetName(settings.preset);
+  PageTitle(Tr("Settings"),
+            settings.preset == Preset::kOriginal
+                ? Fmt(Tr("Preset: %s. Changing a game setting switches to Custom; volumes, window and controls never "
+                         "do."),
+                      preset.c_str())
+                : Fmt(Tr("Preset: %s. Settings marked \"Changed\" are not as on the GameCube."), preset.c_str()));
+  settings_tabs.clear();
+  if (!ImGui::BeginTabBar("##cats")) return;
+  for (const Category category : kCategories) {
+    if (!engine::settings_ui::VisibleSettings(settings, category, options).empty()) DrawTab(*this, category);
+  }
+  settings_tab_wanted.clear();
+  ImGui::EndTabBar();
+}
+
+} // namespace launcher

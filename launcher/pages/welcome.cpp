@@ -1,0 +1,148 @@
+// The windows in front of the pages: what the presets are, the launcher's menu, and what the system couldn't open.
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/widgets.h"
+
+namespace launcher {
+namespace {
+
+using engine::i18n::Tr;
+using engine::settings::Preset;
+
+constexpr float kTextWidth = 560;
+
+void Point(const char* text) {
+  ImGui::Bullet();
+  WrappedText(kText, Tr(text));
+}
+
+void DrawOriginal(const App& app) {
+  WrappedText(app.fonts.heading, kText, Tr("Original"));
+  WrappedText(kText, Tr("Exactly the GameCube game: same speed, same rules, same random numbers."));
+  ImGui::Spacing();
+  WrappedText(kWarn, Tr("Not available in Original:"));
+  Point("The New Game setup screen");
+  Point("Randomizer");
+  Point("Challenge runs: Iron Trainer rules, level caps, no items in battle");
+  Point("Gen 4 Vorling, Gen 4 rules, Fairy type, shiny odds");
+  Point("Speed-ups: fast-forward, faster text, faster loading and saving");
+  Point("Widescreen, a sharper picture, photo mode, HD texture packs");
+  ImGui::Spacing();
+  WrappedText(kDim, Tr("Allowed in Original too: button remapping, volumes, full screen and the speedrun timer."));
+  WrappedText(kDim, Tr("Online battles and online trading work in Original too; trading in a Faithful save only "
+                       "receives Vorling the GameCube game could have."));
+}
+
+void DrawEnhanced(const App& app) {
+  WrappedText(app.fonts.heading, kText, Tr("Enhanced (recommended for most players)"));
+  WrappedText(kText, Tr("The GameCube game plus the PC port's improvements:"));
+  ImGui::Spacing();
+  Point("A sharper picture that fills your window, widescreen, even frame pacing");
+  Point("Shorter waits: faster text, loading and saving, and a fast-forward key");
+  Point("TMs listed with their move, your controller's own button pictures, photo mode, a pause when the window is in "
+        "the background");
+  ImGui::Spacing();
+  WrappedText(kText, Tr("The New Game setup lets you choose randomizer, challenge runs, Gen 4 Vorling, Gen 4 rules, "
+                        "Fairy type, shiny odds and more for each new save."));
+  ImGui::Spacing();
+  WrappedText(kDim, Tr("The game's own rules stay as they were until you choose otherwise."));
+  WrappedText(kDim, Tr("Online battles and online trading are available here too."));
+}
+
+void DrawComparison(const App& app) {
+  constexpr ImGuiTableFlags kColumns =
+      ImGuiTableFlags_SizingStretchSame | ImGuiTableFlags_BordersInnerV | ImGuiTableFlags_PadOuterX;
+  if (ImGui::BeginTable("##presets", 2, kColumns)) {
+    ImGui::TableNextColumn();
+    DrawOriginal(app);
+    ImGui::TableNextColumn();
+    DrawEnhanced(app);
+    ImGui::EndTable();
+  }
+  ImGui::Spacing();
+  WrappedText(kDim, Tr("You can change this any time on the Preset page. Each save remembers how it was started: when "
+                       "it differs from your choice, the game asks at Continue whether to keep it or switch."));
+  WrappedText(kDim,
+              Tr("If you close this window without choosing, Enhanced is used and you are asked again next time."));
+}
+
+// The buttons below have one row: up and down are free to move the texts.
+void ScrollWithKeys() {
+  const auto pressed = [](ImGuiKey key, ImGuiKey button) {
+    return ImGui::IsKeyPressed(key) || ImGui::IsKeyPressed(button);
+  };
+  const int step =
+      pressed(ImGuiKey_DownArrow, ImGuiKey_GamepadDpadDown) - pressed(ImGuiKey_UpArrow, ImGuiKey_GamepadDpadUp);
+  if (step != 0) ImGui::SetScrollY(ImGui::GetScrollY() + static_cast<float>(4 * step) * ImGui::GetTextLineHeight());
+}
+
+// True once the player has decided.
+bool DrawPresetButtons(App& app) {
+  const ImVec2 size((ImGui::GetContentRegionAvail().x - ImGui::GetStyle().ItemSpacing.x) / 2, 52 * app.scale);
+  const bool original = ImGui::Button(Lbl(Tr("Play Original"), "welcome-original").c_str(), size);
+  ImGui::SameLine();
+  const bool enhanced = PrimaryButton(Lbl(Tr("Play Enhanced"), "welcome-enhanced").c_str(), size);
+  ImGui::SetItemDefaultFocus();
+  if (original || enhanced) app.ChoosePreset(original ? Preset::kOriginal : Preset::kEnhanced);
+  return original || enhanced;
+}
+
+} // namespace
+
+void App::DrawWelcome() {
+  if (show_welcome && !ask_data && !ImGui::IsPopupOpen("###datafirst")) {
+    ImGui::OpenPopup("###welcome");
+    show_welcome = false;
+  }
+  if (!BeginModal(Lbl(Tr("How do you want to play?"), "welcome"), prompt_bar_height, {960 * scale, 680 * scale}))
+    return;
+  // The buttons stay in sight, however long the texts are.
+  const float buttons = 52 * scale + ImGui::GetStyle().ItemSpacing.y;
+  BeginArea("##texts", {0, -buttons});
+  DrawComparison(*this);
+  ScrollWithKeys();
+  ImGui::EndChild();
+  if (DrawPresetButtons(*this) || script_close || BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false)) {
+    ImGui::CloseCurrentPopup();
+  }
+  ImGui::EndPopup();
+}
+
+void App::DrawNotOpened() {
+  if (not_opened_path.empty()) return;
+  if (!ImGui::IsPopupOpen("###notopened")) ImGui::OpenPopup("###notopened");
+  if (!BeginModal(Lbl(Tr("Couldn't open it"), "notopened"), prompt_bar_height)) return;
+  ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + kTextWidth * scale);
+  ImGui::TextUnformatted(Tr("Your system didn't open this by itself. It is here:"));
+  ImGui::TextUnformatted(not_opened_path.c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::Spacing();
+  if (ImGui::Button(TrLbl("Copy the path").c_str())) SDL_SetClipboardText(not_opened_path.c_str());
+  ImGui::SameLine();
+  const bool ok = ImGui::Button(TrLbl("OK").c_str());
+  ImGui::SetItemDefaultFocus();
+  if (ok || script_close || BackPressed()) {
+    not_opened_path.clear();
+    ImGui::CloseCurrentPopup();
+  }
+  ImGui::EndPopup();
+}
+
+void App::DrawLauncherMenu() {
+  if (std::exchange(menu_wanted, false)) ImGui::OpenPopup("###menu");
+  if (!BeginModal("###menu", prompt_bar_height)) return;
+  WrappedText(fonts.heading, kText, "Launcher");
+  ImGui::Spacing();
+  const ImVec2 size(320 * scale, 0);
+  const bool back = ImGui::Button("Back to the launcher", size);
+  ImGui::SetItemDefaultFocus();
+  ImGui::BeginDisabled(!play_refusal.empty() || game_running || play_pending);
+  const bool play = ImGui::Button("Play", size);
+  ImGui::EndDisabled();
+  quit |= ImGui::Button("Quit the launcher", size);
+  if (back || play || quit || BackPressed()) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  if (play) Play(false);
+}
+
+} // namespace launcher

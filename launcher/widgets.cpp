@@ -1,0 +1,133 @@
+#include "launcher/widgets.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+
+#include <imgui_internal.h>
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+constexpr std::uint64_t kKilobyte = 1 << 10, kMegabyte = 1 << 20, kGigabyte = 1 << 30;
+constexpr ImGuiChildFlags kPanelFlags =
+    ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding | ImGuiChildFlags_AutoResizeY;
+
+float TextWidth(const std::string& text) { return ImGui::CalcTextSize(text.c_str(), nullptr, false).x; }
+
+void DropLastCharacter(std::string& text) {
+  const auto is_continuation = [](char c) { return (static_cast<unsigned char>(c) & 0xC0) == 0x80; };
+  while (text.size() > 1 && is_continuation(text.back())) text.pop_back();
+  text.pop_back();
+}
+
+} // namespace
+
+std::string Lbl(const char* text, const char* id) { return std::string(text) + "###" + id; }
+std::string Lbl(const std::string& text, const std::string& id) { return text + "###" + id; }
+std::string TrLbl(const char* text) { return Lbl(engine::i18n::Tr(text), text); }
+
+std::string HumanBytes(std::uint64_t bytes) {
+  const auto in = [&](std::uint64_t unit) { return static_cast<double>(bytes) / static_cast<double>(unit); };
+  if (bytes >= kGigabyte) return base::Fmt("%.1f GB", in(kGigabyte));
+  if (bytes >= kMegabyte) return base::Fmt("%.1f MB", in(kMegabyte));
+  return std::to_string((bytes + kKilobyte - 1) / kKilobyte) + " KB";
+}
+
+bool PrimaryButton(const char* label, const ImVec2& size) {
+  ImGui::PushStyleColor(ImGuiCol_Button, kAccent);
+  ImGui::PushStyleColor(ImGuiCol_ButtonHovered, kAccentHover);
+  ImGui::PushStyleColor(ImGuiCol_ButtonActive, kAccentActive);
+  const bool pressed = ImGui::Button(label, size);
+  ImGui::PopStyleColor(3);
+  return pressed;
+}
+
+void WrappedText(const ImVec4& colour, const std::string& text) {
+  ImGui::PushStyleColor(ImGuiCol_Text, colour);
+  ImGui::PushTextWrapPos(0);
+  ImGui::TextUnformatted(text.data(), text.data() + text.size());
+  ImGui::PopTextWrapPos();
+  ImGui::PopStyleColor();
+}
+
+void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text) {
+  ImGui::PushFont(font);
+  WrappedText(colour, text);
+  ImGui::PopFont();
+}
+
+std::string Shortened(const std::string& text, float room) {
+  if (TextWidth(text) <= room) return text;
+  std::string start = text;
+  while (start.size() > 1 && TextWidth(start + "...") > room) DropLastCharacter(start);
+  return start + "...";
+}
+
+void ShortText(const ImVec4& colour, const std::string& text, float room) {
+  const std::string shown = Shortened(text, room);
+  ImGui::PushStyleColor(ImGuiCol_Text, colour);
+  ImGui::TextUnformatted(shown.c_str());
+  ImGui::PopStyleColor();
+  if (shown != text && ImGui::IsItemHovered()) ImGui::SetTooltip("%s", text.c_str());
+}
+
+void Gap(float height) { ImGui::Dummy({0, height}); }
+
+bool BeginArea(const char* id, const ImVec2& size, ImGuiChildFlags flags) {
+  ImGui::PushStyleColor(ImGuiCol_ChildBg, 0); // or a page that lets the background through would be darker here
+  const bool visible = ImGui::BeginChild(id, size, flags, ImGuiWindowFlags_NavFlattened);
+  ImGui::PopStyleColor();
+  return visible;
+}
+
+bool BeginPanel(const char* id, float scale) {
+  ImGui::PushStyleColor(ImGuiCol_ChildBg, kPanelHigh);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {16 * scale, 14 * scale});
+  const bool visible = ImGui::BeginChild(id, {}, kPanelFlags, ImGuiWindowFlags_NavFlattened);
+  ImGui::PopStyleVar();
+  ImGui::PopStyleColor();
+  return visible;
+}
+
+void SameLineIfFits(float width, float gap) {
+  const float right_edge = ImGui::GetWindowPos().x + ImGui::GetWindowContentRegionMax().x;
+  if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
+}
+
+bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContext()->NavDisableHighlight; }
+
+bool ItemIsLit() { return ImGui::IsItemHovered() || ItemHasCursor(); }
+
+void Explain(const std::string& text) {
+  if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || ItemHasCursor())) return;
+  if (!ImGui::BeginTooltip()) return;
+  ImGui::PushTextWrapPos(24 * ImGui::GetFontSize());
+  ImGui::TextUnformatted(text.c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::EndTooltip();
+}
+
+bool BeginModal(const std::string& title, float prompt_bar, const ImVec2& size) {
+  const ImGuiViewport& viewport = *ImGui::GetMainViewport();
+  const ImVec2 room(viewport.WorkSize.x, viewport.WorkSize.y - prompt_bar);
+  const ImVec2 largest(room.x - ImGui::GetFontSize(), room.y - ImGui::GetFontSize());
+  ImGui::SetNextWindowPos({viewport.WorkPos.x + room.x / 2, viewport.WorkPos.y + room.y / 2}, ImGuiCond_Always,
+                          {0.5F, 0.5F});
+  ImGuiWindowFlags flags = ImGuiWindowFlags_NoSavedSettings | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoResize;
+  if (size.x > 0) {
+    ImGui::SetNextWindowSize({std::min(size.x, largest.x), std::min(size.y, largest.y)});
+  } else {
+    ImGui::SetNextWindowSizeConstraints({}, largest);
+    flags |= ImGuiWindowFlags_AlwaysAutoResize;
+  }
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding); // as of other popups
+  const bool open = ImGui::BeginPopupModal(title.c_str(), nullptr, flags);
+  ImGui::PopStyleVar();
+  return open;
+}
+
+bool AnyPopupOpen() { return ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup); }
+
+} // namespace launcher
