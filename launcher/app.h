@@ -159,6 +159,7 @@ public:
   SDL_Renderer* renderer = nullptr;
   Fonts fonts;
   float window_scale = 1; // the display's
+  float window_zoom = 1;  // larger in a window that is large for its display's scale
   float scale = 1;        // of everything drawn: larger in controller mode
   bool rebuild_fonts = false;
   bool quit = false;

@@ -3,9 +3,11 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "launcher/areas.h"
 #include "launcher/widgets.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace launcher {
 namespace {
@@ -13,6 +15,8 @@ namespace {
 constexpr float kHeaderHeight = 84;
 constexpr float kIconSize = 52;
 constexpr float kPromptBarHeight = 46;
+constexpr float kWidestPage = 1200;
+constexpr float kRoomyWidth = 1920, kRoomyHeight = 1080;
 constexpr ImVec4 kHeaderTop = Rgb(42, 20, 80);
 constexpr ImVec4 kHeaderBottom = Rgb(30, 15, 56);
 
@@ -105,6 +109,15 @@ void DrawHeader(const App& app, float alpha) {
   ImGui::SetCursorScreenPos({start.x + padding, end.y + 14 * s});
 }
 
+// Displays of 4K often tell no scale. What fills one has to be readable all the same. In steps, as each needs new
+// fonts.
+void FollowWindowSize(App& app) {
+  const ImVec2 size = ImGui::GetMainViewport()->Size;
+  const float fit = std::min(size.x / kRoomyWidth, size.y / kRoomyHeight) / app.window_scale;
+  const float zoom = std::clamp(std::floor(fit * 4) / 4, 1.0F, 2.0F);
+  if (std::exchange(app.window_zoom, zoom) != zoom) app.rebuild_fonts = true;
+}
+
 void DrawPage(App& app) {
   switch (app.page) {
   case Page::kDisc:
@@ -124,13 +137,15 @@ void DrawPage(App& app) {
 }
 
 void DrawPageArea(App& app, float height) {
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {26 * app.scale, 22 * app.scale});
+  // On a wide screen the page stays a column in the middle: controls near their texts, lines that can be read.
+  const float margin = (ImGui::GetContentRegionAvail().x - kWidestPage * app.scale) / 2;
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {std::max(26 * app.scale, margin), 22 * app.scale});
   ImGui::BeginChild("##page", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();
   if (std::exchange(app.enter_page, false)) pad::EnterCurrentWindow();
   DrawPage(app);
-  ImGui::EndChild();
+  EndArea();
 }
 
 // What only controllers need.
@@ -147,6 +162,7 @@ void DrawControllerMode(App& app) {
 } // namespace
 
 void App::Frame() {
+  FollowWindowSize(*this);
   const ImGuiViewport& viewport = *ImGui::GetMainViewport();
   ImGui::SetNextWindowPos(viewport.WorkPos);
   ImGui::SetNextWindowSize(viewport.WorkSize);

@@ -146,7 +146,7 @@ int App::Run() {
 
 void App::LoadLook(Display& display) {
   rebuild_fonts = false;
-  scale = window_scale * (controller_mode ? kControllerScale : 1);
+  scale = window_scale * window_zoom * (controller_mode ? kControllerScale : 1);
   display.DropFonts();
   fonts = LoadFonts(scale);
   options.heading_font = fonts.heading;

@@ -117,6 +117,7 @@ void ApplyStyle(float scale) {
   style.GrabMinSize = 14;
   style.GrabRounding = 7;
   style.TabRounding = 7;
+  style.TabBarBorderSize = 0;
   style.SeparatorTextBorderSize = 1;
   style.ScaleAllSizes(scale);
   style.FrameBorderSize = 1; // or an empty check box could hardly be seen
@@ -140,6 +141,7 @@ void ApplyStyle(float scale) {
   colors[ImGuiCol_CheckMark] = Rgb(210, 190, 255);
   colors[ImGuiCol_SliderGrab] = kAccent;
   colors[ImGuiCol_SliderGrabActive] = kAccentHover;
+  colors[ImGuiCol_PlotHistogram] = kAccent; // progress bars
   colors[ImGuiCol_Button] = Rgb(47, 37, 73);
   colors[ImGuiCol_ButtonHovered] = Rgb(67, 52, 106);
   colors[ImGuiCol_ButtonActive] = Rgb(85, 63, 140);

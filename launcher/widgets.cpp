@@ -11,8 +11,6 @@ namespace launcher {
 namespace {
 
 constexpr std::uint64_t kKilobyte = 1 << 10, kMegabyte = 1 << 20, kGigabyte = 1 << 30;
-constexpr ImGuiChildFlags kPanelFlags =
-    ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding | ImGuiChildFlags_AutoResizeY;
 
 float TextWidth(const std::string& text) { return ImGui::CalcTextSize(text.c_str(), nullptr, false).x; }
 
@@ -75,22 +73,6 @@ void ShortText(const ImVec4& colour, const std::string& text, float room) {
 
 void Gap(float height) { ImGui::Dummy({0, height}); }
 
-bool BeginArea(const char* id, const ImVec2& size, ImGuiChildFlags flags) {
-  ImGui::PushStyleColor(ImGuiCol_ChildBg, 0); // or a page that lets the background through would be darker here
-  const bool visible = ImGui::BeginChild(id, size, flags, ImGuiWindowFlags_NavFlattened);
-  ImGui::PopStyleColor();
-  return visible;
-}
-
-bool BeginPanel(const char* id, float scale) {
-  ImGui::PushStyleColor(ImGuiCol_ChildBg, kPanelHigh);
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {16 * scale, 14 * scale});
-  const bool visible = ImGui::BeginChild(id, {}, kPanelFlags, ImGuiWindowFlags_NavFlattened);
-  ImGui::PopStyleVar();
-  ImGui::PopStyleColor();
-  return visible;
-}
-
 void SameLineIfFits(float width, float gap) {
   const float right_edge = ImGui::GetWindowPos().x + ImGui::GetWindowContentRegionMax().x;
   if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
@@ -116,6 +98,7 @@ bool BeginModal(const std::string& title, float prompt_bar, const ImVec2& size) 
   ImGui::SetNextWindowPos({viewport.WorkPos.x + room.x / 2, viewport.WorkPos.y + room.y / 2}, ImGuiCond_Always,
                           {0.5F, 0.5F});
   ImGuiWindowFlags flags = ImGuiWindowFlags_NoSavedSettings | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoResize;
+  if (title.starts_with("##")) flags |= ImGuiWindowFlags_NoTitleBar;
   if (size.x > 0) {
     ImGui::SetNextWindowSize({std::min(size.x, largest.x), std::min(size.y, largest.y)});
   } else {

@@ -28,12 +28,6 @@ std::string Shortened(const std::string& text, float room);
 
 void Gap(float height);
 
-// A child window that fills the rest of the room or is of the given size, and a raised panel that is as high as what
-// stands in it. The controller's focus moves in and out of both as if they weren't there. `EndChild` ends them even
-// when there is nothing to see.
-bool BeginArea(const char* id, const ImVec2& size = {}, ImGuiChildFlags flags = 0);
-bool BeginPanel(const char* id, float scale);
-
 // Stays on the line of the last item when something of that width fits there.
 void SameLineIfFits(float width, float gap);
 

@@ -3,6 +3,7 @@
 #include "engine/controls/gc_adapter.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/areas.h"
 #include "launcher/text.h"
 #include "launcher/widgets.h"
 
@@ -74,11 +75,13 @@ void UpdateLiveReading(App& app) {
 
 template <typename DrawContent>
 void Box(const App& app, const char* id, const std::string& heading, const DrawContent& draw) {
-  if (BeginPanel(id, app.scale)) {
+  ImGui::PushID(id);
+  {
+    const Panel panel(app.scale);
     WrappedText(app.fonts.heading, kText, heading);
     draw();
   }
-  ImGui::EndChild();
+  ImGui::PopID();
   ImGui::Spacing();
 }
 
@@ -104,7 +107,7 @@ void App::DrawControlsPage() {
     Box(*this, "##ctl_all", Tr("For every controller"),
         [&] { engine::settings_ui::DrawCategory(settings, Category::kControls, shared); });
   }
-  ImGui::EndChild();
+  EndArea();
 }
 
 } // namespace launcher

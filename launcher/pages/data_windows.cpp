@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/areas.h"
 #include "launcher/widgets.h"
 #include "platform/user_folder.h"
 
@@ -51,7 +52,7 @@ void App::DrawDataWindows() {
   WrappedText(kDim,
               Tr("If you close this window without choosing, your user folder is used and you are asked again next "
                  "time."));
-  ImGui::EndChild();
+  EndArea();
   if (answered || script_close || BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false)) {
     ImGui::CloseCurrentPopup();
   }

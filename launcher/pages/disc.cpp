@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/areas.h"
 #include "launcher/text.h"
 #include "launcher/widgets.h"
 
@@ -268,13 +269,9 @@ void DrawVersion(const App& app) {
   WrappedText(kFaint, Fmt(Tr("(in the folder %s)"), app.layout.running.c_str()));
 }
 
-void DrawSection(App& app, const char* id, const char* heading, void (*draw)(App& app)) {
-  if (heading != nullptr) {
-    Gap(8 * app.scale);
-    WrappedText(app.fonts.heading, kText, Tr(heading));
-  }
-  if (BeginPanel(id, app.scale)) draw(app);
-  ImGui::EndChild();
+void DrawHeading(const App& app, const char* text) {
+  Gap(8 * app.scale);
+  WrappedText(app.fonts.heading, kText, Tr(text));
 }
 
 } // namespace
@@ -290,14 +287,21 @@ void App::DrawDiscPage() {
   PageTitle(Tr("Your disc"), Tr(info.disc_requirement));
   DrawDiscField(*this);
   Gap(4 * scale);
-  DrawSection(*this, "##status", nullptr, DrawDiscStatus);
+  {
+    const Panel panel(scale);
+    DrawDiscStatus(*this);
+  }
   ImGui::Spacing();
   WrappedText(kDim, Tr("The game never changes your disc image: mods and settings are kept separately."));
   if (info.read_disc_pictures || !info.restart_program.empty()) {
-    DrawSection(*this, "##icon", "Icon, background and shortcuts", DrawLook);
+    DrawHeading(*this, "Icon, background and shortcuts");
+    const Panel panel(scale);
+    DrawLook(*this);
   }
   if (!info.updates.version.empty()) {
-    DrawSection(*this, "##updates", "Version and updates", [](App& app) { DrawVersion(app); });
+    DrawHeading(*this, "Version and updates");
+    const Panel panel(scale);
+    DrawVersion(*this);
   }
 }
 

@@ -19,7 +19,6 @@ constexpr float kPlayHeight = 56;
 constexpr float kRowGap = 5;
 constexpr float kPaddingX = 18, kPaddingY = 12;
 constexpr float kRounding = 12;
-constexpr float kLeastValueWidth = 560;
 constexpr ImVec4 kPlayDisabled = Rgb(43, 35, 66);
 constexpr const char* kRowLabels[] = {"DISC", "PRESET", "MODS", "LANGUAGE", "SAVE"};
 constexpr const char* kLanguageIds[] = {"us", "ge", "fr", "it", "sp", "jp"}; // as the game's setting has them
@@ -280,6 +279,9 @@ void DrawPlayButton(App& app, ImVec2 start, ImVec2 size) {
   if (pressed) app.Play(false);
 }
 
+// Of the button and the check box.
+float StackHeight(const App& app) { return (kPlayHeight + 2 * kRowGap) * app.scale + ImGui::GetFrameHeight(); }
+
 void DrawKeepOpen(App& app) {
   bool keep = app.settings.Bool("system.launcher_stays_open");
   if (ImGui::Checkbox(TrLbl("Keep this window open").c_str(), &keep)) {
@@ -312,8 +314,9 @@ void DrawStartQuestion(App& app) {
 
 float PlayBarHeight(const App& app) {
   const int rows = 2 + !app.controller_mode + HasLanguages(app) + HasSlots(app);
-  const float height = static_cast<float>(rows) * (ImGui::GetFrameHeight() + kRowGap * app.scale) +
-                       (2 * kPaddingY - kRowGap) * app.scale;
+  const float row = ImGui::GetFrameHeight() + kRowGap * app.scale;
+  const float height =
+      std::max(static_cast<float>(rows) * row - kRowGap * app.scale, StackHeight(app)) + 2 * kPaddingY * app.scale;
   const std::string status = CurrentStatus(app).text;
   if (status.empty()) return height;
   const float width = ImGui::GetContentRegionAvail().x - 2 * kPaddingX * app.scale;
@@ -331,15 +334,9 @@ void App::DrawBottomBar() {
   const ImVec2 start = ImGui::GetCursorScreenPos();
   const ImVec2 play(PlayWidth(*this), kPlayHeight * s);
   const float play_x = start.x + ImGui::GetContentRegionAvail().x - play.x;
-  const float keep_width = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x +
-                           ImGui::CalcTextSize(Tr("Keep this window open")).x;
   float labels = 62 * s;
   for (const char* label : kRowLabels) labels = std::max(labels, WidthIn(fonts.small, Tr(label)) + 14 * s);
-  // In a narrow window the check box goes below the button, and leaves its place to the texts.
-  const float beside = play_x - 28 * s - keep_width;
-  const bool is_narrow = beside - start.x - labels < kLeastValueWidth * s;
-
-  const Bar bar{*this, labels, is_narrow ? play_x - 28 * s : beside - 14 * s};
+  const Bar bar{*this, labels, play_x - 28 * s};
   ImGui::BeginGroup();
   DrawDiscRow(bar);
   if (!controller_mode) DrawPresetRow(bar);
@@ -349,14 +346,13 @@ void App::DrawBottomBar() {
   ImGui::EndGroup();
 
   const float rows_end = ImGui::GetCursorScreenPos().y;
-  const float below = is_narrow ? ImGui::GetFrameHeight() + 2 * kRowGap * s : 0;
-  const float play_y = start.y + std::max(0.0F, (rows_end - start.y - play.y - below) / 2);
-  ImGui::SetCursorScreenPos(is_narrow ? ImVec2(play_x, play_y + play.y + 2 * kRowGap * s)
-                                      : ImVec2(beside, play_y + (play.y - ImGui::GetFrameHeight()) / 2));
+  // The check box stands below the button: beside it, it would take the texts' room.
+  const float play_y = start.y + std::max(0.0F, (rows_end - start.y - StackHeight(*this)) / 2);
+  ImGui::SetCursorScreenPos({play_x, play_y + play.y + 2 * kRowGap * s});
   DrawKeepOpen(*this);
   DrawPlayButton(*this, {play_x, play_y}, play);
 
-  ImGui::SetCursorScreenPos({start.x, std::max(play_y + play.y + 4 * s, rows_end)});
+  ImGui::SetCursorScreenPos({start.x, std::max(play_y + StackHeight(*this) + kRowGap * s, rows_end)});
   const Status status = CurrentStatus(*this);
   if (!status.text.empty()) WrappedText(status.colour, status.text);
   ImGui::EndChild();

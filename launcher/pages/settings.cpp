@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/areas.h"
 #include "launcher/widgets.h"
 
 namespace launcher {
@@ -46,7 +47,7 @@ void DrawTab(App& app, Category category) {
   ImGui::Spacing();
   DrawResetButton(app, category);
   if (category == Category::kSystem) DrawFileNotes(app);
-  ImGui::EndChild();
+  EndArea();
   ImGui::EndTabItem();
 }
 

@@ -1,6 +1,7 @@
 // The windows in front of the pages: what the presets are, the launcher's menu, and what the system couldn't open.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/areas.h"
 #include "launcher/widgets.h"
 
 namespace launcher {
@@ -101,7 +102,7 @@ void App::DrawWelcome() {
   BeginArea("##texts", {0, -buttons});
   DrawComparison(*this);
   ScrollWithKeys();
-  ImGui::EndChild();
+  EndArea();
   if (DrawPresetButtons(*this) || script_close || BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false)) {
     ImGui::CloseCurrentPopup();
   }
