@@ -1,6 +1,7 @@
 #include "launcher/areas.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace launcher {
 namespace {
@@ -15,7 +16,7 @@ void ScrollBeforeLeaving() {
   const int direction = context.NavMoveDir == ImGuiDir_Down ? 1 : context.NavMoveDir == ImGuiDir_Up ? -1 : 0;
   const float step = kLinesPerStep * ImGui::GetTextLineHeight() * static_cast<float>(direction);
   const float target = std::clamp(window.Scroll.y + step, 0.0F, window.ScrollMax.y);
-  if (target == window.Scroll.y) return;
+  if (std::abs(target - window.Scroll.y) < 1) return; // it scrolls by whole pixels
   ImGui::SetScrollY(target);
   ImGui::NavMoveRequestCancel();
 }

@@ -37,7 +37,10 @@ void DrawDiscField(App& app) {
   }
   WrappedText(kDim, Tr("Disc image file"));
   ImGui::SetNextItemWidth(-buttons);
+  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true); // there is nothing to type
   ImGui::InputText("##disc", disc.data(), disc.size() + 1, ImGuiInputTextFlags_ReadOnly);
+  ImGui::PopItemFlag();
+  if (ImGui::CalcTextSize(disc.c_str()).x > ImGui::GetItemRectSize().x) Explain(disc);
   ImGui::SameLine();
   if (ImGui::Button(choose.c_str())) ChooseDisc(app);
   ImGui::SameLine();
@@ -173,7 +176,7 @@ const Tile* DrawTiles(const char* id, const std::vector<Tile>& tiles, const std:
     ImGui::PushID(static_cast<int>(i));
     if (ImGui::InvisibleButton("##tile", look.size)) picked = &tiles[i];
     DrawTile(tiles[i], look, tiles[i].id == chosen, scale);
-    Explain(tiles[i].label);
+    if (tiles[i].picture != nullptr) Explain(tiles[i].label);
     ImGui::PopID();
   }
   ImGui::PopID();
