@@ -4,9 +4,8 @@
 #include "launcher/frame.h"
 #include "launcher/widgets.h"
 
-#include <imgui_internal.h>
-
 #include <algorithm>
+#include <span>
 
 namespace launcher {
 namespace {
@@ -17,6 +16,7 @@ using engine::i18n::Tr;
 
 constexpr float kPlayHeight = 56;
 constexpr float kRowGap = 5;
+constexpr float kCheckBoxGap = 14; // below the button's glow
 constexpr float kPaddingX = 18, kPaddingY = 12;
 constexpr float kRounding = 12;
 constexpr ImVec4 kPlayDisabled = Rgb(43, 35, 66);
@@ -241,6 +241,18 @@ void DrawPlayLabel(const App& app, ImVec2 start, ImVec2 end, const ImVec4& colou
   list.AddText(font, font->FontSize, {x + triangle + gap, y - font->FontSize / 2}, ImGui::GetColorU32(colour), text);
 }
 
+// White that fades out downwards.
+void DrawSheen(ImDrawList& list, ImVec2 start, ImVec2 end, float rounding) {
+  const int first = list.VtxBuffer.Size;
+  list.AddRectFilled(start, end, IM_COL32_WHITE, rounding);
+  for (ImDrawVert& corner : std::span(list.VtxBuffer.Data, static_cast<std::size_t>(list.VtxBuffer.Size))
+                                .subspan(static_cast<std::size_t>(first))) {
+    const float height = std::clamp((end.y - corner.pos.y) / (end.y - start.y), 0.0F, 1.0F);
+    const auto alpha = static_cast<ImU32>(static_cast<float>(corner.col >> IM_COL32_A_SHIFT) * height * 0.12F);
+    corner.col = (corner.col & ~IM_COL32_A_MASK) | alpha << IM_COL32_A_SHIFT;
+  }
+}
+
 void DrawPlayBody(const App& app, ImVec2 start, ImVec2 end, bool enabled) {
   const float s = app.scale;
   ImDrawList& list = *ImGui::GetWindowDrawList();
@@ -254,11 +266,8 @@ void DrawPlayBody(const App& app, ImVec2 start, ImVec2 end, bool enabled) {
                        ImGui::GetColorU32(WithAlpha(kAccent, 0.07F)), rounding + grown);
   }
   const ImVec4& fill = ImGui::IsItemActive() ? kAccentActive : ItemIsLit() ? kAccentHover : kAccent;
-  const int first_corner = list.VtxBuffer.Size;
   list.AddRectFilled(start, end, ImGui::GetColorU32(fill), rounding);
-  const ImVec4 sheen(fill.x + 0.1F * (1 - fill.x), fill.y + 0.1F * (1 - fill.y), fill.z, 1);
-  ImGui::ShadeVertsLinearColorGradientKeepAlpha(&list, first_corner, list.VtxBuffer.Size, start, {start.x, end.y},
-                                                ImGui::GetColorU32(sheen), ImGui::GetColorU32(fill));
+  DrawSheen(list, start, end, rounding);
   if (ItemHasCursor()) list.AddRect(start, end, ImGui::GetColorU32(kText), rounding, 0, 2 * s);
   DrawPlayLabel(app, start, end, {1, 1, 1, 1});
 }
@@ -280,7 +289,7 @@ void DrawPlayButton(App& app, ImVec2 start, ImVec2 size) {
 }
 
 // Of the button and the check box.
-float StackHeight(const App& app) { return (kPlayHeight + 2 * kRowGap) * app.scale + ImGui::GetFrameHeight(); }
+float StackHeight(const App& app) { return (kPlayHeight + kCheckBoxGap) * app.scale + ImGui::GetFrameHeight(); }
 
 void DrawKeepOpen(App& app) {
   bool keep = app.settings.Bool("system.launcher_stays_open");
@@ -348,7 +357,7 @@ void App::DrawBottomBar() {
   const float rows_end = ImGui::GetCursorScreenPos().y;
   // The check box stands below the button: beside it, it would take the texts' room.
   const float play_y = start.y + std::max(0.0F, (rows_end - start.y - StackHeight(*this)) / 2);
-  ImGui::SetCursorScreenPos({play_x, play_y + play.y + 2 * kRowGap * s});
+  ImGui::SetCursorScreenPos({play_x, play_y + play.y + kCheckBoxGap * s});
   DrawKeepOpen(*this);
   DrawPlayButton(*this, {play_x, play_y}, play);
 
