@@ -34,11 +34,12 @@ std::string HumanBytes(std::uint64_t bytes) {
 }
 
 bool PrimaryButton(const char* label, const ImVec2& size) {
+  ImGui::PushStyleColor(ImGuiCol_Text, IM_COL32_WHITE);
   ImGui::PushStyleColor(ImGuiCol_Button, kAccent);
   ImGui::PushStyleColor(ImGuiCol_ButtonHovered, kAccentHover);
   ImGui::PushStyleColor(ImGuiCol_ButtonActive, kAccentActive);
   const bool pressed = ImGui::Button(label, size);
-  ImGui::PopStyleColor(3);
+  ImGui::PopStyleColor(4);
   return pressed;
 }
 

@@ -1,13 +1,9 @@
 // Scripts drive the whole launcher, without a display, for a game that is made up.
-#include "engine/settings/standard_settings.h"
-#include "launcher/launcher.h"
 #include "launcher/pictures.h"
-#include "testkit/scratch.h"
+#include "launcher/tests/scripted_launcher.h"
 
 #include <gmock/gmock.h>
 
-#include <atomic>
-#include <regex>
 #include <thread>
 
 namespace launcher {
@@ -16,64 +12,7 @@ namespace {
 using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
-
-class RunTest : public testing::Test {
-protected:
-  RunTest() {
-    SetVariable("SDL_VIDEO_DRIVER", "offscreen");
-    SetVariable("SDL_RENDER_DRIVER", "software");
-    info_.name = info_.display_name = "Made-up Game";
-    info_.short_name = "zorv";
-    info_.settings_folder = folder_ / "data";
-    info_.mods_folder = folder_ / "data/mods";
-    info_.mod_list_file = folder_ / "data/mods.ini";
-    info_.game_program = folder_ / "game";
-    info_.register_settings = engine::settings::RegisterStandardSettings;
-    // Discs are judged by their names.
-    info_.check_disc = [](const std::string& disc, const auto&) {
-      DiscVerdict verdict{.type = DiscVerdict::kGood, .message = {}, .disc_id = "GQVE01", .title = {}, .edition = {}};
-      if (disc.find("doubtful") != disc.npos) verdict.type = DiscVerdict::kDoubtful;
-      if (disc.find("tessiv") != disc.npos) verdict.edition = "Tessiv";
-      return verdict;
-    };
-    info_.read_save = [](const std::string&, const StopFlag&) { return SaveSummary{}; };
-    MakeGame("exit 7");
-  }
-  ~RunTest() override {
-    for (const std::string& name : variables_) unsetenv(name.c_str());
-  }
-
-  void SetVariable(const std::string& name, const std::string& value) {
-    setenv(name.c_str(), value.c_str(), 1);
-    variables_.push_back(name);
-  }
-
-  void MakeGame(const std::string& commands) {
-    folder_.Write("game", "#!/bin/sh\n" + commands + "\n");
-    std::filesystem::permissions(folder_ / "game", std::filesystem::perms::owner_all);
-  }
-
-  // Returns what the launcher logged.
-  std::string Run(const std::string& script) {
-    info_.launcher_script = script;
-    testing::internal::CaptureStderr();
-    const int exit_code = launcher::Run(info_);
-    const std::string log = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(exit_code, 0) << log;
-    return log;
-  }
-
-  std::string Settings() const {
-    std::error_code error;
-    return base::ReadTextFile(info_.settings_folder / "settings.ini", 1 << 20, error).value_or("");
-  }
-
-  testkit::ScratchFolder folder_;
-  GameInfo info_;
-
-private:
-  std::vector<std::string> variables_;
-};
+using RunTest = ScriptedLauncher;
 
 TEST_F(RunTest, PlaysADiscAndOutlivesTheGame) {
   const std::string log = Run("disc:/discs/good.iso|wait:disc|play|wait:game|quit");
