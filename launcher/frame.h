@@ -17,5 +17,6 @@ void DrawPromptBar(const App& app);
 
 // pages/play_bar.cpp
 float PlayBarHeight(const App& app);
+void DrawStartQuestion(App& app); // before a doubtful disc is played
 
 } // namespace launcher

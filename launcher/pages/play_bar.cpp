@@ -35,6 +35,11 @@ bool HasLanguages(const App& app) {
          app.settings.Find(app.info.extra.language_setting) != engine::settings::npos;
 }
 
+// Low windows need their room for the page: the header tells the preset too, the list of mods is a page of its own.
+bool IsAtLeast(const App& app, float height) { return ImGui::GetMainViewport()->WorkSize.y >= height * app.scale; }
+bool HasPreset(const App& app) { return !app.controller_mode && IsAtLeast(app, 700); }
+bool HasMods(const App& app) { return IsAtLeast(app, 640); }
+
 bool HasSlots(const App& app) { return !app.info.saves.saves_root.empty(); }
 
 // ---- Status line
@@ -298,31 +303,10 @@ void DrawKeepOpen(App& app) {
   }
 }
 
-void DrawStartQuestion(App& app) {
-  if (std::exchange(app.confirm_play, false)) ImGui::OpenPopup("###startanyway");
-  if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
-  std::string message;
-  {
-    const std::lock_guard lock(app.background.mutex);
-    message = Tr(app.background.verdict.message);
-  }
-  ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + 560 * app.scale);
-  ImGui::TextUnformatted(message.c_str());
-  ImGui::PopTextWrapPos();
-  ImGui::Spacing();
-  const bool start = ImGui::Button(TrLbl("Start anyway").c_str());
-  ImGui::SameLine();
-  const bool stop = ImGui::Button(TrLbl("Don't start").c_str());
-  ImGui::SetItemDefaultFocus();
-  if (start || stop || app.BackPressed()) ImGui::CloseCurrentPopup();
-  ImGui::EndPopup();
-  if (start) app.Play(true);
-}
-
 } // namespace
 
 float PlayBarHeight(const App& app) {
-  const int rows = 2 + !app.controller_mode + HasLanguages(app) + HasSlots(app);
+  const int rows = 1 + HasPreset(app) + HasMods(app) + HasLanguages(app) + HasSlots(app);
   const float row = ImGui::GetFrameHeight() + kRowGap * app.scale;
   const float height =
       std::max(static_cast<float>(rows) * row - kRowGap * app.scale, StackHeight(app)) + 2 * kPaddingY * app.scale;
@@ -348,8 +332,8 @@ void App::DrawBottomBar() {
   const Bar bar{*this, labels, play_x - 28 * s};
   ImGui::BeginGroup();
   DrawDiscRow(bar);
-  if (!controller_mode) DrawPresetRow(bar);
-  DrawModsRow(bar);
+  if (HasPreset(*this)) DrawPresetRow(bar);
+  if (HasMods(*this)) DrawModsRow(bar);
   if (HasLanguages(*this)) DrawLanguageRow(bar);
   if (HasSlots(*this)) DrawSaveRow(bar);
   ImGui::EndGroup();
@@ -366,7 +350,27 @@ void App::DrawBottomBar() {
   if (!status.text.empty()) WrappedText(status.colour, status.text);
   ImGui::EndChild();
   ImGui::PopStyleVar(2);
-  DrawStartQuestion(*this);
+}
+
+void DrawStartQuestion(App& app) {
+  if (std::exchange(app.confirm_play, false)) ImGui::OpenPopup("###startanyway");
+  if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
+  std::string message;
+  {
+    const std::lock_guard lock(app.background.mutex);
+    message = Tr(app.background.verdict.message);
+  }
+  ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + 560 * app.scale);
+  ImGui::TextUnformatted(message.c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::Spacing();
+  const bool start = ImGui::Button(TrLbl("Start anyway").c_str());
+  ImGui::SameLine();
+  const bool stop = ImGui::Button(TrLbl("Don't start").c_str());
+  ImGui::SetItemDefaultFocus();
+  if (start || stop || app.BackPressed()) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  if (start) app.Play(true);
 }
 
 } // namespace launcher

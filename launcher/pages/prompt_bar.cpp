@@ -8,12 +8,15 @@ namespace {
 constexpr ImVec4 kBar = Rgb(12, 7, 20, 0.96F);
 constexpr float kMargin = 30;
 
+bool IsNarrow(const App& app) { return ImGui::GetMainViewport()->WorkSize.x < 800 * app.scale; }
+
 std::vector<pad::Prompt> Prompts(const App& app) {
   using pad::Btn;
   if (app.browser.open) return app.browser.Prompts();
   if (ImGui::IsAnyItemActive()) return {{Btn::Left, "Change"}, {Btn::A, "Done"}};
-  std::vector<pad::Prompt> prompts = {
-      {Btn::Up, "Move"}, {Btn::A, "Select"}, {Btn::B, AnyPopupOpen() ? "Back" : "To the pages"}};
+  std::vector<pad::Prompt> prompts;
+  if (!IsNarrow(app)) prompts.push_back({Btn::Up, "Move"});
+  prompts.insert(prompts.end(), {{Btn::A, "Select"}, {Btn::B, AnyPopupOpen() ? "Back" : "To the pages"}});
   if (AnyPopupOpen()) return prompts; // the other buttons rest
   prompts.insert(prompts.end(), {{Btn::LB, ""}, {Btn::RB, "Page"}});
   if (app.page == Page::kSettings || app.page == Page::kControls) {
@@ -46,6 +49,7 @@ void DrawPromptBar(const App& app) {
   const float row = 1.45F * font.FontSize;
   pad::DrawPrompts(&list, {left, middle - row / 2}, Prompts(app), app.pad_input.last_device, &font, app.scale,
                    ImGui::GetColorU32(kText));
+  if (IsNarrow(app)) return;
   constexpr char kMode[] = "Controller mode";
   const float width = font.CalcTextSizeA(font.FontSize, FLT_MAX, 0, kMode).x;
   say(right - kMargin * app.scale - width, kFaint, kMode);
