@@ -20,11 +20,6 @@ constexpr float kRoomyWidth = 1920, kRoomyHeight = 1080;
 constexpr ImVec4 kHeaderTop = Rgb(42, 20, 80);
 constexpr ImVec4 kHeaderBottom = Rgb(30, 15, 56);
 
-ImVec4 Faded(ImVec4 colour, float alpha) {
-  colour.w *= alpha;
-  return colour;
-}
-
 // The chosen background, if there is one.
 SDL_Texture* Ground(const App& app) {
   const int index = app.GroundIndex();
@@ -150,7 +145,6 @@ void DrawPageArea(App& app, float height) {
 
 // What only controllers need.
 void DrawControllerMode(App& app) {
-  app.DrawLauncherMenu();
   if (app.keyboard.open) {
     app.keyboard.Draw(app.scale, app.fonts.nav, app.fonts.small, app.pad_input.last_device);
   } else {
@@ -196,6 +190,7 @@ void App::Frame() {
   DrawNotOpened();
   DrawDataWindows();
   DrawWelcome();
+  DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
   if (browser.open) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
   if (controller_mode) DrawControllerMode(*this);
   ImGui::End();

@@ -28,6 +28,8 @@ std::string Shortened(const std::string& text, float room);
 
 void Gap(float height);
 
+constexpr ImVec4 Faded(const ImVec4& colour, float alpha) { return {colour.x, colour.y, colour.z, colour.w * alpha}; }
+
 // Stays on the line of the last item when something of that width fits there.
 void SameLineIfFits(float width, float gap);
 

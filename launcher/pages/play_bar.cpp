@@ -23,11 +23,6 @@ constexpr ImVec4 kPlayDisabled = Rgb(43, 35, 66);
 constexpr const char* kRowLabels[] = {"DISC", "PRESET", "MODS", "LANGUAGE", "SAVE"};
 constexpr const char* kLanguageIds[] = {"us", "ge", "fr", "it", "sp", "jp"}; // as the game's setting has them
 
-ImVec4 WithAlpha(ImVec4 colour, float alpha) {
-  colour.w = alpha;
-  return colour;
-}
-
 float WidthIn(ImFont* font, const char* text) { return font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text).x; }
 
 bool HasLanguages(const App& app) {
@@ -171,17 +166,21 @@ std::string DrawLanguages(App& app) {
   return value;
 }
 
-void OfferNewLanguage(App& app) {
-  ImGui::TextColored(kDim, "%s", Tr("Use it:"));
-  ImGui::SameLine();
+void OfferNewLanguage(const Bar& bar) {
+  App& app = bar.app;
+  const bool is_roomy = bar.Room() >= 400 * app.scale;
+  if (is_roomy) {
+    ImGui::TextColored(kDim, "%s", Tr("Use it:"));
+    ImGui::SameLine();
+  }
   ImGui::BeginDisabled(app.game_running || app.play_pending);
   const bool start = ImGui::Button(TrLbl("Start the game now").c_str());
   ImGui::EndDisabled();
   if (app.game_running) {
     Explain(Tr("The game is running: close it (or use Restart now in its SETTINGS) and start it again."));
   }
-  ImGui::SameLine();
-  const bool later = ImGui::Button(TrLbl("Next start").c_str());
+  if (is_roomy) ImGui::SameLine();
+  const bool later = is_roomy && ImGui::Button(TrLbl("Next start").c_str());
   if (start || later) app.language_changed = false;
   if (start) app.Play(false);
 }
@@ -191,14 +190,21 @@ void DrawLanguageRow(const Bar& bar) {
   bar.Begin("LANGUAGE");
   const std::string language = DrawLanguages(app);
   ImGui::SameLine();
-  if (app.language_changed) return OfferNewLanguage(app);
+  if (app.language_changed) return OfferNewLanguage(bar);
 
   const std::vector<Labelled> available = app.info.extra.languages();
   const bool has_texts = available.empty()
                              ? language == "us"
                              : std::ranges::find(available, language, &Labelled::first) != available.end();
   if (has_texts) return bar.Hint(Tr("Takes effect the next time the game starts."));
-  bar.Hint(Tr("Game text needs the European disc pack; menus added by this port are translated."));
+  const char* const hint = Tr("Game text needs the European disc pack; menus added by this port are translated.");
+  if (available.size() > 1 || app.info.extra.sources.empty()) return bar.Hint(hint);
+
+  const std::string button = TrLbl("Extra assets");
+  const ImGuiStyle& style = ImGui::GetStyle();
+  bar.Hint(hint, ImGui::CalcTextSize(button.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x);
+  ImGui::SameLine();
+  if (ImGui::Button(button.c_str())) app.page = Page::kExtra;
 }
 
 void DrawSaveRow(const Bar& bar) {
@@ -223,9 +229,12 @@ void DrawSaveRow(const Bar& bar) {
 
 // ---- Play
 
+// The check box below it has the same room.
 float PlayWidth(const App& app) {
   ImFont* const font = app.fonts.play;
-  float width = 220 * app.scale;
+  const float check_box = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x +
+                          ImGui::CalcTextSize(Tr("Keep this window open")).x;
+  float width = std::max(220 * app.scale, check_box);
   // The last one is never shown, but keeps the width steady.
   for (const char* label : {"Play", "Running...", "Starting...", "Preparing..."}) {
     width = std::max(width, WidthIn(font, Tr(label)) + 0.62F * font->FontSize + 68 * app.scale);
@@ -268,7 +277,7 @@ void DrawPlayBody(const App& app, ImVec2 start, ImVec2 end, bool enabled) {
   }
   for (const float grown : {9 * s, 6 * s, 3 * s}) { // a glow
     list.AddRectFilled({start.x - grown, start.y - grown + 2 * s}, {end.x + grown, end.y + grown + 2 * s},
-                       ImGui::GetColorU32(WithAlpha(kAccent, 0.07F)), rounding + grown);
+                       ImGui::GetColorU32(Faded(kAccent, 0.07F)), rounding + grown);
   }
   const ImVec4& fill = ImGui::IsItemActive() ? kAccentActive : ItemIsLit() ? kAccentHover : kAccent;
   list.AddRectFilled(start, end, ImGui::GetColorU32(fill), rounding);
