@@ -133,8 +133,8 @@ void DrawPage(App& app) {
 
 void DrawPageArea(App& app, float height) {
   // On a wide screen the page stays a column in the middle: controls near their texts, lines that can be read.
-  const float margin = (ImGui::GetContentRegionAvail().x - kWidestPage * app.scale) / 2;
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {std::max(26 * app.scale, margin), 22 * app.scale});
+  const float margin = (ImGui::GetContentRegionAvail().x / app.scale - kWidestPage) / 2;
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, Scaled(std::max(26.0F, margin), 22, app.scale));
   ImGui::BeginChild("##page", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();
@@ -165,7 +165,7 @@ void App::Frame() {
     DrawGround(ground);
     ImGui::PushStyleColor(ImGuiCol_WindowBg, Faded(kGround, 0));
     ImGui::PushStyleColor(ImGuiCol_ChildBg, Faded(kPanel, 0.76F));
-    ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {34 * scale, 26 * scale});
+    ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, Scaled(34, 26, scale));
   }
   ImGui::Begin("##launcher", nullptr,
                ImGuiWindowFlags_NoDecoration | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoSavedSettings |

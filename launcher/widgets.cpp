@@ -6,6 +6,7 @@
 #include <imgui_internal.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace launcher {
 namespace {
@@ -32,6 +33,8 @@ std::string HumanBytes(std::uint64_t bytes) {
   if (bytes >= kMegabyte) return base::Fmt("%.1f MB", in(kMegabyte));
   return std::to_string((bytes + kKilobyte - 1) / kKilobyte) + " KB";
 }
+
+ImVec2 Scaled(float x, float y, float scale) { return {std::floor(x * scale), std::floor(y * scale)}; }
 
 bool PrimaryButton(const char* label, const ImVec2& size) {
   ImGui::PushStyleColor(ImGuiCol_Text, IM_COL32_WHITE);

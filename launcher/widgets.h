@@ -28,6 +28,10 @@ std::string Shortened(const std::string& text, float room);
 
 void Gap(float height);
 
+// Scaled sizes for the style, in whole pixels: with parts of one, windows that take their size from their content get
+// scroll bars.
+ImVec2 Scaled(float x, float y, float scale);
+
 constexpr ImVec4 Faded(const ImVec4& colour, float alpha) { return {colour.x, colour.y, colour.z, colour.w * alpha}; }
 
 // Stays on the line of the last item when something of that width fits there.

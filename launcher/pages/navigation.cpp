@@ -157,7 +157,7 @@ void TakeShortcuts(App& app) {
 
 void DrawNavigation(App& app, float height) {
   const float s = app.scale;
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {10 * s, 12 * s});
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, Scaled(10, 12, s));
   ImGui::BeginChild("##nav", {Width(app), height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();

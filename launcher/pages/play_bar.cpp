@@ -5,6 +5,7 @@
 #include "launcher/widgets.h"
 
 #include <algorithm>
+#include <cmath>
 #include <span>
 
 namespace launcher {
@@ -328,8 +329,8 @@ float PlayBarHeight(const App& app) {
 void App::DrawBottomBar() {
   const float s = scale;
   const float height = PlayBarHeight(*this);
-  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, {kPaddingX * s, kPaddingY * s});
-  ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {10 * s, kRowGap * s});
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, Scaled(kPaddingX, kPaddingY, s));
+  ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, Scaled(10, kRowGap, s));
   ImGui::BeginChild("##bottom", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
                     ImGuiWindowFlags_NavFlattened | ImGuiWindowFlags_NoScrollbar | ImGuiWindowFlags_NoScrollWithMouse);
 
@@ -348,9 +349,13 @@ void App::DrawBottomBar() {
   ImGui::EndGroup();
 
   const float rows_end = ImGui::GetCursorScreenPos().y;
-  // The check box stands below the button: beside it, it would take the texts' room.
-  const float play_y = start.y + std::max(0.0F, (rows_end - start.y - StackHeight(*this)) / 2);
-  ImGui::SetCursorScreenPos({play_x, play_y + play.y + kCheckBoxGap * s});
+  // The check box stands below the button: beside it, it would take the texts' room. It shares a line with one of the
+  // rows, so that a controller gets from there to it and back.
+  const float button = play.y + kCheckBoxGap * s;
+  const float row = ImGui::GetFrameHeightWithSpacing();
+  const float middle = (rows_end - start.y - StackHeight(*this)) / 2;
+  const float play_y = start.y + std::max(0.0F, std::floor((middle + button) / row) * row - button);
+  ImGui::SetCursorScreenPos({play_x, play_y + button});
   DrawKeepOpen(*this);
   DrawPlayButton(*this, {play_x, play_y}, play);
 
