@@ -1,4 +1,5 @@
 // Where the player's data is kept: the question of the first start.
+#include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
@@ -15,7 +16,7 @@ constexpr float kWidth = 600;
 
 void DrawFolder(const char* explanation, const std::filesystem::path& folder) {
   WrappedText(kDim, Tr(explanation));
-  WrappedText(kDim, base::Fmt(Tr("Folder: %s"), folder.c_str()));
+  WrappedText(kDim, base::Fmt(Tr("Folder: %s"), base::WithoutTrailingSeparators(folder).c_str()));
   ImGui::Spacing();
 }
 

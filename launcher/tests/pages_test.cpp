@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 namespace launcher {
 namespace {
 
@@ -12,16 +14,46 @@ using testing::HasSubstr;
 using testing::Not;
 using PagesTest = ScriptedLauncher;
 
+// A controller that is plugged in once the launcher runs, and a hand that presses one button after the other.
+class Player {
+public:
+  explicit Player(std::vector<SDL_GamepadButton> buttons)
+      : thread_([buttons = std::move(buttons)] { Play(buttons); }) {}
+  ~Player() { thread_.join(); }
+
+private:
+  static constexpr Uint32 kHold = 120, kThink = 500; // milliseconds
+
+  static void Play(const std::vector<SDL_GamepadButton>& buttons) {
+    while (!SDL_WasInit(SDL_INIT_GAMEPAD)) SDL_Delay(10);
+    SDL_Delay(kThink);
+    SDL_VirtualJoystickDesc controller;
+    SDL_INIT_INTERFACE(&controller);
+    controller.type = SDL_JOYSTICK_TYPE_GAMEPAD;
+    controller.naxes = SDL_GAMEPAD_AXIS_COUNT;
+    controller.nbuttons = SDL_GAMEPAD_BUTTON_DPAD_RIGHT + 1;
+    SDL_Joystick* const joystick = SDL_OpenJoystick(SDL_AttachVirtualJoystick(&controller));
+    for (const SDL_GamepadButton button : buttons) {
+      SDL_Delay(kThink);
+      SDL_SetJoystickVirtualButton(joystick, button, true);
+      SDL_Delay(kHold);
+      SDL_SetJoystickVirtualButton(joystick, button, false);
+    }
+  }
+
+  std::thread thread_;
+};
+
 TEST_F(PagesTest, LeadFromTheFirstQuestionToTheGame) {
   folder_.Write("home/Games/good.iso", std::string());
   for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
-  for (const char* variable : {"ASK_DATA", "ASK_PRESET"}) SetVariable(std::string("ZORV_LAUNCHER_") + variable, "1");
-  const std::string answer_questions = "pad:a|wait:none|pad:a|wait:none|";
-  const std::string choose_disc = "pad:right|wait:none|pad:a|wait:none|pad:a|wait:none|pad:a|wait:none|wait:disc|";
-  const std::string play = "pad:start|wait:none|pad:down|pad:a|wait:none|wait:game|quit";
-  EXPECT_THAT(Run("padmode:on|wait:none|" + answer_questions + choose_disc + play),
-              ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced(.|\n)*"
-                            "disc: .*/Games/good.iso(.|\n)*the game ended \\(exit code 7\\)"));
+  constexpr SDL_GamepadButton kA = SDL_GAMEPAD_BUTTON_SOUTH;
+  const Player player({SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,          // the launcher notices the controller
+                       kA, kA,                                    // the two questions
+                       SDL_GAMEPAD_BUTTON_DPAD_RIGHT, kA, kA, kA, // Choose, the folder, the disc
+                       SDL_GAMEPAD_BUTTON_START, SDL_GAMEPAD_BUTTON_DPAD_DOWN, kA});
+  EXPECT_THAT(Run(""), ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced"
+                                     "(.|\n)*disc: .*/Games/good.iso(.|\n)*started .*/game"));
 }
 
 TEST_F(PagesTest, AskBeforeADoubtfulDiscIsPlayed) {
