@@ -18,6 +18,7 @@ TEST(Widgets, TellSizesForPeople) {
 TEST(Widgets, ShortenTextsBetweenCharacters) {
   ImGui::CreateContext();
   ImGuiIO& io = ImGui::GetIO();
+  io.IniFilename = nullptr;
   io.DisplaySize = {100, 100};
   io.Fonts->Build();
   ImGui::NewFrame();
