@@ -4,8 +4,8 @@ for tool in espeak-ng sox ffmpeg; do
 done
 
 espeak-ng -w spoken.wav "The wanderer opens the old door, and behind it someone is singing."
-sox spoken.wav -r 32000 -b 16 speech.wav gain -n -3
-sox -n -r 32000 -c 2 -b 16 music.wav synth 20 pluck A2 pluck E3 pluck C4 pluck A4 tremolo 3 40 gain -n -3
+sox -R -D spoken.wav -r 32000 -b 16 speech.wav gain -n -3
+sox -R -D -n -r 32000 -c 2 -b 16 music.wav synth 20 pluck A2 pluck E3 pluck C4 pluck A4 tremolo 3 40 gain -n -3
 
 ratio() { sed -n 's/^signal-to-noise ratio: \(.*\) dB$/\1/p' "$1"; }
 # listen NAME LEAST: at least so many dB, and the other decoder within 1.5 dB.
@@ -22,7 +22,7 @@ listen speech 25
 listen music 25
 
 # One core gives the same bytes as all of them.
-sox music.wav -r 96000 fast.wav
+sox -R -D music.wav -r 96000 fast.wav
 "$TESTKIT/sound_check" encode fast.wav many.genh
 taskset -c 0 "$TESTKIT/sound_check" encode fast.wav one.genh
 cmp many.genh one.genh || fail "one core gives another sound"
