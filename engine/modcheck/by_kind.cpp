@@ -104,6 +104,7 @@ private:
       report_.Note("lua-old-name", path_, 0,
                    "the older .lua name: it still runs, as Luau (not Lua 5.4). Rename it to .luau");
     }
+    CheckLuaFile(check_.options.rules, report_, path_, text_, game_.empty() && tally_.names_other_game);
   }
 
   void RunText(Severity if_too_big) {

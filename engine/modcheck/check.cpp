@@ -191,8 +191,11 @@ Report CheckMod(const Options& options) {
   if (!check.report.has_manifest) return check.report;
 
   CheckContentAsWhole(check);
+  CheckLayout(check);
+  CheckNeededMods(check);
   ListPermissions(check);
   RunExtras(check);
+  if (options.load != nullptr) TryLoader(check);
   return check.report;
 }
 

@@ -68,12 +68,21 @@ void CheckManifest(const Options& options, Report& report, std::string_view text
 void CheckByKind(Check& check, Kind kind, const FileInfo& file, const base::Bytes& bytes);
 void CheckDataFile(const GameRules* rules, Report& report, const std::string& path, std::string_view text,
                    DataSummary& summary);
+// `shared_outside`: games that the rules don't know run the script too.
+void CheckLuaFile(const GameRules* rules, Report& report, const std::string& path, std::string_view text,
+                  bool shared_outside);
 
 void CheckScriptCount(Check& check);
 
 // These need the manifest and the whole tally.
 void CheckContentAsWhole(Check& check);
+void CheckLayout(Check& check);
+void CheckNeededMods(Check& check);
 void ListPermissions(Check& check);
+void TryLoader(Check& check);
+
+// Whether both are the same folder, however they are written.
+bool IsSameFolder(const std::filesystem::path& a, const std::filesystem::path& b);
 
 // Takes "line 3: what is wrong" apart, as readers of text files write it. 0 for a text without a line.
 std::int32_t SplitReaderError(const std::string& error, std::string& message);

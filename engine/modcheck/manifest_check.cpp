@@ -43,6 +43,15 @@ bool IsDottedNumbers(std::string_view text) {
   return after_digit;
 }
 
+// An id or a word, or both with "#" between them.
+bool LooksLikeGame(std::string_view code) {
+  std::string capitals(code);
+  for (char& c : capitals) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+  const std::string_view id = std::string_view(capitals).substr(0, capitals.find('#'));
+  const bool is_id = engine::mods::ValidGameFolderName(id);
+  return is_id && (id.size() == capitals.size() || engine::mods::ValidGameFolderName(capitals.substr(id.size() + 1)));
+}
+
 bool IsHttps(std::string_view address) { return base::AsciiLower(address).starts_with("https://"); }
 
 class ManifestCheck {
@@ -158,9 +167,7 @@ private:
     }
 
     for (const Text& game : games) {
-      std::string capitals = game.text;
-      for (char& c : capitals) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
-      if (engine::mods::ValidGameFolderName(capitals)) continue;
+      if (LooksLikeGame(game.text)) continue;
       Warn("manifest-game", game.line,
            Fmt("\"%s\" is not a game ID: write the whole ID (\"GQVE01\") or its first 3 or 4 letters (\"GQV\" = every "
                "region)",
