@@ -143,15 +143,4 @@ void CheckScriptCount(Check& check) {
                            static_cast<std::size_t>(count), static_cast<std::size_t>(kMostScripts)));
 }
 
-std::int32_t SplitReaderError(const std::string& error, std::string& message) {
-  constexpr std::string_view kStart = "line ";
-  message = error;
-  const std::size_t colon = error.find(": ");
-  if (!error.starts_with(kStart) || colon == std::string::npos) return 0;
-  message = error.substr(colon + 2);
-  std::int32_t line = 0;
-  std::from_chars(error.data() + kStart.size(), error.data() + colon, line);
-  return line;
-}
-
 } // namespace engine::modcheck

@@ -84,9 +84,6 @@ void TryLoader(Check& check);
 // Whether both are the same folder, however they are written.
 bool IsSameFolder(const std::filesystem::path& a, const std::filesystem::path& b);
 
-// Takes "line 3: what is wrong" apart, as readers of text files write it. 0 for a text without a line.
-std::int32_t SplitReaderError(const std::string& error, std::string& message);
-
 // The candidate that was probably meant; empty when none is like the word.
 std::string Closest(std::string_view word, const std::vector<std::string>& candidates);
 

@@ -5,6 +5,7 @@
 #include <zlib.h>
 
 #include <array>
+#include <charconv>
 #include <cstdarg>
 #include <cstdio>
 
@@ -31,6 +32,17 @@ bool ReadFileBytes(const std::filesystem::path& path, base::Bytes& out, std::uin
 
 std::uint32_t Crc32(const void* bytes, std::size_t count, std::uint32_t before) {
   return static_cast<std::uint32_t>(crc32_z(before, static_cast<const Bytef*>(bytes), count));
+}
+
+std::int32_t SplitReaderError(const std::string& error, std::string& message) {
+  constexpr std::string_view kStart = "line ";
+  message = error;
+  const std::size_t colon = error.find(": ");
+  if (!error.starts_with(kStart) || colon == std::string::npos) return 0;
+  message = error.substr(colon + 2);
+  std::int32_t line = 0;
+  std::from_chars(error.data() + kStart.size(), error.data() + colon, line);
+  return line;
 }
 
 } // namespace engine::modcheck

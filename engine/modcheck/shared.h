@@ -21,4 +21,7 @@ bool ReadFileBytes(const std::filesystem::path& path, base::Bytes& out, std::uin
 // The checksum of ZIP and PNG, continued from the one of the bytes before; 0 for the first ones.
 std::uint32_t Crc32(const void* bytes, std::size_t count, std::uint32_t before);
 
+// Takes "line 3: what is wrong" apart, as readers of text files write it. 0 for a text without a line.
+std::int32_t SplitReaderError(const std::string& error, std::string& message);
+
 } // namespace engine::modcheck
