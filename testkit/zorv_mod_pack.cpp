@@ -1,14 +1,16 @@
 // Checks mods on the command line, as the launcher does before a mod is switched on.
 //
-//   zorv_mod_pack --check MOD [--mods FOLDER] [--strict]
+//   zorv_mod_pack --check MOD [--disc IMAGE] [--mods FOLDER] [--strict]
 //
-// MOD is a mod's folder or its zip. Ends with 1 when the mod has a problem, with 2 when it has warnings and those count
-// (--strict), with 3 when it was called wrongly, else with 0.
+// MOD is a mod's folder or its zip. With a disc, the game's own loader tries the mod. Ends with 1 when the mod has a
+// problem, with 2 when it has warnings and those count
+// (--strict), with 3 when it was called wrongly or the disc can't be used, else with 0.
 #include "base/files.h"
 #include "base/folders.h"
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/shared.h"
+#include "games/zorv/content/modrules/rules.h"
 #include "testkit/scratch.h"
 
 #include <cstdio>
@@ -24,6 +26,7 @@ constexpr int kWrongCall = 3;
 
 struct Arguments {
   fs::path check;
+  fs::path disc;
   fs::path mods_folder;
   bool strict = false;
 };
@@ -41,6 +44,8 @@ bool Parse(int argc, char** argv, Arguments& out) {
       out.strict = true;
     } else if (std::strcmp(argv[i], "--check") == 0 && has_value) {
       out.check = WholePath(argv[++i]);
+    } else if (std::strcmp(argv[i], "--disc") == 0 && has_value) {
+      out.disc = argv[++i];
     } else if (std::strcmp(argv[i], "--mods") == 0 && has_value) {
       out.mods_folder = WholePath(argv[++i]);
     } else {
@@ -66,7 +71,17 @@ Report CheckZip(const Options& options) {
 }
 
 int Check(const Arguments& arguments) {
-  const Options options = {.folder = arguments.check, .mods_folder = arguments.mods_folder};
+  const engine::modcheck::GameRules rules = zorv::modrules::Rules();
+  Options options = {.folder = arguments.check, .rules = &rules, .mods_folder = arguments.mods_folder};
+  engine::mods::LoadOptions load;
+  if (!arguments.disc.empty()) {
+    std::string error;
+    if (!zorv::modrules::OpenDisc(arguments.disc, load, error)) {
+      std::fprintf(stderr, "zorv_mod_pack: %s\n", error.c_str());
+      return kWrongCall;
+    }
+    options.load = &load;
+  }
   const Report report = base::IsFile(arguments.check) ? CheckZip(options) : engine::modcheck::CheckMod(options);
   std::fputs(report.Format().c_str(), stdout);
   return report.ExitCode(arguments.strict);
@@ -77,7 +92,7 @@ int Check(const Arguments& arguments) {
 int main(int argc, char** argv) {
   Arguments arguments;
   if (Parse(argc, argv, arguments)) return Check(arguments);
-  std::fputs("Usage: zorv_mod_pack --check MOD [--mods FOLDER] [--strict]\n"
+  std::fputs("Usage: zorv_mod_pack --check MOD [--disc IMAGE] [--mods FOLDER] [--strict]\n"
              "MOD is a mod's folder or its zip.\n",
              stderr);
   return kWrongCall;
