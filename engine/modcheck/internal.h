@@ -81,6 +81,9 @@ void CheckNeededMods(Check& check);
 void ListPermissions(Check& check);
 void TryLoader(Check& check);
 
+// A game's word, its id or the start of that, in whatever case.
+bool IsGameFolderName(std::string_view name);
+
 // Whether both are the same folder, however they are written.
 bool IsSameFolder(const std::filesystem::path& a, const std::filesystem::path& b);
 

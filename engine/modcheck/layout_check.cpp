@@ -97,9 +97,7 @@ private:
       return report_.Warn("games-folder-name", "games/" + name, 0,
                           "only folders belong in games/ (games/zorv/...); this file is not read");
     }
-    std::string game;
-    std::string rest;
-    if (engine::mods::SplitGameFolder("games/" + name, game, rest) && engine::mods::ValidGameFolderName(game)) return;
+    if (IsGameFolderName(name)) return;
     report_.Warn("games-folder-name", "games/" + name, 0,
                  "a folder under games/ is named zorv or brimhall (or by the start of a game ID: GQV, GQVE, GQVE01); "
                  "this one is not read");
@@ -127,6 +125,12 @@ void CheckWhenItApplies(Check& check) {
 }
 
 } // namespace
+
+bool IsGameFolderName(std::string_view name) {
+  std::string capitals(name);
+  for (char& c : capitals) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+  return engine::mods::ValidGameFolderName(capitals);
+}
 
 bool IsSameFolder(const fs::path& a, const fs::path& b) {
   std::error_code error;

@@ -45,11 +45,8 @@ bool IsDottedNumbers(std::string_view text) {
 
 // An id or a word, or both with "#" between them.
 bool LooksLikeGame(std::string_view code) {
-  std::string capitals(code);
-  for (char& c : capitals) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
-  const std::string_view id = std::string_view(capitals).substr(0, capitals.find('#'));
-  const bool is_id = engine::mods::ValidGameFolderName(id);
-  return is_id && (id.size() == capitals.size() || engine::mods::ValidGameFolderName(capitals.substr(id.size() + 1)));
+  const std::size_t hash = std::min(code.find('#'), code.size());
+  return IsGameFolderName(code.substr(0, hash)) && (hash == code.size() || IsGameFolderName(code.substr(hash + 1)));
 }
 
 bool IsHttps(std::string_view address) { return base::AsciiLower(address).starts_with("https://"); }
