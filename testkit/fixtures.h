@@ -42,6 +42,7 @@ void AddDiscs(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
 void AddMods(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
+void AddModShelf(FixtureFolder& out);
 void AddSounds(FixtureFolder& out);
 
 } // namespace testkit

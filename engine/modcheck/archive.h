@@ -1,0 +1,39 @@
+// Judges a mod's zip by its directory before anything of it is unpacked, and unpacks it so that it can't leave its
+// folder.
+#pragma once
+
+#include "base/bytes.h"
+#include "engine/modcheck/check.h"
+#include "engine/modcheck/safety.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace engine::modcheck {
+
+struct ZipEntry {
+  std::string name; // a folder's ends with "/"
+  std::uint64_t packed_size = 0;
+  std::uint64_t size = 0;
+  std::uint32_t crc = 0;
+  std::uint16_t method = 0;
+  std::uint32_t local_offset = 0;
+  bool is_folder = false;
+};
+
+// Whether the archive may be unpacked. Fills `entries`, if given, as far as the directory can be read.
+bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std::vector<ZipEntry>* entries = nullptr);
+
+// Scans first and overwrites nothing. False with a phrase in `error`; what was written until then stays for the caller
+// to remove.
+bool ExtractZip(base::ByteView zip, const std::filesystem::path& folder, const SafetyLimits& limits,
+                std::string& error);
+
+// Scans, unpacks into `folder` and checks the mod there. True when no problem was found in all that; the report's
+// folder is then the mod's. What was unpacked stays for the caller to remove, whatever the answer.
+bool CheckAndExtractArchive(base::ByteView zip, const std::filesystem::path& folder, const Options& options,
+                            const SafetyLimits& limits, Report& report);
+
+} // namespace engine::modcheck

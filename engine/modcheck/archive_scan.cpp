@@ -1,0 +1,175 @@
+#include "engine/modcheck/archive.h"
+
+#include "base/text.h"
+#include "engine/modcheck/shared.h"
+#include "engine/modcheck/zip_directory.h"
+
+#include <cinttypes>
+#include <unordered_map>
+
+namespace engine::modcheck {
+namespace {
+
+constexpr std::uint16_t kStored = 0;
+constexpr std::uint16_t kDeflated = 8;
+constexpr std::uint64_t kSmallFile = 1 << 20; // too little to be a bomb
+constexpr std::uint64_t kSmallArchive = 16 << 20;
+
+class Scan {
+public:
+  Scan(base::ByteView zip, const SafetyLimits& limits, Report& report) : zip_(zip), limits_(limits), report_(report) {}
+
+  bool safe() const { return safe_; }
+
+  void Judge(const RawZipEntry& entry) {
+    entry_ = &entry;
+    JudgePacking();
+    JudgeName();
+    JudgeAttributes();
+    JudgeRepeat();
+    entry.is_folder ? JudgeFolder() : JudgeFile();
+    entry_ = nullptr;
+  }
+
+  void JudgeTotals() {
+    if (size_ > limits_.max_total_bytes) {
+      Refuse("zip-too-big", Fmt("the archive unpacks to %" PRIu64 " MB; the most the port accepts is %" PRIu64 " MB",
+                                size_ >> 20, limits_.max_total_bytes >> 20));
+    }
+    if (size_ > kSmallArchive && packed_size_ != 0 && size_ / packed_size_ > limits_.max_total_ratio) {
+      Refuse("zip-bomb", "the archive unpacks to far more than its packed size: a zip bomb");
+    }
+  }
+
+private:
+  void Find(const char* code, std::string text) {
+    report_.Unsafe(Severity::problem, code, entry_ == nullptr ? "" : entry_->name, 0, std::move(text));
+  }
+  void Refuse(const char* code, std::string text) {
+    Find(code, std::move(text));
+    safe_ = false;
+  }
+
+  void JudgePacking() {
+    if ((entry_->flags & RawZipEntry::kEncrypted) != 0) {
+      Refuse("zip-encrypted", "this entry is password protected: it can't be checked");
+    }
+    if (entry_->method != kStored && entry_->method != kDeflated) {
+      Refuse("zip-method", Fmt("this entry is packed with method %u, which the port does not read", entry_->method));
+    }
+  }
+
+  void JudgeName() {
+    const std::string_view name = entry_->BareName();
+    if (const std::string reason = TraversalReason(name); !reason.empty()) {
+      Refuse("zip-bad-path", "the archive holds " + reason);
+    } else if (const std::string unsafe = UnsafePathReason(name); !unsafe.empty()) {
+      Refuse("zip-bad-name", "the archive holds " + unsafe);
+    }
+    if (name.size() > limits_.max_path_bytes) {
+      Refuse("zip-long-path", "the path is longer than " + std::to_string(limits_.max_path_bytes) + " bytes");
+    }
+  }
+
+  void JudgeAttributes() {
+    constexpr std::uint32_t kUnix = 3;
+    constexpr std::uint32_t kReparsePoint = 0x400; // on Windows
+    const std::uint32_t mode = entry_->external_attributes >> 16;
+    if (entry_->made_by >> 8 != kUnix) {
+      if ((entry_->external_attributes & kReparsePoint) != 0) {
+        Refuse("zip-symlink", "this entry is a link (reparse point)");
+      }
+      return;
+    }
+    if (mode == 0) return;
+
+    constexpr std::uint32_t kType = 0xF000, kLink = 0xA000, kFolder = 0x4000, kNotRegular = 0x7000,
+                            kRunsAsOwner = 0xC00;
+    if ((mode & kType) == kLink) {
+      Refuse("zip-symlink", "this entry is a symbolic link");
+    } else if ((mode & kType) != kFolder && (mode & kNotRegular) != 0) {
+      Refuse("zip-special", "this entry is a device, pipe or other special file");
+    }
+    // Unpacking never sets it, so the archive may still be looked into.
+    if ((mode & kRunsAsOwner) != 0) Find("zip-setuid", "this entry has the setuid / setgid permission bit");
+  }
+
+  void JudgeRepeat() {
+    const auto [first, is_new] = names_.try_emplace(base::AsciiLower(entry_->BareName()), &entry_->name);
+    if (is_new) return;
+    Refuse("zip-case-duplicate",
+           "this name is the same as \"" + *first->second + "\" except for letter case or a repeat");
+  }
+
+  void JudgeFolder() {
+    const std::string reason = ExecutableNameReason(std::string(entry_->BareName()) + "/x");
+    if (reason.starts_with("part of a Mac")) Refuse("program-file", "this folder is " + reason);
+  }
+
+  void JudgeFile() {
+    JudgeSize();
+    const std::optional<ZipEntryData> data = FindEntryData(zip_, *entry_);
+    if (!data) {
+      Refuse("zip-damaged", "the entry's data is cut off or its header is damaged");
+    } else if (data->name != entry_->name) {
+      Refuse("zip-name-mismatch",
+             "the name in the entry's own header (\"" + std::string(data->name) + "\") differs from the directory's");
+    }
+    if (const std::string reason = ExecutableNameReason(entry_->name); !reason.empty()) {
+      Refuse("program-file", "this is " + reason + ": mods may not contain programs");
+    }
+    if (const std::string reason = ArchiveReason(entry_->name, {}); !reason.empty()) {
+      Refuse("nested-archive", "this is " + reason + " inside the archive; the port can't look into it");
+    }
+    size_ += entry_->size;
+    packed_size_ += entry_->packed_size;
+  }
+
+  void JudgeSize() {
+    const std::uint64_t size = entry_->size;
+    if (size > limits_.max_file_bytes) {
+      Refuse("zip-file-too-big", Fmt("this file unpacks to %" PRIu64 " MB; the most is %" PRIu64 " MB", size >> 20,
+                                     limits_.max_file_bytes >> 20));
+    }
+    if (size <= kSmallFile) return;
+    if (entry_->packed_size == 0) {
+      if (entry_->method == kDeflated) Refuse("zip-bomb", "this file unpacks from nothing: a zip bomb");
+    } else if (size / entry_->packed_size > limits_.max_file_ratio) {
+      Refuse("zip-bomb",
+             Fmt("this file unpacks to %" PRIu64 " times its packed size: a zip bomb", size / entry_->packed_size));
+    }
+  }
+
+  base::ByteView zip_;
+  const SafetyLimits& limits_;
+  Report& report_;
+  const RawZipEntry* entry_ = nullptr;
+  std::unordered_map<std::string, const std::string*> names_; // as they were met first, by their small letters
+  std::uint64_t size_ = 0;
+  std::uint64_t packed_size_ = 0;
+  bool safe_ = true;
+};
+
+} // namespace
+
+bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std::vector<ZipEntry>* entries) {
+  const auto refuse = [&](const char* code, std::string text) {
+    report.Unsafe(Severity::problem, code, "", 0, std::move(text));
+    return false;
+  };
+  std::vector<RawZipEntry> directory;
+  std::string error;
+  if (!ReadDirectory(zip, directory, error)) return refuse("zip-unreadable", error);
+  if (directory.size() > limits.max_entries) {
+    return refuse("zip-too-many-files", Fmt("the archive has %zu entries; the most the port accepts is %" PRIu64,
+                                            directory.size(), limits.max_entries));
+  }
+
+  Scan scan(zip, limits, report);
+  for (const RawZipEntry& entry : directory) scan.Judge(entry);
+  scan.JudgeTotals();
+  if (entries != nullptr) entries->assign(directory.begin(), directory.end());
+  return scan.safe();
+}
+
+} // namespace engine::modcheck

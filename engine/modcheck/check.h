@@ -1,0 +1,21 @@
+// Checks a mod folder before the game gets to see it.
+#pragma once
+
+#include "engine/modcheck/report.h"
+#include "engine/modcheck/rules.h"
+
+#include <filesystem>
+
+namespace engine::modcheck {
+
+struct Options {
+  std::filesystem::path folder;      // the one with mod.json in it
+  const GameRules* rules = nullptr;  // null: what is true for every game
+  std::filesystem::path mods_folder; // where the mods lie that this one needs; empty: they aren't looked for
+  const engine::mods::LoadOptions* load = nullptr; // with a disc: the game's loader tries the mod
+};
+
+// Never stops at the first fault and never fails: every fault is a finding.
+Report CheckMod(const Options& options);
+
+} // namespace engine::modcheck

@@ -1,0 +1,65 @@
+// What a check found out about a mod: its faults, its dangers and what it can do.
+#pragma once
+
+#include "engine/mods/games.h"
+#include "engine/mods/manifest.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::modcheck {
+
+// The worst first, as in the report.
+enum class Severity : std::int32_t { problem, warning, note };
+
+// Faults of the mod, or what could harm the player's computer.
+enum class Category : std::int32_t { checks, safety };
+
+struct Finding {
+  Severity severity = Severity::note;
+  std::string code;      // tells programs what was found, as "zip-bomb"
+  std::string path;      // inside the mod; empty for the mod as a whole
+  std::int32_t line = 0; // 0 when it is about no line
+  std::string text;      // an English sentence without its full stop
+  Category category = Category::checks;
+};
+
+// Something that the mod can do. Updates are compared by the codes.
+struct Permission {
+  std::string code;
+  std::string text;
+};
+
+struct Report {
+  std::filesystem::path folder;
+  engine::mods::Manifest manifest; // only with `has_manifest`
+  bool has_manifest = false;
+  bool loader_ran = false; // the game's loader tried the mod with a disc
+  std::vector<Finding> findings;
+  std::vector<Permission> permissions;
+  std::vector<engine::mods::GameSupport> games;
+
+  void Add(Severity severity, std::string code, std::string path, std::int32_t line, std::string text,
+           Category category);
+  void Problem(std::string code, std::string path, std::int32_t line, std::string text);
+  void Warn(std::string code, std::string path, std::int32_t line, std::string text);
+  void Note(std::string code, std::string path, std::int32_t line, std::string text);
+  void Unsafe(Severity severity, std::string code, std::string path, std::int32_t line, std::string text);
+
+  std::size_t Count(Severity severity) const;
+  std::size_t Count(Severity severity, Category category) const;
+  bool Has(std::string_view code) const;
+  bool HasPermission(std::string_view code) const;
+
+  // 1 with a problem, 2 with a warning if those count too (`strict`), else 0.
+  int ExitCode(bool strict) const;
+
+  // For people, in English.
+  std::string Format() const;
+};
+
+} // namespace engine::modcheck

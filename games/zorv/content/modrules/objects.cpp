@@ -1,0 +1,21 @@
+#include "games/zorv/port/objects.h"
+#include "engine/modcheck/check.h"
+#include "engine/modcheck/shared.h"
+#include "games/zorv/content/modrules/checks.h"
+
+namespace zorv::modrules {
+
+void CheckStoryObjects(const GameRules::Context& context, Report& report) {
+  for (const ModText& file : JsonFilesOf(context.options.folder, "objects", false)) {
+    objects::Room ignored;
+    std::vector<std::string> problems;
+    objects::Parse(file.text, ignored, problems);
+    for (const std::string& problem : problems) {
+      std::string text;
+      const std::int32_t line = engine::modcheck::SplitReaderError(problem, text);
+      report.Problem("objects-invalid", file.path, line, text);
+    }
+  }
+}
+
+} // namespace zorv::modrules

@@ -1,0 +1,67 @@
+#include "games/zorv/content/modrules/rules.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/modcheck/safety.h"
+#include "engine/modcheck/shared.h"
+#include "engine/mods/layout.h"
+#include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/content/modrules/checks.h"
+#include "games/zorv/data/message_bank.h"
+
+#include <algorithm>
+
+namespace zorv::modrules {
+
+namespace fs = std::filesystem;
+
+GameRules Rules() {
+  return {
+      .name = "Vorling ZORV",
+      .game_codes = {"GQVE01", "GQVP01", "GQVJ01"},
+      .hooks = {"battle.damage", "battle.damage_predict", "battle.move_used", "battle.turn_start", "battle.turn_end",
+                "battle.end", "field.room_ready", "field.battle_start", "field.battle_end", "field.item_use",
+                "field.step", "field.flag_changed", "field.money_changed", "field.vorling_caught", "field.menu_open",
+                "battle.ability", "battle.ai_switch", "battle.ai_item", "field.replay_kept"},
+      .game_only_names = {"story_function", "position", "room", "in_zone", "FLAG", "STORY", "set_trainer_team",
+                          "lend_team", "battle_tables"},
+      .check_text = data::CheckMessageText,
+      .looks_or_sound = playthrough::LooksOrSound,
+      .check_story_file = CheckStoryFile,
+      .extra_folders =
+          {{"rooms", "entry"}, {"objects", "json"}, {"texts", "json"}, {"common_script", "entry"}, {"battle", "json"}},
+      .extras = {{"species faces", CheckSpeciesFaces}, {"story objects", CheckStoryObjects}, {"sounds", CheckSounds}},
+  };
+}
+
+std::vector<ModText> JsonFilesOf(const fs::path& mod, std::string_view folder, bool recursive) {
+  const std::uint64_t most_bytes = engine::modcheck::SafetyLimits().max_json_bytes;
+  std::vector<ModText> files;
+  const auto add = [&](const fs::directory_entry& entry) {
+    std::error_code error;
+    if (entry.path().extension() != ".json" || !base::IsFile(entry.path())) return true;
+    std::optional<std::string> text = base::ReadTextFile(entry.path(), most_bytes, error);
+    if (text) files.push_back({engine::modcheck::PathText(entry.path().lexically_relative(mod)), std::move(*text)});
+    return true;
+  };
+  for (const fs::path& root : engine::mods::ContentRoots(mod, "")) {
+    const std::string game = base::AsciiLower(root.filename().string());
+    if (root != mod && game != "zorv" && !game.starts_with("gqv")) continue;
+    if (recursive) {
+      base::VisitFilesBelow(root / folder, add);
+    } else {
+      for (const auto& entry : base::ListFolder(root / folder)) add(entry);
+    }
+  }
+  std::sort(files.begin(), files.end(), [](const ModText& a, const ModText& b) { return a.path < b.path; });
+  return files;
+}
+
+const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,
+                                        engine::mods::json::Value::Kind kind) {
+  const engine::mods::json::Value* const value = engine::mods::json::Find(object, name);
+  return value != nullptr && value->kind == kind ? value : nullptr;
+}
+
+} // namespace zorv::modrules

@@ -1,0 +1,134 @@
+#include "base/files.h"
+#include "base/folders.h"
+#include "engine/audio/sound_file.h"
+#include "engine/modcheck/check.h"
+#include "engine/modcheck/safety.h"
+#include "engine/modcheck/shared.h"
+#include "engine/mods/layout.h"
+#include "games/zorv/content/modrules/checks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace zorv::modrules {
+namespace {
+
+namespace fs = std::filesystem;
+using engine::mods::json::Value;
+
+std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
+
+class SoundList {
+public:
+  SoundList(const fs::path& mod, const fs::path& file, bool has_songs, Report& report)
+      : mod_(mod), file_(file), path_(engine::modcheck::PathText(file.lexically_relative(mod))), has_songs_(has_songs),
+        report_(report) {}
+
+  void Check() {
+    const std::string member = has_songs_ ? "songs" : "effects";
+    std::error_code error;
+    const std::uint64_t most_bytes = engine::modcheck::SafetyLimits().max_json_bytes;
+    const std::string text = base::ReadTextFile(file_, most_bytes, error).value_or("");
+    Value top;
+    if (!engine::mods::json::Reader{text}.Document(top) || top.kind != Value::Object) {
+      return report_.Problem("sounds-invalid", path_, 0,
+                             "this is not a JSON object like {" + Quoted(member) + ": [ ... ]}");
+    }
+    const Value* const list = FindOf(top, member, Value::Array);
+    if (list == nullptr) return Invalid(top, "the file needs " + Quoted(member) + ": [ ... ]");
+    if (list->items.empty()) Warn("sounds-empty", *list, "the list is empty: the mod changes no sound");
+    for (const Value& entry : list->items) CheckEntry(entry);
+  }
+
+private:
+  void Problem(const char* code, const Value& at, std::string text) {
+    report_.Problem(code, path_, static_cast<std::int32_t>(at.line), std::move(text));
+  }
+  void Invalid(const Value& at, std::string text) { Problem("sounds-invalid", at, std::move(text)); }
+  void Warn(const char* code, const Value& at, std::string text) {
+    report_.Warn(code, path_, static_cast<std::int32_t>(at.line), std::move(text));
+  }
+
+  void CheckEntry(const Value& entry) {
+    if (entry.kind != Value::Object) return Invalid(entry, "each entry must be an object");
+    const Value* const file = FindOf(entry, "file", Value::String);
+    if (file == nullptr) return Invalid(entry, "\"file\" (a WAV or OGG of the mod) is missing");
+    CheckFile(entry, file->text);
+    has_songs_ ? CheckSong(entry) : CheckEffect(entry);
+  }
+
+  void CheckFile(const Value& entry, const std::string& name) {
+    fs::path file;
+    if (!engine::mods::ResolveLayoutFile(mod_, "", name, file) &&
+        !engine::mods::ResolveLayoutFile(mod_, "", "sounds/" + name, file)) {
+      return Problem("sound-missing", entry,
+                     "the sound file " + Quoted(name) +
+                         " is not in the mod (the path starts inside the mod, like sounds/blip.wav)");
+    }
+    base::Bytes bytes;
+    engine::audio::Pcm sound;
+    engine::audio::LoopPoints ignored;
+    std::string reason = "the file can't be read";
+    if (!engine::modcheck::ReadFileBytes(file, bytes, engine::modcheck::SafetyLimits().max_file_bytes) ||
+        !engine::audio::ReadSoundFile(bytes, sound, ignored, reason)) {
+      return Problem("sound-unreadable", entry,
+                     Quoted(name) + " can't be read as a sound (" + reason +
+                         "): the port reads WAV (16/24/32-bit or float) and OGG Vorbis");
+    }
+    if (sound.length() == 0) return Problem("sound-unreadable", entry, Quoted(name) + " holds no sound");
+    constexpr std::uint64_t kLongestEffect = 30; // seconds
+    if (has_songs_ || sound.length() <= kLongestEffect * static_cast<std::uint64_t>(sound.rate)) return;
+    Warn("sound-long", entry,
+         Quoted(name) + " is over 30 seconds long: a sound effect that long is not what the game's effects are (it "
+                        "must fit the game's audio memory)");
+  }
+
+  void CheckSong(const Value& entry) {
+    constexpr std::size_t kLongestName = 48;
+    const Value* const name = FindOf(entry, "name", Value::String);
+    if (name == nullptr || name->text.empty() || name->text.size() > kLongestName) {
+      return Invalid(entry, "a song needs a \"name\" (letters, digits, - _ .; up to 48)");
+    }
+    constexpr const char* kNameBytes = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.";
+    if (name->text.find_first_not_of(kNameBytes) != std::string::npos) {
+      return Invalid(entry, "the song name " + Quoted(name->text) + " may have only letters, digits, - _ .");
+    }
+    if (!songs_.insert(name->text).second) Invalid(entry, "two songs are called " + Quoted(name->text));
+  }
+
+  void CheckEffect(const Value& entry) {
+    const Value* const numbers[] = {engine::mods::json::Find(entry, "fx"), engine::mods::json::Find(entry, "sample")};
+    if ((numbers[0] == nullptr) == (numbers[1] == nullptr)) {
+      Invalid(entry, "give exactly one of \"fx\" (an effect number) or \"sample\" (a sample number): zorv_audio_tool "
+                     "sfx-list shows them");
+    }
+    for (const Value* const value : numbers) {
+      if (value == nullptr) continue;
+      const bool is_whole =
+          value->kind == Value::Number && value->number >= 0 && value->number == std::floor(value->number);
+      if (!is_whole) Invalid(*value, "the number must be a whole number");
+    }
+  }
+
+  const fs::path& mod_;
+  fs::path file_;
+  std::string path_;
+  bool has_songs_;
+  Report& report_;
+  std::set<std::string> songs_;
+};
+
+} // namespace
+
+void CheckSounds(const GameRules::Context& context, Report& report) {
+  const fs::path& mod = context.options.folder;
+  for (const bool has_songs : {false, true}) {
+    for (const fs::path& root : engine::mods::ContentRoots(mod, "")) {
+      const fs::path file = root / "sounds" / (has_songs ? "songs.json" : "effects.json");
+      if (base::IsFile(file)) SoundList(mod, file, has_songs, report).Check();
+    }
+  }
+}
+
+} // namespace zorv::modrules

@@ -1,0 +1,33 @@
+// Mods for the checker, good and bad, and zips that no one should unpack.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace testkit {
+
+struct ShelfFile {
+  std::string path; // inside the mod
+  base::Bytes content;
+  std::string fault = {}; // the code under which the checker names it; empty for a sound file
+};
+
+// A mod with something of every kind in it. Version 1.1 has one new move more than 1.0, and 1.2 has lost the first.
+std::vector<ShelfFile> GoodMod(std::string_view version);
+
+// Each file has one fault. What a repository can't hold is missing: links, pipes, folders without a file.
+std::vector<ShelfFile> BadMod();
+
+struct ShelfZip {
+  std::string name;
+  std::string what;
+  base::Bytes content{};
+  std::vector<std::string> faults;
+};
+
+std::vector<ShelfZip> ModZips();
+
+} // namespace testkit

@@ -1,0 +1,33 @@
+// ZIP archives as a stranger could make them: every field can lie.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace testkit {
+
+struct ZipFile {
+  static constexpr std::uint32_t kUnix = 3 << 8;
+  static constexpr std::uint32_t kRegularMode = 0100644;
+
+  std::string name; // a folder's ends with "/"
+  std::string content;
+  bool deflated = true;
+  std::uint32_t made_by = kUnix;
+  std::uint32_t mode = kRegularMode; // on Unix
+  std::uint16_t flags = 0;
+  // In place of the truth.
+  std::optional<std::uint16_t> method;
+  std::optional<std::uint32_t> size;
+  std::optional<std::uint32_t> packed_size;
+  std::optional<std::uint32_t> crc;
+  std::optional<std::string> name_before_data;
+};
+
+base::Bytes MakeZip(const std::vector<ZipFile>& files, std::string_view comment = "");
+
+} // namespace testkit
