@@ -1,6 +1,5 @@
 # A player gives a GameCube button another key: clicks its cell on the Controls page and presses the key. The next moment
 # settings.ini has it, where the game will look for it. What the player had written into the file is still there.
-"$DIST/zorv_launcher" --version || skip "the launcher has no pages yet"
 command -v xdotool >/dev/null || skip "xdotool isn't installed"
 
 mkdir data

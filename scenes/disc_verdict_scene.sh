@@ -1,6 +1,5 @@
 # A player hands the launcher one disc image after the other. It says what each of them is, keeps what it read and made,
 # and starts the game only with a disc that will do.
-"$DIST/zorv_launcher" --version || skip "the launcher has no pages yet"
 "$TESTKIT/make_fixtures" made >/dev/null
 mkdir program
 cp -r "$DIST"/{zorv_launcher,fonts,icon.png} program

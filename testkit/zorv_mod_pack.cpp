@@ -10,7 +10,7 @@
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/shared.h"
-#include "games/zorv/content/modrules/rules.h"
+#include "games/zorv/modrules/rules.h"
 #include "testkit/scratch.h"
 
 #include <cstdio>

@@ -1,5 +1,4 @@
 // The work on discs and saves in the background, for a game that is made up.
-#if __has_include("launcher/frame.h") // the launcher links once it has its pages
 #include "engine/settings/standard_settings.h"
 #include "launcher/app.h"
 #include "testkit/scratch.h"
@@ -136,4 +135,3 @@ TEST_F(JobsTest, ReadTheSaveOfAnotherSlotOnceAsked) {
 
 } // namespace
 } // namespace launcher
-#endif

@@ -1,7 +1,7 @@
 #include "base/text.h"
 #include "engine/modcheck/check.h"
 #include "engine/mods/layout.h"
-#include "games/zorv/content/modrules/checks.h"
+#include "games/zorv/modrules/checks.h"
 
 namespace zorv::modrules {
 namespace {

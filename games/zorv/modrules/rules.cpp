@@ -1,4 +1,4 @@
-#include "games/zorv/content/modrules/rules.h"
+#include "games/zorv/modrules/rules.h"
 
 #include "base/files.h"
 #include "base/folders.h"
@@ -7,7 +7,7 @@
 #include "engine/modcheck/shared.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/card_root/playthrough_files.h"
-#include "games/zorv/content/modrules/checks.h"
+#include "games/zorv/modrules/checks.h"
 #include "games/zorv/data/message_bank.h"
 
 #include <algorithm>

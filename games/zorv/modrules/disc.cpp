@@ -1,5 +1,5 @@
 #include "platform/disc/disc.h"
-#include "games/zorv/content/modrules/rules.h"
+#include "games/zorv/modrules/rules.h"
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/port/main_program.h"
 

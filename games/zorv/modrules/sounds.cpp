@@ -5,7 +5,7 @@
 #include "engine/modcheck/safety.h"
 #include "engine/modcheck/shared.h"
 #include "engine/mods/layout.h"
-#include "games/zorv/content/modrules/checks.h"
+#include "games/zorv/modrules/checks.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "games/zorv/content/modrules/rules.h"
+#include "games/zorv/modrules/rules.h"
 
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/tests/findings.h"

@@ -1,5 +1,5 @@
 #include "engine/formats/rudo.h"
-#include "games/zorv/content/modrules/checks.h"
+#include "games/zorv/modrules/checks.h"
 
 #include <array>
 

@@ -1,7 +1,7 @@
 #include "games/zorv/port/objects.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/shared.h"
-#include "games/zorv/content/modrules/checks.h"
+#include "games/zorv/modrules/checks.h"
 
 namespace zorv::modrules {
 
