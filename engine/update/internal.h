@@ -1,0 +1,62 @@
+// What the parts of this folder share: how they fail, and how they treat folders that were just unpacked.
+#pragma once
+
+#include "engine/update/layout.h"
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace engine::update::detail {
+
+// Always false.
+inline bool Fail(std::string& error, std::string sentence) {
+  error = std::move(sentence);
+  return false;
+}
+
+// Ends the name of the folder that `UseInnerFolder` is taking out.
+inline constexpr std::string_view kInner = ".inner";
+
+// True when nothing is left at the path.
+bool RemoveFolder(const std::filesystem::path& path);
+
+// A folder that something is unpacked into; what is left of it in the end is removed.
+class Unfinished {
+public:
+  explicit Unfinished(std::filesystem::path folder) : folder_(std::move(folder)) {}
+  ~Unfinished() { RemoveFolder(folder_); }
+  Unfinished(const Unfinished&) = delete;
+  Unfinished& operator=(const Unfinished&) = delete;
+
+private:
+  std::filesystem::path folder_;
+};
+
+// The player's saves and settings are kept in the folder.
+bool HoldsPlayerData(const std::filesystem::path& folder);
+
+// False, with a sentence, when a link below the folder leads out of it.
+bool LinksStayInside(const std::filesystem::path& folder, std::string& error);
+
+// Makes programs executable that were packed where files have no such mark. Returns how many.
+int RestoreExecutableBits(const std::filesystem::path& folder);
+
+// Some packages hold everything in one folder, or in its folder "game": puts that in place of `folder` when it has the
+// files and `folder` doesn't.
+bool UseInnerFolder(const std::filesystem::path& folder, const std::vector<std::string>& files, std::string& error);
+
+// ---- Application bundles (mac.cpp, mac_install.cpp)
+
+bool LooksLikeMacApp(const std::filesystem::path& program_folder);
+Layout FindMacLayout(const std::filesystem::path& program_folder);
+// Of the version "app", "pending" or "previous".
+std::filesystem::path MacProgramFolder(const Layout& layout, const std::string& name);
+bool InstallMacApp(const InstallRequest& request, std::string& new_folder, std::string& error,
+                   const std::function<bool()>& stop);
+bool GoBackMac(const Layout& layout, const std::vector<std::string>& files, std::string& error);
+
+} // namespace engine::update::detail
