@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "engine/update/download.h"
-#include "engine/update/manifest.h"
 
 #include <zlib.h>
 
@@ -71,13 +70,20 @@ std::vector<ZipEntry> GameFolder(const std::string& version, const std::string& 
           {.name = top + "zorv", .content = program}};
 }
 
+engine::update::Manifest ManifestOf(const std::string& version, base::ByteView package) {
+  engine::update::Manifest manifest;
+  manifest.version = version;
+  manifest.size = package.size();
+  manifest.sha256 = engine::update::Sha256Hex({reinterpret_cast<const char*>(package.data()), package.size()});
+  return manifest;
+}
+
 std::string ReleaseManifest(const std::string& version, base::ByteView package, const std::string& url) {
-  const std::string_view bytes(reinterpret_cast<const char*>(package.data()), package.size());
   return base::Fmt(R"({"format": 1, "product": "vorling-zorv-pc", "version": "%s", "date": "2026-12-24",
  "notes": "Made up for tests.",
  "systems": {"%s": {"url": "%s", "size": %zu, "sha256": "%s"}}})",
                    version.c_str(), std::string(engine::update::CurrentSystem()).c_str(), url.c_str(), package.size(),
-                   engine::update::Sha256Hex(bytes).c_str());
+                   ManifestOf(version, package).sha256.c_str());
 }
 
 std::string SignedFeed(const engine::update::Seed& seed, std::string_view manifest) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/update/manifest.h"
 #include "engine/update/signature.h"
 
 #include <cstdint>
@@ -31,7 +32,10 @@ base::Bytes MakeZip(const std::vector<ZipEntry>& entries);
 // A game folder with stand-ins for its programs, which print its version; below `top` when that is given.
 std::vector<ZipEntry> GameFolder(const std::string& version, const std::string& top = "");
 
-// The manifest of a release whose package lies at `url`.
+// A release that consists of this package.
+engine::update::Manifest ManifestOf(const std::string& version, base::ByteView package);
+
+// What a publisher writes about it; the package lies at `url`.
 std::string ReleaseManifest(const std::string& version, base::ByteView package, const std::string& url);
 
 // The text of an update.json, and the key that it is checked with.

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/update/internal.h"
 #include "engine/update/version.h"
 
 #include <algorithm>
@@ -14,6 +15,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr char kFirstGameFolder[] = "game"; // came with the player's folder
+constexpr char kPointerFile[] = "game_folder.txt";
 constexpr std::uint64_t kLongestText = 1 << 16;
 constexpr int kMostSuggestions = 99;
 
@@ -51,7 +53,7 @@ bool IsGameFolderName(std::string_view name) {
 bool ReadPointer(const fs::path& player_folder, std::string& current, std::string& previous) {
   current.clear();
   previous.clear();
-  for (const std::string& line : ReadLines(player_folder / "game_folder.txt")) {
+  for (const std::string& line : ReadLines(player_folder / kPointerFile)) {
     const std::size_t equals = line.find('=');
     if (line.starts_with('#') || equals == line.npos) continue;
     const std::string key = line.substr(0, equals), name = line.substr(equals + 1);
@@ -60,6 +62,25 @@ bool ReadPointer(const fs::path& player_folder, std::string& current, std::strin
     if (key == "previous") previous = name;
   }
   return !current.empty();
+}
+
+bool WritePointer(const fs::path& player_folder, const std::string& current, const std::string& previous,
+                  std::string& error) {
+  if (!IsGameFolderName(current) || !(previous.empty() || IsGameFolderName(previous))) {
+    return detail::Fail(error, i18n::Tr("not a game folder name"));
+  }
+  std::string text = "# Which game folder the starter opens. Written by the launcher's updater; delete this file\r\n"
+                     "# to start the \"game\" folder again.\r\n"
+                     "current=" +
+                     current + "\r\n";
+  if (!previous.empty()) text += "previous=" + previous + "\r\n";
+  if (!base::ReplaceFile(player_folder / kPointerFile, text, ".new")) return true;
+  return detail::Fail(error,
+                      base::Fmt(i18n::Tr("the choice of version couldn't be saved in %s"), player_folder.c_str()));
+}
+
+fs::path GameFolderPath(const Layout& layout, const std::string& name) {
+  return layout.mac ? detail::MacProgramFolder(layout, name) : layout.player_folder / name;
 }
 
 std::string FolderVersion(const fs::path& folder) {
@@ -78,6 +99,7 @@ bool FolderUsable(const fs::path& folder, const std::vector<std::string>& files)
 }
 
 Layout FindLayout(const fs::path& program_folder, std::string_view starter_names) {
+  if (detail::LooksLikeMacApp(program_folder)) return detail::FindMacLayout(program_folder);
   std::error_code error;
   fs::path folder = fs::weakly_canonical(base::WithoutTrailingSeparators(program_folder), error);
   if (error) folder = program_folder;

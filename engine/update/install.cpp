@@ -1,0 +1,245 @@
+// Puts a downloaded version beside those that are there, or into a player's folder of its own, and goes back.
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/update/download.h"
+#include "engine/update/internal.h"
+#include "engine/update/zip.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace engine::update {
+namespace {
+
+namespace fs = std::filesystem;
+using detail::Fail;
+using detail::RemoveFolder;
+using detail::Unfinished;
+using i18n::Tr;
+
+constexpr char kFirstGameFolder[] = "game"; // came with the player's folder
+constexpr char kVersionFile[] = "version.txt";
+constexpr std::string_view kUnfinished = ".partial"; // ends the names of folders that are being unpacked
+constexpr std::string_view kAside = ".old";          // ends such a name while two folders change places
+
+fs::path WithEnding(fs::path path, std::string_view ending) { return path += ending; }
+
+bool IsThere(const fs::path& path) {
+  std::error_code error;
+  return fs::symlink_status(path, error).type() != fs::file_type::not_found;
+}
+
+bool RefusePlayerData(const std::string& folder_name, std::string& error) {
+  return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s\\portable). An update "
+                                  "would start a new game folder without them, so it can't be installed this way: "
+                                  "download the new version by hand and move your portable folder over."),
+                               folder_name.c_str()));
+}
+
+// The package is the one that the publisher signed.
+bool CheckPackage(const InstallRequest& request, std::string& error) {
+  std::error_code problem;
+  const std::uintmax_t found = fs::file_size(request.package, problem);
+  const unsigned long long size = problem ? 0 : found;
+  if (problem || size != request.manifest.size) {
+    return Fail(error, base::Fmt(Tr("the downloaded package has the wrong size (%llu bytes, the update information "
+                                    "says %llu)"),
+                                 size, static_cast<unsigned long long>(request.manifest.size)));
+  }
+  std::string sha256;
+  if (!Sha256File(request.package, sha256, error)) return false;
+  if (sha256 == request.manifest.sha256) return true;
+  return Fail(error, Tr("the downloaded package is not the one the publisher signed (its SHA-256 differs)"));
+}
+
+bool CheckVersion(const fs::path& folder, const Manifest& manifest, std::string& error) {
+  const std::string found = FolderVersion(folder);
+  if (found == manifest.version) return true;
+  return Fail(error, base::Fmt(Tr("the package holds version %s, not %s"), found.c_str(), manifest.version.c_str()));
+}
+
+std::vector<std::string> NeededFiles(const InstallRequest& request) {
+  std::vector<std::string> files = request.files;
+  files.push_back(kVersionFile);
+  return files;
+}
+
+// The package as a game folder that can be started.
+bool UnpackGameFolder(const InstallRequest& request, const fs::path& folder, std::string& error,
+                      const std::function<bool()>& stop) {
+  const std::vector<std::string> needed = NeededFiles(request);
+  if (!ExtractZip(request.package, folder, error, stop)) return false;
+  if (!detail::UseInnerFolder(folder, needed, error)) return false;
+  if (!FolderUsable(folder, needed)) {
+    return Fail(
+        error, base::Fmt(Tr("the package is incomplete (it should hold the launcher, the game and %s)"), kVersionFile));
+  }
+  detail::RestoreExecutableBits(folder);
+  return CheckVersion(folder, request.manifest, error);
+}
+
+// Lets two folders change places: at once, where the file system can do that.
+std::error_code Swap(const fs::path& unpacked, const fs::path& target) {
+  constexpr unsigned kExchange = 2;
+  if (syscall(SYS_renameat2, AT_FDCWD, unpacked.c_str(), AT_FDCWD, target.c_str(), kExchange) == 0) return {};
+  if (errno != EINVAL && errno != ENOSYS) return {errno, std::generic_category()};
+  const fs::path aside = WithEnding(unpacked, kAside);
+  RemoveFolder(aside);
+  std::error_code error, unused;
+  fs::rename(target, aside, error);
+  if (error) return error;
+  fs::rename(unpacked, target, error);
+  fs::rename(aside, error ? target : unpacked, unused);
+  return error;
+}
+
+// Puts the unpacked folder in its place and makes it the one that starts next time. An older copy in that place then
+// bears the name of the unpacked folder.
+bool PutInPlace(const Layout& layout, const fs::path& unpacked, const std::string& name, std::string& error) {
+  const fs::path target = layout.player_folder / name;
+  const bool replaces = IsThere(target);
+  const auto move = [&] { return replaces ? Swap(unpacked, target) : base::RenameToFreeName(unpacked, target); };
+  if (const std::error_code problem = move()) {
+    return Fail(error,
+                base::Fmt(Tr("the new version's folder couldn't be put in place: %s"), problem.message().c_str()));
+  }
+  if (WritePointer(layout.player_folder, name, layout.running, error)) return true;
+  if (replaces) {
+    Swap(unpacked, target);
+  } else {
+    RemoveFolder(target);
+  }
+  return false;
+}
+
+// Gives a player's folder that only has an older starter the ones that are named before it.
+void CopyStarter(const Layout& layout) {
+  for (const std::string& name : layout.starter_names) {
+    if (name == layout.starter) return;
+    base::CopyToFreeName(layout.player_folder / layout.starter, layout.player_folder / name);
+  }
+}
+
+// A folder that an update left when it was interrupted.
+bool IsLeftover(const std::string& name) {
+  const std::size_t end = name.find(kUnfinished);
+  if (end == name.npos || !IsGameFolderName(name.substr(0, end))) return false;
+  const std::string_view rest = std::string_view(name).substr(end + kUnfinished.size());
+  return rest.empty() || rest == kAside || rest == detail::kInner;
+}
+
+void RemoveOldVersions(const Layout& layout, const std::string& new_name) {
+  for (const fs::directory_entry& entry : base::ListFolder(layout.player_folder)) {
+    const std::string name = entry.path().filename();
+    if (name == new_name || name == layout.running || name == kFirstGameFolder) continue;
+    if (!base::IsFolder(entry) || detail::HoldsPlayerData(entry)) continue;
+    if (IsGameFolderName(name) || IsLeftover(name)) RemoveFolder(entry);
+  }
+}
+
+bool HasStarter(const fs::path& folder, const std::vector<std::string>& starter_names) {
+  return std::ranges::any_of(starter_names, [&](const std::string& name) { return base::IsFile(folder / name); });
+}
+
+// The player's folder in a package may be wrapped in another.
+fs::path PlayerFolderIn(const fs::path& unpacked, const std::vector<std::string>& starter_names) {
+  const std::vector<fs::directory_entry> entries = base::ListFolder(unpacked);
+  const bool is_wrapped = !HasStarter(unpacked, starter_names) && entries.size() == 1 && base::IsFolder(entries[0]);
+  return is_wrapped ? entries[0].path() : unpacked;
+}
+
+bool IsFree(const fs::path& target) {
+  std::error_code error;
+  return !target.empty() && (!fs::exists(target, error) || error || fs::is_empty(target, error) || error);
+}
+
+} // namespace
+
+bool PackageIsTarGz() { return false; }
+
+bool Install(const InstallRequest& request, std::string& new_folder, std::string& error,
+             const std::function<bool()>& stop) {
+  const Layout& layout = request.layout;
+  new_folder.clear();
+  if (!layout.ok) return Fail(error, layout.refusal);
+  if (detail::HoldsPlayerData(GameFolderPath(layout, layout.running))) return RefusePlayerData(layout.running, error);
+  if (!CheckPackage(request, error)) return false;
+  if (layout.mac) return detail::InstallMacApp(request, new_folder, error, stop);
+
+  const std::string name = "game-" + request.manifest.version;
+  if (!IsGameFolderName(name)) {
+    return Fail(error,
+                base::Fmt(Tr("the version isn't usable as a folder name: %s"), request.manifest.version.c_str()));
+  }
+  if (name == layout.running) return Fail(error, Tr("this version is the one running now"));
+  // Its earlier copy, from which the player went back.
+  if (detail::HoldsPlayerData(layout.player_folder / name)) return RefusePlayerData(name, error);
+
+  const fs::path unpacked = WithEnding(layout.player_folder / name, kUnfinished);
+  if (!RemoveFolder(unpacked)) {
+    return Fail(error, base::Fmt(Tr("an earlier unfinished update couldn't be removed: %s"), unpacked.c_str()));
+  }
+  const Unfinished remove(unpacked);
+  if (!UnpackGameFolder(request, unpacked, error, stop)) return false;
+  if (!PutInPlace(layout, unpacked, name, error)) return false;
+  new_folder = name;
+  CopyStarter(layout);
+  RemoveOldVersions(layout, name);
+  return true;
+}
+
+bool SetUpPlayerFolder(const InstallRequest& request, const fs::path& program_folder, const fs::path& wanted,
+                       std::string& error, const std::function<bool()>& stop) {
+  const Layout& layout = request.layout;
+  const fs::path target = base::WithoutTrailingSeparators(wanted);
+  if (layout.mac || layout.ok) return Fail(error, Tr("this copy already is in a player's folder"));
+  if (!IsFree(target)) {
+    return Fail(error, base::Fmt(Tr("the folder %s already exists and isn't empty: choose another"), target.c_str()));
+  }
+  if (detail::HoldsPlayerData(program_folder)) {
+    return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside this folder (%sportable), so a new folder "
+                                    "would start without them: download the new version by hand and move your portable "
+                                    "folder over."),
+                                 (program_folder / "").c_str()));
+  }
+  if (!CheckPackage(request, error)) return false;
+
+  const fs::path unpacked = WithEnding(target, kUnfinished);
+  if (!RemoveFolder(unpacked)) {
+    return Fail(error, base::Fmt(Tr("an earlier unfinished folder couldn't be removed: %s"), unpacked.c_str()));
+  }
+  const Unfinished remove(unpacked);
+  if (!ExtractZip(request.package, unpacked, error, stop)) return false;
+  const fs::path folder = PlayerFolderIn(unpacked, layout.starter_names);
+  const fs::path game = folder / kFirstGameFolder;
+  if (!HasStarter(folder, layout.starter_names) || !FolderUsable(game, NeededFiles(request))) {
+    return Fail(error, Tr("this download is not a whole player folder (the starter and the game folder): download the "
+                          "new version by hand"));
+  }
+  if (!detail::LinksStayInside(folder, error)) return false;
+  detail::RestoreExecutableBits(folder);
+  if (!CheckVersion(game, request.manifest, error)) return false;
+
+  std::error_code problem;
+  fs::create_directories(target.parent_path(), problem);
+  fs::remove(target, problem); // it is empty: never more than that
+  problem = base::RenameToFreeName(folder, target);
+  return !problem ||
+         Fail(error, base::Fmt(Tr("the new folder couldn't be put in place: %s"), problem.message().c_str()));
+}
+
+bool GoBack(const Layout& layout, const std::vector<std::string>& files, std::string& error) {
+  if (!layout.ok) return Fail(error, layout.refusal);
+  if (layout.mac) return detail::GoBackMac(layout, files, error);
+  if (layout.previous.empty() || !FolderUsable(layout.player_folder / layout.previous, files)) {
+    return Fail(error, Tr("there is no previous version to go back to"));
+  }
+  return WritePointer(layout.player_folder, layout.previous, layout.current, error);
+}
+
+} // namespace engine::update
