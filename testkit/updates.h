@@ -42,11 +42,4 @@ std::string ReleaseManifest(const std::string& version, base::ByteView package, 
 std::string SignedFeed(const engine::update::Seed& seed, std::string_view manifest);
 std::string PublicKeyOf(const engine::update::Seed& seed);
 
-// Packages of version 0.8.0 that would be fine but for one thing.
-struct HostilePackage {
-  std::string what;
-  base::Bytes zip;
-};
-std::vector<HostilePackage> HostilePackages();
-
 } // namespace testkit

@@ -1,7 +1,7 @@
 #include "engine/update/layout.h"
+#include "testkit/hostile_updates.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
-#include "testkit/updates.h"
 
 #include <gmock/gmock.h>
 

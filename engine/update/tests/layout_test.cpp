@@ -58,5 +58,12 @@ TEST(Layout, IsThatOfAPlayersFolder) {
   EXPECT_EQ(layout.suggested_folder.filename(), "Vorling ZORV PC (2)");
 }
 
+TEST(SyncedFolder, IsNamedAsThePlayerKnowsIt) {
+  EXPECT_EQ(SyncedFolderName("/Users/a/Library/Mobile Documents/Games"), "iCloud Drive");
+  EXPECT_EQ(SyncedFolderName("/home/a/ONEDRIVE/game"), "OneDrive");
+  EXPECT_EQ(SyncedFolderName("/home/a/Dropbox (Personal)/game"), "Dropbox (Personal)");
+  EXPECT_EQ(SyncedFolderName("/home/a/my dropbox"), "");
+}
+
 } // namespace
 } // namespace engine::update

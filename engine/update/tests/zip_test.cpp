@@ -1,8 +1,8 @@
 #include "base/text.h"
 #include "engine/update/internal.h"
 #include "engine/update/zip.h"
+#include "testkit/hostile_updates.h"
 #include "testkit/scratch.h"
-#include "testkit/updates.h"
 
 #include <gmock/gmock.h>
 
