@@ -20,7 +20,7 @@ App::App(const GameInfo& description) : info(description) {
 
 App::~App() {
   StopWorker();
-  StopAndJoin(update_thread, update_stop);
+  StopUpdateJob();
   StopAndJoin(summary_thread, summary_stop);
   StopAndJoin(import_thread, import_stop);
   for (const std::unique_ptr<ExtraState>& state : extra_jobs) {
@@ -31,6 +31,8 @@ App::~App() {
 }
 
 void App::StopWorker() { StopAndJoin(background.thread, background.stop); }
+
+void App::StopUpdateJob() { StopAndJoin(update_thread, update_stop); }
 
 int Run(const GameInfo& info) { return App(info).Run(); }
 

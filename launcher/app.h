@@ -501,6 +501,9 @@ public:
 
   // ---- Updates of the program (actions/updates.cpp, jobs/update_*.cpp)
   void FindVersions();
+  void StartUpdates();      // at the launcher's start
+  void TakeUpdateResults(); // once a frame
+  void AnswerUpdateQuestion(bool check_at_start);
   void StartUpdateCheck(bool asked);
   void StartUpdateInstall(bool new_folder);
   void SkipUpdate();
@@ -510,6 +513,7 @@ public:
   void SaveUpdaterState();
   std::string NewestInstalled() const;
   std::string FolderVersionOf(const std::string& folder) const;
+  void StopUpdateJob();
 
   engine::update::Layout layout;
   std::thread update_thread;

@@ -36,6 +36,7 @@ void MainLoop::Run() {
     app_.TakeDialogAnswers();
     app_.WatchGame();
     app_.TakeDiscResults();
+    app_.TakeUpdateResults();
     app_.RunScript();
     app_.FollowLanguage();
     DrawFrame();
@@ -45,8 +46,9 @@ void MainLoop::Run() {
 }
 
 bool MainLoop::Lively() const {
-  return settling_frames_ > 0 || app_.background.busy || !app_.script.empty() || ImGui::IsAnyItemActive() ||
-         app_.page == Page::kControls || app_.pad_input.AnyDown() || app_.keyboard.open || !app_.pad_buttons.empty();
+  return settling_frames_ > 0 || app_.background.busy || app_.update_busy || !app_.script.empty() ||
+         ImGui::IsAnyItemActive() || app_.page == Page::kControls || app_.pad_input.AnyDown() || app_.keyboard.open ||
+         !app_.pad_buttons.empty();
 }
 
 void MainLoop::HandleEvents() {

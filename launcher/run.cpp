@@ -115,6 +115,7 @@ void RunWindow(App& app) {
   LogVersion(app);
   app.ReadLauncherState();
   app.AskFirstStart();
+  app.StartUpdates();
   Log(app.script.empty() ? "ready" : "ready; " + std::to_string(app.script.size()) + " script steps");
   ShowWindow(app);
 

@@ -31,6 +31,7 @@ constexpr Wait kWaits[] = {
     {"save", [](App& app) { return !app.background.busy && SummaryRead(app); }},
     {"pictures", [](App& app) { return !app.background.preparing && PicturesTaken(app); }},
     {"shaders", [](App& app) { return !app.background.busy && !app.background.shaders_pending; }},
+    {"update", [](App& app) { return !app.update_busy && app.update_generation == app.update_generation_seen; }},
     {"game", [](App& app) { return !app.game_running && !app.play_pending; }},
     {"icon",
      [](App& app) {

@@ -184,6 +184,26 @@ void AnswerDataQuestion(App& app, const std::string& argument) {
   }
 }
 
+void Update(App& app, const std::string& argument) {
+  const std::string what = AsciiLower(argument);
+  if (what == "check") return app.StartUpdateCheck(true);
+  if (what == "now") return app.StartUpdateInstall(false);
+  if (what == "restart") return app.RestartLauncher();
+  if (what == "back") {
+    std::string error; // which is logged
+    app.GoBackVersion(error);
+    return;
+  }
+  if (what == "skip") {
+    app.SkipUpdate();
+  } else if (what == "yes" || what == "no") {
+    app.AnswerUpdateQuestion(what == "yes");
+  } else if (what != "notnow") {
+    return Log("expected update:check|now|notnow|skip|back|yes|no|restart");
+  }
+  app.script_close = true;
+}
+
 void OpenFolder(App& app, const std::string& argument) {
   const std::string what = AsciiLower(argument);
   if (what == "close") {
@@ -222,6 +242,7 @@ constexpr Step kSteps[] = {
     {"type", [](App& app, const std::string& text) { Type(app, text); }},
     {"padwhere", TellFocus},
     {"data", AnswerDataQuestion},
+    {"update", Update},
     {"openfolder", OpenFolder},
     {"shortcut", [](App& app, const std::string& place) { app.Shortcut(AsciiLower(place) == "desktop"); }},
 };

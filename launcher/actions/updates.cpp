@@ -1,8 +1,176 @@
-// How this copy of the program is installed.
+// How this copy of the program is installed, and what the player wants done about new versions.
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/update/mac.h"
+#include "engine/update/version.h"
 #include "launcher/app.h"
+#include "launcher/text.h"
 
 namespace launcher {
+namespace {
+
+using engine::i18n::Tr;
+
+constexpr std::uint64_t kLongestMemory = 1 << 16;
+constexpr char kMemoryFile[] = "updater.ini";
+constexpr std::string_view kAsked = "asked=yes", kSkip = "skip=";
+
+std::string BackMessage(const App& app, bool was_waiting, const std::string& from, const std::string& to) {
+  const char* const name = app.info.name.c_str();
+  if (was_waiting) {
+    return base::Fmt(Tr("The waiting update (version %s) was set aside: version %s stays."), from.c_str(), to.c_str());
+  }
+  if (app.layout.mac) {
+    return base::Fmt(Tr("Version %s is put in place when you restart %s (version %s is kept)."), to.c_str(), name,
+                     from.c_str());
+  }
+  return base::Fmt(Tr("Version %s starts the next time you open %s (version %s stays installed)."), to.c_str(), name,
+                   from.c_str());
+}
+
+void RestartApplication(App& app) {
+  std::string error;
+  if (engine::update::MacApplyPending(app.layout, error)) {
+    Log("updates: restarting through the update helper");
+    app.quit = true;
+  } else if (error.empty()) {
+    app.restart_message = Tr("Nothing is waiting to be put in place.");
+  } else {
+    app.restart_message = base::Fmt(Tr("The restart didn't work: %s. Close this window and open %s again."),
+                                    error.c_str(), app.info.name.c_str());
+  }
+}
+
+// The file that the player opens: only that one knows which version is to start.
+std::filesystem::path Starter(const App& app) {
+  const engine::update::Layout& layout = app.layout;
+  if (!layout.starter.empty()) return layout.player_folder / layout.starter;
+  return layout.player_folder /
+         (layout.starter_names.empty() ? app.info.updates.start_files : layout.starter_names.front());
+}
+
+} // namespace
 
 void App::FindVersions() { layout = engine::update::FindLayout(sys::ProgramFolder(), info.updates.start_files); }
+
+std::string App::FolderVersionOf(const std::string& folder) const {
+  if (!layout.ok || folder.empty()) return "";
+  if (folder == layout.running) return info.updates.version;
+  return engine::update::FolderVersion(GameFolderPath(layout, folder));
+}
+
+std::string App::NewestInstalled() const {
+  const bool waits = layout.ok && layout.current != layout.running &&
+                     engine::update::FolderUsable(GameFolderPath(layout, layout.current), info.updates.program_files);
+  const std::string waiting = waits ? FolderVersionOf(layout.current) : "";
+  return engine::update::IsNewer(waiting, info.updates.version) ? waiting : info.updates.version;
+}
+
+void App::StartUpdates() {
+  std::string error;
+  if (engine::update::MacApplyPending(layout, error)) {
+    Log("updates: an update was waiting: the update helper puts it in place, then opens the app");
+    quit = true;
+    return;
+  }
+  if (!error.empty()) Log("updates: " + error);
+  if (!info.updates.Available()) return;
+  ReadUpdaterState();
+  ask_updates = !updates_asked;
+  if (updates_asked && settings.Bool("system.update_check")) StartUpdateCheck(false);
+}
+
+void App::TakeUpdateResults() {
+  const std::lock_guard lock(update_mutex);
+  if (update_generation == update_generation_seen) return;
+  update_generation_seen = update_generation;
+  open_offer |= std::exchange(update_offer, false);
+  if (update_state != UpdateState::kInstalled) return;
+  FindVersions();
+  restart_message.clear();
+}
+
+void App::SkipUpdate() {
+  {
+    const std::lock_guard lock(update_mutex);
+    if (update_state != UpdateState::kOffered) return;
+    skipped_version = update_manifest.version;
+  }
+  Log("updates: skip version " + skipped_version);
+  SaveUpdaterState();
+}
+
+bool App::GoBackVersion(std::string& error) {
+  FindVersions();
+  const std::string from = FolderVersionOf(layout.current), to = FolderVersionOf(layout.previous);
+  const bool was_waiting = layout.mac && layout.current != layout.running;
+  if (!engine::update::GoBack(layout, info.updates.program_files, error)) {
+    Log("updates: go back refused: " + error);
+    return false;
+  }
+  // Nobody wants to be offered at the next start what he has just left.
+  if (engine::update::IsNewer(from, to)) {
+    skipped_version = from;
+    SaveUpdaterState();
+  } else if (skipped_version == to) {
+    skipped_version.clear();
+    SaveUpdaterState();
+  }
+  FindVersions();
+  restart_message = BackMessage(*this, was_waiting, from, to);
+  Log("updates: " + restart_message);
+  return true;
+}
+
+void App::RestartLauncher() {
+  if (!layout.ok || game_running) return;
+  if (layout.mac) return RestartApplication(*this);
+  const std::string program = Starter(*this).string();
+  std::string error;
+  sys::Process* const launcher =
+      sys::StartProgram({.program = program, .folder = layout.player_folder.string(), .self_restart = true}, error);
+  if (launcher == nullptr) {
+    restart_message = base::Fmt(Tr("Please close this window and open %s again (the restart didn't work: %s)."),
+                                info.name.c_str(), error.c_str());
+    return;
+  }
+  sys::Close(launcher);
+  Log("updates: restarted through " + program);
+  quit = true;
+}
+
+void App::ReadUpdaterState() {
+  updates_asked = false;
+  skipped_version.clear();
+  std::error_code error;
+  const auto text = base::ReadTextFile(info.updates.state_folder / kMemoryFile, kLongestMemory, error);
+  for (std::string line : Split(text.value_or(""), '\n')) {
+    line.erase(line.find_last_not_of("\r ") + 1);
+    updates_asked |= line == kAsked;
+    if (line.starts_with(kSkip)) skipped_version = line.substr(kSkip.size());
+  }
+}
+
+void App::SaveUpdaterState() {
+  if (info.player_files_read_only) return;
+  std::string text = "# The launcher's updater (docs/UPDATER.md). Delete this file to be asked again.\r\n";
+  if (updates_asked) text.append(kAsked).append("\r\n");
+  if (!skipped_version.empty()) text.append(kSkip).append(skipped_version).append("\r\n");
+  std::error_code error;
+  std::filesystem::create_directories(info.updates.state_folder, error);
+  if (base::ReplaceFile(info.updates.state_folder / kMemoryFile, std::string_view(text))) {
+    Log("updates: updater.ini couldn't be saved in " + info.updates.state_folder.string());
+  }
+}
+
+void App::AnswerUpdateQuestion(bool check_at_start) {
+  settings.SetBool("system.update_check", check_at_start);
+  SaveSettingsIfChanged();
+  updates_asked = true;
+  SaveUpdaterState();
+  Log(std::string("updates: check at start: ") + (check_at_start ? "yes" : "no"));
+  if (check_at_start) StartUpdateCheck(false);
+}
 
 } // namespace launcher
