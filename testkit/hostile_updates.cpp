@@ -133,6 +133,7 @@ std::vector<HostileUpdate> HostileUpdates(const std::string& package_address, co
   };
   wrong("another publisher", SignedFeed({}, manifest));
   wrong("a change after signing", Replaced(feed, "0.8.0", "0.8.1"));
+  wrong("a byte order mark", "\xEF\xBB\xBF" + feed);
   wrong("nothing", "");
   wrong("half of it", feed.substr(0, feed.size() / 2));
   wrong("brackets", std::string(60000, '['));
