@@ -44,5 +44,6 @@ void AddMods(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
 void AddModShelf(FixtureFolder& out);
 void AddSounds(FixtureFolder& out);
+void AddUpdates(FixtureFolder& out);
 
 } // namespace testkit

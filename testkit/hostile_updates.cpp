@@ -15,6 +15,8 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
 std::vector<HostilePackage> HostilePackages() {
   std::vector<HostilePackage> packages;
   const auto add = [&](std::string what, std::vector<ZipEntry> more) {
+    std::ranges::replace_if(
+        what, [](char c) { return c < ' '; }, '?');
     std::vector<ZipEntry> entries = GameFolder("0.8.0");
     entries.insert(entries.end(), std::make_move_iterator(more.begin()), std::make_move_iterator(more.end()));
     packages.push_back({std::move(what), MakeZip(entries)});
