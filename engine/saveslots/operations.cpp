@@ -1,5 +1,6 @@
 #include "engine/saveslots/slots.h"
 
+#include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "engine/memcard/card_file.h"
@@ -12,14 +13,10 @@ namespace engine::memcard::slots {
 namespace {
 
 namespace fs = std::filesystem;
+using base::Fail;
 
 constexpr const char* kNoSuchSave = "There is no such save.";
 constexpr std::string_view kCopy = " (copy)";
-
-bool Fail(std::string& error, std::string sentence) {
-  error = std::move(sentence);
-  return false;
-}
 
 std::string Reason(const std::error_code& problem) { return " (" + problem.message() + ")"; }
 

@@ -1,4 +1,5 @@
 #include "engine/update/download.h"
+#include "base/fail.h"
 
 #include "base/files.h"
 #include "base/text.h"
@@ -26,7 +27,7 @@ namespace engine::update {
 namespace {
 
 namespace fs = std::filesystem;
-using detail::Fail;
+using base::Fail;
 using i18n::Tr;
 
 constexpr std::string_view kFileScheme = "file://";

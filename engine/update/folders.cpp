@@ -1,6 +1,7 @@
 // What is done with folders that were just unpacked.
 #include "base/folders.h"
 #include "base/bytes.h"
+#include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/internal.h"
@@ -13,6 +14,7 @@ namespace engine::update::detail {
 namespace {
 
 namespace fs = std::filesystem;
+using base::Fail;
 using i18n::Tr;
 
 constexpr int kMostLinks = 40; // one behind the other, as many as the system follows

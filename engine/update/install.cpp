@@ -1,4 +1,5 @@
 // Puts a downloaded version beside those that are there, or into a player's folder of its own, and goes back.
+#include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -17,7 +18,7 @@ namespace engine::update {
 namespace {
 
 namespace fs = std::filesystem;
-using detail::Fail;
+using base::Fail;
 using detail::RemoveFolder;
 using detail::Unfinished;
 using i18n::Tr;

@@ -1,4 +1,4 @@
-// What the parts of this folder share: how they fail, and how they treat folders that were just unpacked.
+// What the parts of this folder share: how they treat folders that were just unpacked.
 #pragma once
 
 #include "engine/update/layout.h"
@@ -7,16 +7,9 @@
 #include <functional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 namespace engine::update::detail {
-
-// Always false.
-inline bool Fail(std::string& error, std::string sentence) {
-  error = std::move(sentence);
-  return false;
-}
 
 // Ends the name of the folder that `UseInnerFolder` is taking out.
 inline constexpr std::string_view kInner = ".inner";

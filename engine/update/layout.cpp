@@ -1,4 +1,5 @@
 #include "engine/update/layout.h"
+#include "base/fail.h"
 
 #include "base/files.h"
 #include "base/text.h"
@@ -67,7 +68,7 @@ bool ReadPointer(const fs::path& player_folder, std::string& current, std::strin
 bool WritePointer(const fs::path& player_folder, const std::string& current, const std::string& previous,
                   std::string& error) {
   if (!IsGameFolderName(current) || !(previous.empty() || IsGameFolderName(previous))) {
-    return detail::Fail(error, i18n::Tr("not a game folder name"));
+    return base::Fail(error, i18n::Tr("not a game folder name"));
   }
   std::string text = "# Which game folder the starter opens. Written by the launcher's updater; delete this file\r\n"
                      "# to start the \"game\" folder again.\r\n"
@@ -75,8 +76,7 @@ bool WritePointer(const fs::path& player_folder, const std::string& current, con
                      current + "\r\n";
   if (!previous.empty()) text += "previous=" + previous + "\r\n";
   if (!base::ReplaceFile(player_folder / kPointerFile, text, ".new")) return true;
-  return detail::Fail(error,
-                      base::Fmt(i18n::Tr("the choice of version couldn't be saved in %s"), player_folder.c_str()));
+  return base::Fail(error, base::Fmt(i18n::Tr("the choice of version couldn't be saved in %s"), player_folder.c_str()));
 }
 
 fs::path GameFolderPath(const Layout& layout, const std::string& name) {

@@ -1,4 +1,5 @@
 #include "engine/update/mac.h"
+#include "base/fail.h"
 
 #include "base/files.h"
 #include "base/folders.h"
@@ -17,6 +18,7 @@ namespace engine::update {
 namespace {
 
 namespace fs = std::filesystem;
+using base::Fail;
 using i18n::Tr;
 
 constexpr char kApp[] = "app", kPending[] = "pending", kPrevious[] = "previous"; // names of versions
@@ -92,9 +94,9 @@ bool MacApplyPending(const Layout& layout, std::string& error) {
   const bool open_afterwards = std::getenv("ZORV_UPDATE_NO_OPEN") == nullptr;
   if (base::ReplaceFile(
           script, MacHelperScript(layout.app, waiting, WaitingPlace(layout, kPrevious), getpid(), open_afterwards))) {
-    return detail::Fail(error, Tr("the update helper couldn't be written"));
+    return base::Fail(error, Tr("the update helper couldn't be written"));
   }
-  return StartScript(script) || detail::Fail(error, Tr("the update helper couldn't be started"));
+  return StartScript(script) || base::Fail(error, Tr("the update helper couldn't be started"));
 }
 
 namespace detail {

@@ -1,4 +1,5 @@
 // Unpacks a new application bundle and lets it wait beside the running one.
+#include "base/fail.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -12,6 +13,7 @@ namespace engine::update::detail {
 namespace {
 
 namespace fs = std::filesystem;
+using base::Fail;
 using i18n::Tr;
 
 bool IsApp(const fs::directory_entry& entry) { return base::IsFolder(entry) && entry.path().extension() == ".app"; }

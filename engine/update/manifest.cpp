@@ -1,4 +1,5 @@
 #include "engine/update/manifest.h"
+#include "base/fail.h"
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -12,7 +13,7 @@
 namespace engine::update {
 namespace {
 
-using detail::Fail;
+using base::Fail;
 using i18n::Tr;
 
 constexpr std::size_t kLongestText = 65536;

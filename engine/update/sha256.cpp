@@ -1,5 +1,6 @@
 // SHA-256, by which downloads are known.
 #include "base/bytes.h"
+#include "base/fail.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/download.h"
 #include "engine/update/internal.h"
@@ -45,11 +46,11 @@ std::string Sha256Hex(std::string_view bytes) {
 bool Sha256File(const std::filesystem::path& file, std::string& hex, std::string& error) {
   hex.clear();
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> in(std::fopen(file.c_str(), "rbe"), std::fclose);
-  if (!in) return detail::Fail(error, Tr("the downloaded package isn't there"));
+  if (!in) return base::Fail(error, Tr("the downloaded package isn't there"));
   Sha256 sum;
   base::Bytes block(kBlock);
   while (const std::size_t count = std::fread(block.data(), 1, block.size(), in.get())) sum.Update(block.data(), count);
-  if (std::ferror(in.get())) return detail::Fail(error, Tr("the downloaded package couldn't be read"));
+  if (std::ferror(in.get())) return base::Fail(error, Tr("the downloaded package couldn't be read"));
   hex = sum.Finish();
   return true;
 }

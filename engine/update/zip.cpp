@@ -1,4 +1,5 @@
 #include "engine/update/zip.h"
+#include "base/fail.h"
 
 #include "base/bytes.h"
 #include "base/text.h"
@@ -18,8 +19,8 @@ namespace engine::update {
 namespace {
 
 namespace fs = std::filesystem;
+using base::Fail;
 using base::LittleEndian;
-using detail::Fail;
 using i18n::Tr;
 
 constexpr std::uint32_t kEndSignature = 0x06054B50, kEntrySignature = 0x02014B50, kLocalSignature = 0x04034B50;
@@ -31,6 +32,7 @@ constexpr std::uint8_t kUnix = 3; // systems on which packages are made
 constexpr std::uint16_t kCountIsElsewhere = 0xFFFF;
 constexpr std::uint32_t kSizeIsElsewhere = 0xFFFFFFFF;
 constexpr std::uint64_t kMostUnpacked = std::uint64_t{1} << 32;
+constexpr std::uint32_t kLongestList = 1U << 26; // a thousand bytes for each file
 constexpr std::size_t kBlock = 65536;
 constexpr std::size_t kLongestLink = 1024;
 
@@ -120,6 +122,7 @@ std::optional<Directory> ReadDirectory(const File& package, std::string& error) 
   if (std::uint64_t{offset} + length > size) {
     return refuse(Tr("the package is damaged (its file list is outside it)"));
   }
+  if (length > kLongestList) return refuse(Tr("the package is damaged (its file list)"));
   Directory directory{.count = count, .bytes = base::Bytes(length)};
   if (!package.Read(offset, directory.bytes)) return refuse(Tr("the package can't be read"));
   return directory;
