@@ -92,6 +92,7 @@ public:
   Curl(const Curl&) = delete;
   Curl& operator=(const Curl&) = delete;
 
+  bool has_pipe() const { return words_from_ >= 0; }
   int start_error() const { return start_error_; }
   // Once it has ended: its exit code, or -1 when a signal ended it.
   int exit_code() const { return WIFEXITED(status_) ? WEXITSTATUS(status_) : -1; }
@@ -125,10 +126,7 @@ Curl::Curl(const std::string& address, const fs::path& target, const FetchOption
   const std::string protocols = options.https_only ? "=https" : "=http,https";
   const std::string seconds = std::to_string(std::max(options.timeout_ms / 1000, 1));
   int pipe_ends[2];
-  if (pipe2(pipe_ends, O_CLOEXEC) != 0) {
-    start_error_ = errno;
-    return;
-  }
+  if (pipe2(pipe_ends, O_CLOEXEC) != 0) return;
   words_from_ = pipe_ends[0];
   fcntl(words_from_, F_SETFL, O_NONBLOCK);
   // "--disable" counts only as the first one. Without "--globoff" an address may stand for many.
@@ -195,6 +193,7 @@ bool Download(const std::string& address, const fs::path& target, const FetchOpt
                           "package manager)"));
   };
   Curl curl(address, target, options);
+  if (!curl.has_pipe()) return Fail(error, Tr("downloading isn't possible (no pipe)"));
   if (curl.start_error() == ENOENT) return no_curl();
   if (curl.start_error() != 0) return Fail(error, Tr("downloading isn't possible (couldn't start curl)"));
   while (true) {
