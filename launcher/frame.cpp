@@ -190,6 +190,7 @@ void App::Frame() {
   DrawNotOpened();
   DrawDataWindows();
   DrawWelcome();
+  DrawUpdateWindows();
   DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
   if (browser.open) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
   if (controller_mode) DrawControllerMode(*this);

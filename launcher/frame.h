@@ -19,4 +19,7 @@ void DrawPromptBar(const App& app);
 float PlayBarHeight(const App& app);
 void DrawStartQuestion(App& app); // before a doubtful disc is played
 
+// pages/version.cpp: on the Disc page
+void DrawVersion(App& app);
+
 } // namespace launcher

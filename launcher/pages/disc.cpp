@@ -2,8 +2,8 @@
 // version.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/app.h"
 #include "launcher/areas.h"
+#include "launcher/frame.h"
 #include "launcher/text.h"
 #include "launcher/widgets.h"
 
@@ -264,12 +264,6 @@ void DrawLook(App& app) {
   if (const std::string note = PictureNote(app); !note.empty()) WrappedText(kDim, note);
   Gap(4 * app.scale);
   DrawShortcuts(app);
-}
-
-void DrawVersion(const App& app) {
-  WrappedText(kText, Fmt(Tr("Version %s"), app.info.updates.version.c_str()));
-  if (!app.layout.ok || app.layout.running == "game") return;
-  WrappedText(kFaint, Fmt(Tr("(in the folder %s)"), app.layout.running.c_str()));
 }
 
 void DrawHeading(const App& app, const char* text) {

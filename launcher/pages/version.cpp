@@ -1,0 +1,107 @@
+// The Disc page's part about the program's own version: looking for newer ones, and which one starts next time.
+#include "engine/update/version.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/frame.h"
+#include "launcher/widgets.h"
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+
+void DrawVersionName(const App& app) {
+  WrappedText(kText, Fmt(Tr("Version %s"), app.info.updates.version.c_str()));
+  if (!app.layout.ok || app.layout.running == "game") return;
+  ImGui::SameLine();
+  WrappedText(kFaint, Fmt(Tr("(in the folder %s)"), app.layout.running.c_str()));
+}
+
+void DrawStartCheck(App& app) {
+  bool check = app.settings.Bool("system.update_check");
+  if (ImGui::Checkbox(TrLbl("Check for updates when the launcher starts").c_str(), &check)) {
+    app.settings.SetBool("system.update_check", check);
+    app.updates_asked = true;
+    app.SaveUpdaterState();
+  }
+  WrappedText(kDim, Tr("It only looks. If there is a newer version, the launcher shows what's new and asks you first: "
+                       "nothing is ever downloaded or installed without your yes. Your saves, settings and mods are "
+                       "never touched by an update."));
+}
+
+ImVec4 ColourOf(UpdateState state, bool busy) {
+  if (state == UpdateState::kFailed) return kWarn;
+  if (state == UpdateState::kNewest) return kGood;
+  return state == UpdateState::kOffered && !busy ? kAccentHover : kBusy;
+}
+
+void DrawCheck(App& app) {
+  UpdateState state;
+  std::string message, offered;
+  {
+    const std::lock_guard lock(app.update_mutex);
+    state = app.update_state;
+    message = app.update_message;
+    offered = app.update_manifest.version;
+  }
+  const bool busy = app.update_busy;
+  ImGui::BeginDisabled(busy);
+  const char* const label = state == UpdateState::kChecking ? "Checking..." : "Check now";
+  if (ImGui::Button(Lbl(Tr(label), "Check now").c_str())) app.StartUpdateCheck(true);
+  ImGui::EndDisabled();
+  if (!busy && state == UpdateState::kOffered) {
+    ImGui::SameLine();
+    app.open_offer |= ImGui::Button(Lbl(Fmt(Tr("See version %s..."), offered.c_str()), "seeversion").c_str());
+  }
+  if (!message.empty() && state != UpdateState::kInstalled) WrappedText(ColourOf(state, busy), message);
+  const std::uint64_t total = app.update_progress.total;
+  if (state == UpdateState::kInstalling && total != 0) {
+    ImGui::ProgressBar(static_cast<float>(app.update_progress.done) / static_cast<float>(total));
+  }
+}
+
+void DrawNextStart(App& app) {
+  if (app.layout.current == app.layout.running) {
+    if (!app.restart_message.empty()) WrappedText(kDim, app.restart_message);
+    return;
+  }
+  const std::string version = app.FolderVersionOf(app.layout.current);
+  WrappedText(kGood, !app.restart_message.empty()
+                         ? app.restart_message
+                         : Fmt(Tr("Version %s starts the next time you open %s."),
+                               (version.empty() ? app.layout.current : version).c_str(), app.info.name.c_str()));
+  if (!app.game_running && ImGui::Button(TrLbl("Restart now").c_str())) app.RestartLauncher();
+}
+
+void DrawWayBack(App& app) {
+  const engine::update::Layout& layout = app.layout;
+  if (layout.previous.empty() ||
+      !engine::update::FolderUsable(GameFolderPath(layout, layout.previous), app.info.updates.program_files)) {
+    return;
+  }
+  const std::string version = app.FolderVersionOf(layout.previous);
+  const char* const label = engine::update::IsNewer(version, app.info.updates.version)
+                                ? Tr("Use version %s again...")
+                                : Tr("Go back to the previous version (%s)...");
+  ImGui::BeginDisabled(app.update_busy);
+  app.open_go_back |= ImGui::Button(Lbl(Fmt(label, version.c_str()), "goback").c_str());
+  ImGui::EndDisabled();
+}
+
+} // namespace
+
+void DrawVersion(App& app) {
+  DrawVersionName(app);
+  if (!app.info.updates.Available()) return;
+  DrawStartCheck(app);
+  DrawCheck(app);
+  if (app.layout.ok) {
+    DrawNextStart(app);
+    DrawWayBack(app);
+  } else if (!app.layout.refusal.empty()) {
+    WrappedText(kFaint, app.layout.refusal);
+  }
+}
+
+} // namespace launcher
