@@ -1,5 +1,7 @@
 #include "games/zorv/data/archive_list.h"
 
+#include <algorithm>
+
 namespace zorv::toc {
 namespace {
 
@@ -32,6 +34,30 @@ std::string ArchiveName(const Toc& toc, std::uint32_t id) {
     return name < kHeaderSize ? "" : std::string(base::BigEndian(toc.names).Text(name - kHeaderSize));
   }
   return {};
+}
+
+std::uint32_t HighestId(const Toc& toc) {
+  const base::BigEndian entries(toc.entries);
+  std::uint32_t highest = 0;
+  for (std::size_t at = 0; at < toc.entries.size(); at += kEntrySize) highest = std::max(highest, entries.U32(at));
+  return highest;
+}
+
+base::Bytes Add(const Toc& toc, const std::vector<std::pair<std::uint32_t, std::string>>& archives) {
+  base::BigEndianWriter names;
+  base::BigEndianWriter entries;
+  names.Add(toc.names);
+  for (const auto& [id, name] : archives) {
+    entries.U32(id).U32(static_cast<std::uint32_t>(kHeaderSize + names.size())).Zeros(8);
+    names.Text(name).U8(0);
+  }
+  names.PadTo(16);
+
+  base::BigEndianWriter list;
+  list.Add(toc.header).Add(names.bytes()).Add(toc.entries).Add(entries.bytes()).Add(toc.tail);
+  list.Put(8, static_cast<std::uint32_t>(toc.count + archives.size()));
+  list.Put(16, static_cast<std::uint32_t>(kHeaderSize + names.size()));
+  return list.Take();
 }
 
 } // namespace zorv::toc

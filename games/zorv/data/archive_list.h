@@ -4,6 +4,8 @@
 #include "base/bytes.h"
 
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace zorv::toc {
 
@@ -19,5 +21,11 @@ bool Read(base::ByteView bytes, Toc& toc);
 
 // Without ".fsys"; empty when the list has no archive of that id.
 std::string ArchiveName(const Toc& toc, std::uint32_t id);
+
+// 0 for an empty list.
+std::uint32_t HighestId(const Toc& toc);
+
+// The list's file with more archives, given by id and name. What the old ones say stays as it is.
+base::Bytes Add(const Toc& toc, const std::vector<std::pair<std::uint32_t, std::string>>& archives);
 
 } // namespace zorv::toc
