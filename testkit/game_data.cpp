@@ -3,6 +3,8 @@
 #include "engine/formats/fsys_write.h"
 #include "games/zorv/data/common_tables.h"
 #include "games/zorv/data/message_bank.h"
+#include "testkit/noise.h"
+#include "testkit/script.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -47,6 +49,18 @@ const std::vector<Named>& NamedThings() {
 
 constexpr const char* kRooms[] = {"M1_lab", "M1_town", "S1_cave"};
 constexpr std::uint32_t kFirstRoomArchive = 301;
+constexpr std::uint32_t kPeopleArchive = 154;
+constexpr std::uint32_t kPersonModel = 0x01000400;
+
+// The game numbers its sounds, faces and animations on behind these.
+constexpr std::uint32_t kSounds = 1507, kSoundFiles = 516, kFaces = 520, kAnimations = 373;
+
+// By id, without ".fsys".
+std::map<std::uint32_t, std::string> ListedArchives() {
+  std::map<std::uint32_t, std::string> archives = {{kPeopleArchive, "people_archive"}};
+  for (const char* const room : kRooms) archives.emplace(kFirstRoomArchive + archives.size() - 1, room);
+  return archives;
+}
 
 // So that a value that belongs to a name list names something.
 std::uint32_t HighestNumber(std::string_view names) {
@@ -71,6 +85,18 @@ CommonModule GameModule() {
   for (std::uint32_t room = 0; room < std::size(kRooms); ++room) {
     module.Set("floordata", room, "groupID", kFirstRoomArchive + room);
   }
+  for (std::uint32_t move = 0; move < CommonModule::kMoves; ++move) {
+    module.Set("waza_data", move, "wazawzxdataId", move % kAnimations);
+  }
+  module.Resize("snd_data", kSounds);
+  module.Resize("snd_file", kSoundFiles);
+  module.Resize("zibb_face", kFaces);
+  module.Set("peopleInfoData", kKnownPerson, "modelResID", kPersonModel);
+  constexpr std::uint32_t kFloorNumber = 1; // the element after the collision's number
+  for (std::uint32_t door = 0; door < 3; ++door) {
+    module.Set("floor_door_list", door, "collisionId..closeFlag", 1, kFloorNumber);
+  }
+  module.Set("floorsoundTbl", 0, "floorId..flagId", 2);
   for (std::uint32_t tutor = 0; tutor < CommonModule::kTutors; ++tutor) {
     module.Set("wazaoshie_data", tutor, "id", tutor % 7 + 1);
   }
@@ -134,16 +160,39 @@ base::Bytes ArchiveList() {
   constexpr std::uint32_t kHeaderSize = 32;
   base::BigEndianWriter names;
   base::BigEndianWriter entries;
-  for (std::uint32_t room = 0; room < std::size(kRooms); ++room) {
-    const auto name = static_cast<std::uint32_t>(kHeaderSize + names.size());
-    entries.U32(kFirstRoomArchive + room).U32(name).Zeros(8);
-    names.Text(kRooms[room]).U8(0);
+  for (const auto& [id, archive] : ListedArchives()) {
+    entries.U32(id).U32(static_cast<std::uint32_t>(kHeaderSize + names.size())).Zeros(8);
+    names.Text(archive).U8(0);
   }
-  names.PadTo(16);
   base::BigEndianWriter list;
-  list.Zeros(8).U32(static_cast<std::uint32_t>(std::size(kRooms))).Zeros(4);
+  list.Zeros(8).U32(static_cast<std::uint32_t>(ListedArchives().size())).Zeros(4);
   list.U32(static_cast<std::uint32_t>(kHeaderSize + names.size())).Zeros(12);
-  return list.Add(names.bytes()).Add(entries.bytes()).Take();
+  return list.Add(names.bytes()).Add(entries.bytes()).Text("tail").Take();
+}
+
+std::vector<DiscFile> RoomArchives() {
+  using engine::formats::FsysMember;
+  using engine::formats::Packed;
+  constexpr std::uint32_t kMessages = 5, kScript = 7, kModel = 15;
+  std::vector<DiscFile> files;
+  const auto add_room = [&](std::uint32_t id, const std::string& name) {
+    Script script = SmallScript();
+    script.people = {{id, 1}};
+    const std::vector<FsysMember> members = {
+        Packed({.id = 0x00010E00, .type = kScript, .name = name, .stored = MakeScript(script)}),
+        Packed({.id = 0x00020A00, .type = kMessages, .name = name + "_msg", .stored = GameTexts()}),
+    };
+    files.push_back({name + ".fsys", engine::formats::MakeFsys(id, members)});
+  };
+  for (std::uint32_t room = 0; room < std::size(kRooms); ++room) add_room(kFirstRoomArchive + room, kRooms[room]);
+  add_room(kFirstRoomArchive + std::size(kRooms), "B1_1");
+
+  std::vector<FsysMember> models;
+  for (const std::uint32_t id : {kPersonModel, 0x02F80400U, 0x02F90400U, 0x02FA0400U}) {
+    models.push_back({.id = id, .type = kModel, .name = "model", .stored = Noise(400, id)});
+  }
+  files.push_back({"people_archive.fsys", engine::formats::MakeFsys(kPeopleArchive, models)});
+  return files;
 }
 
 } // namespace testkit

@@ -23,7 +23,11 @@ base::Bytes RowsOf(const zorv::data::DiscTable& table);
 // The archives with the teams. Some of the tables are in two of them.
 std::vector<DiscFile> TeamArchives();
 
-// "Jnfsys.toc", which names the rooms' archives.
+// "Jnfsys.toc", which names the rooms' archives and the one with the people that every room can show.
 base::Bytes ArchiveList();
+
+// Those archives. Each room has a script with one person and a message bank; "B1_1.fsys" is a room that no table names.
+std::vector<DiscFile> RoomArchives();
+inline constexpr std::uint32_t kKnownPerson = 1; // the row of "peopleInfoData" whose model is there
 
 } // namespace testkit

@@ -59,7 +59,9 @@ Disc GameDisc() {
   disc.files.push_back({"Jnfsys.toc", ArchiveList()});
   disc.files.push_back({"opening.bnr", Banner()});
   disc.files.push_back({"empty.bin"});
-  disc.files.push_back({"Sound/SND_SE.samp", Noise(50000)});
+  for (DiscFile& archive : RoomArchives()) disc.files.push_back(std::move(archive));
+  for (DiscFile& file : SoundFiles()) disc.files.push_back(std::move(file));
+  disc.files.push_back({"noise.bin", Noise(50000)});
   disc.empty_folders = {"Movie"};
   disc.size = kDiscSize;
   return disc;

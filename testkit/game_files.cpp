@@ -6,6 +6,7 @@
 #include "testkit/noise.h"
 #include "testkit/picture.h"
 #include "testkit/script.h"
+#include "testkit/sound.h"
 
 #include <algorithm>
 
@@ -39,7 +40,7 @@ struct Texture {
 constexpr Texture kTextures[] = {
     {"staffroll.fsys", "staffroll_logo", 640, 480, kRed, TextureFormat::kCompressed},
     {"zibb_face.fsys", "face249dark", 64, 96, kViolet, TextureFormat::kPalette256},
-    {"zibb_face.fsys", "face133", 64, 96, kBlue, TextureFormat::kRgb5a3},
+    {"zibb_face.fsys", "face133", 42, 84, kBlue, TextureFormat::kPalette256},
     {"zibb_face.fsys", "face196", 64, 96, kGreen, TextureFormat::kRgba8},
     {"zibb_face.fsys", "face197", 64, 96, kRed, TextureFormat::kPalette16},
     {"zibb_dance.fsys", "darkaerolith", 128, 128, kViolet, TextureFormat::kRgba8, true},
@@ -99,7 +100,7 @@ base::Bytes OtherMainProgram(char edition) {
 }
 
 base::Bytes CommonArchive() {
-  const std::vector<FsysMember> members = {
+  std::vector<FsysMember> members = {
       Packed({.id = 0x00010000, .type = kData, .name = "common_rel", .stored = GameModule().Make()}),
       {.id = 0x00020E00, .type = kScript, .name = "common", .stored = MakeScript(SmallScript())},
       {.id = 0x00030000, .type = kData, .name = "twin", .stored = Noise(100, 1)},
@@ -107,7 +108,34 @@ base::Bytes CommonArchive() {
       {.id = 0x00050000, .type = kData, .name = "empty"},
       Packed({.id = 0x00060000, .type = kMessages, .name = "messages", .stored = GameTexts()}),
   };
+  const SoundBank full = SmallSoundBank();
+  const base::Bytes nothing = base::BigEndianWriter().U32(0xFFFFFFFF).Take();
+  const auto add = [&](const std::string& name, const base::Bytes& content) {
+    const auto id = static_cast<std::uint32_t>(members.size() + 1) << 16;
+    members.push_back({.id = id, .type = kData, .name = name, .stored = content});
+  };
+  for (const std::string bank : {"snd_se", "snd_se_battle", "snd_music_atmos"}) {
+    const bool is_menu = bank == "snd_se";
+    add(bank + "_proj", is_menu ? full.project : nothing);
+    add(bank + "_pool", is_menu ? full.pool : nothing);
+    add(bank + "_sdir", bank == "snd_music_atmos" ? nothing : full.directory);
+  }
   return MakeFsys(1, members);
+}
+
+std::vector<DiscFile> SoundFiles() {
+  constexpr std::uint32_t kStreamHeader = 20, kStreamData = 21;
+  const std::vector<FsysMember> cries = {
+      Packed({.id = 0x00012800, .type = kStreamHeader, .name = "cry1h", .stored = Noise(192, 21)}),
+      Packed({.id = 0x00022A00, .type = kStreamData, .name = "cry1b", .stored = Noise(500, 22)}),
+  };
+  const base::Bytes samples = SmallSoundBank().samples;
+  return {
+      {"Sound/SND_SE.samp", samples},
+      {"Sound/SND_SE_BATTLE.samp", samples},
+      {"Sound/SND_MUSIC_ATMOS.samp"},
+      {"stm_se_nakigoe_archive.fsys", MakeFsys(150, cries)},
+  };
 }
 
 base::Bytes Banner() {

@@ -111,6 +111,8 @@ std::vector<PlayerFile> PlayerMods() {
 void AddMods(FixtureFolder& out) {
   out.Group("Mods");
   for (const PlayerFile& file : PlayerMods()) out.Add(file.name, file.what, file.content);
+  out.Group("Mods with content of their own");
+  for (const PlayerFile& file : ContentMods()) out.Add("content/" + file.name, file.what, file.content);
 }
 
 } // namespace testkit

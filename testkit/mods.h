@@ -17,4 +17,7 @@ struct PlayerFile {
 // The folder "mods", its list "mods.ini" and an HD texture pack in "textures".
 std::vector<PlayerFile> PlayerMods();
 
+// Two more mods with a list of their own. They bring rooms, species, moves, sounds and battle rules.
+std::vector<PlayerFile> ContentMods();
+
 } // namespace testkit

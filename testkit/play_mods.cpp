@@ -4,6 +4,7 @@
 //
 // Prints every message, and the size and the SHA-1 of every disc file that the game reads differently.
 #include "engine/mods/load.h"
+#include "games/zorv/content/build_rooms.h"
 #include "games/zorv/data/catalog.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/overlay.h"
@@ -40,6 +41,7 @@ int main(int argc, char** argv) {
   options.disc = engine::mods::OpenDiscView();
   options.build_catalog = zorv::data::BuildDataCatalog;
   options.check_entry = zorv::data::CheckModEntry;
+  options.build_rows = zorv::data::BuildRooms;
 
   const engine::mods::LoadResult result = Load(options);
   constexpr const char* kLevels[] = {"note", "warning", "problem"};

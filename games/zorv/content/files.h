@@ -1,0 +1,42 @@
+// Disc files and mod files as the steps read and write them. Every step sees the disc as the mods and the steps before
+// it have left it.
+#pragma once
+
+#include "engine/formats/fsys.h"
+#include "engine/mods/load.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace zorv::content {
+
+using engine::mods::RowsJob;
+
+void SayNote(const RowsJob& job, const std::string& text);
+void SayWarning(const RowsJob& job, const std::string& text);
+void SayProblem(const RowsJob& job, const std::string& text);
+
+// Names of disc files mean the same in any letter case. This is the disc's own spelling, or else the name itself.
+std::string DiscName(const RowsJob& job, const std::string& name);
+
+std::optional<base::Bytes> ReadDiscFile(const RowsJob& job, const std::string& name);
+void WriteDiscFile(RowsJob& job, const std::string& name, base::Bytes content, std::string_view mods);
+
+// Ids of mods stand in one text, joined by ", ". Adds those that aren't in it.
+void AddIds(std::string& ids, std::string_view more);
+
+// The file that a name in the mod stands for.
+std::optional<std::filesystem::path> FindModFile(const RowsJob& job, const std::string& mod, const std::string& name);
+
+// The archive with new contents for the entries of these numbers. Nothing when it can't be made.
+std::optional<base::Bytes> RebuildArchive(base::ByteView archive, const std::map<std::uint32_t, base::Bytes>& contents);
+
+// The archive with more entries. Nothing when it can't take them.
+std::optional<base::Bytes> AddEntries(base::ByteView archive, std::span<const FsysAddition> additions);
+
+// Nothing when the file can't be read.
+std::optional<base::Bytes> ReadModFile(const std::filesystem::path& path);
+
+} // namespace zorv::content

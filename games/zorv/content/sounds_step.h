@@ -1,0 +1,55 @@
+// What the two kinds of sounds share: both are lists in JSON files of the mods.
+#pragma once
+
+#include "engine/audio/sound_file.h"
+#include "engine/mods/json.h"
+#include "games/zorv/content/sounds.h"
+#include "games/zorv/content/tables.h"
+
+#include <span>
+
+namespace zorv::sound {
+
+using content::AddedRow;
+using content::RowsJob;
+
+// An element of such a list.
+struct Entry {
+  std::string mod;
+  engine::mods::json::Value value;
+
+  // The member of that name if it is of that kind, else null.
+  const engine::mods::json::Value* Find(const char* name, engine::mods::json::Value::Kind kind) const;
+};
+
+// The elements of the list `member` in the file "sounds/`member`.json" of every mod.
+std::vector<Entry> ReadLists(const RowsJob& job, const std::string& member);
+
+// Where messages say that something stands.
+std::string Place(const Entry& entry, const std::string& member);
+
+// A sound file may be named as it lies in the mod or in its folder "sounds".
+std::optional<std::filesystem::path> FindSoundFile(const RowsJob& job, const Entry& entry, const std::string& name);
+
+// False with a reason.
+bool ReadSound(const std::filesystem::path& file, engine::audio::Pcm& pcm, engine::audio::LoopPoints& loop,
+               std::string& error);
+
+// Without its fraction. What is out of range becomes the nearest end of it.
+std::int64_t WholePart(double number);
+
+void BuildEffects(RowsJob& job, const std::vector<Entry>& entries);
+
+// A song's number by its name, with and without its mod. Negative for a name that several mods use.
+using SongNumbers = std::map<std::string, std::int64_t>;
+
+struct TakenRows {
+  std::uint32_t files = 0;
+  std::uint32_t data = 0;
+};
+SongNumbers BuildSongs(RowsJob& job, const std::vector<Entry>& entries, const TakenRows& taken);
+
+// Scripts name songs before these have numbers. Fills the numbers in where mods brought scripts.
+void NumberSongsInScripts(RowsJob& job, const SongNumbers& songs);
+
+} // namespace zorv::sound

@@ -1,0 +1,53 @@
+#include "games/zorv/content/species.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "games/zorv/content/species_step.h"
+
+#include <algorithm>
+
+namespace zorv::species {
+namespace {
+
+Taken sTaken;
+
+} // namespace
+
+void SetTaken(const Taken& taken) { sTaken = taken; }
+
+void Step::Warn(const AddedRow& row, const char* what, const std::string& why) const {
+  content::SayProblem(job, base::Fmt(engine::i18n::Tr("The mod \"%s\", the %s of \"%s\" (%s): %s"), row.mod.c_str(),
+                                     what, row.name.c_str(), row.where.c_str(), why.c_str()));
+}
+
+bool Step::CopyFromSpecies(AddedRow& row, const std::string& name, std::size_t offset, std::size_t size) const {
+  const auto number = content::FindNumber(job, "species", "vorling_data", name, &row, content::Match::kFirst);
+  const std::optional<base::Bytes> like = number ? content::FindRow(job, species_table, *number) : std::nullopt;
+  if (!like || like->size() < offset + size || row.bytes.size() < offset + size) return false;
+  std::copy_n(like->begin() + static_cast<std::ptrdiff_t>(offset), size,
+              row.bytes.begin() + static_cast<std::ptrdiff_t>(offset));
+  return true;
+}
+
+const std::string* FindSetting(const AddedRow& row, const char* key) {
+  const auto setting = row.settings.find(key);
+  return setting == row.settings.end() ? nullptr : &setting->second;
+}
+
+void BuildSpecies(RowsJob& job) {
+  const auto has_settings = [](const AddedRow& row) {
+    return (row.table == "vorling_data" || row.table == "waza_data") && !row.settings.empty();
+  };
+  if (std::ranges::none_of(*job.rows, has_settings)) return;
+  Step step(job, sTaken);
+  for (std::size_t i = 0; i < job.rows->size(); ++i) {
+    if ((*job.rows)[i].table == "vorling_data") step.species.push_back(i);
+  }
+  AddModels(step);
+  AddCries(step);
+  AddMarks(step);
+  AddAnimations(step);
+  std::ranges::move(step.added, std::back_inserter(*job.rows));
+}
+
+} // namespace zorv::species

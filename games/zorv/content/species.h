@@ -1,0 +1,23 @@
+// Models, cries, dex marks and move animations that mods give to the species and moves that they add.
+#pragma once
+
+#include "engine/mods/load.h"
+
+namespace zorv::species {
+
+void BuildSpecies(engine::mods::RowsJob& job);
+
+// How many numbers are in use beyond the game's own.
+struct Taken {
+  std::uint32_t models = 0;
+  std::uint32_t cries = 0; // their outlines
+  std::uint32_t sound_files = 0;
+  std::uint32_t sounds = 0;
+  std::uint32_t marks = 0;
+  std::uint32_t animations = 0;
+};
+
+// For the game program, before it loads mods.
+void SetTaken(const Taken& taken);
+
+} // namespace zorv::species

@@ -1,0 +1,107 @@
+#include "games/zorv/content/tables.h"
+
+#include "base/text.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace zorv::content {
+namespace {
+
+constexpr const char* kArchiveList = "Jnfsys.toc";
+constexpr std::uint32_t kLastArchiveOfTheGame = 5000;
+
+} // namespace
+
+GameTable::GameTable(const RowsJob& job, std::string_view name) {
+  if (job.catalog != nullptr) description_ = job.catalog->FindTable(name);
+  if (description_ == nullptr || description_->places.empty() || !job.read_entry) return;
+  const engine::mods::DataPlace& place = description_->places.front();
+  if (!job.read_entry(place.archive, place.entry, entry_)) entry_.clear();
+}
+
+base::ByteView GameTable::Row(std::uint64_t number) const {
+  if (number >= count() || entry_.empty()) return {};
+  const std::uint64_t size = description_->row_size;
+  const std::uint64_t start = description_->places.front().offset + number * size;
+  const base::BigEndian entry(entry_);
+  return entry.Holds(start, size) ? entry.Slice(start, size) : base::ByteView();
+}
+
+std::optional<base::Bytes> FindRow(const RowsJob& job, const GameTable& table, std::uint32_t number) {
+  if (!table) return std::nullopt;
+  for (const AddedRow& row : *job.rows) {
+    if (row.id == number && row.table == table.description().name) return row.bytes;
+  }
+  const base::ByteView row = table.Row(number);
+  if (row.empty()) return std::nullopt;
+  return base::Bytes(row.begin(), row.end());
+}
+
+std::uint32_t NextRow(const RowsJob& job, std::string_view table, std::uint32_t first_free) {
+  for (const AddedRow& row : *job.rows) {
+    if (row.table == table) first_free = std::max(first_free, row.row + 1);
+  }
+  return first_free;
+}
+
+AddedRow RowFor(const AddedRow& owner, std::string table, std::uint32_t number, std::string name, base::Bytes bytes) {
+  AddedRow row;
+  row.table = std::move(table);
+  row.id = number;
+  row.row = number;
+  row.name = std::move(name);
+  row.mod = owner.mod;
+  row.mod_name = owner.mod_name;
+  row.where = owner.where;
+  row.bytes = std::move(bytes);
+  return row;
+}
+
+std::optional<std::uint64_t> ParseWhole(const std::string& text) {
+  char* end = nullptr;
+  const std::uint64_t number = std::strtoull(text.c_str(), &end, 10);
+  if (text.empty() || end == text.c_str() || end != text.c_str() + text.size()) return std::nullopt;
+  return number;
+}
+
+std::optional<std::uint32_t> FindNumber(const RowsJob& job, std::string_view list, std::string_view table,
+                                        const std::string& text, const AddedRow* self, Match match) {
+  if (const auto number = ParseWhole(text.starts_with('#') ? text.substr(1) : text)) {
+    return static_cast<std::uint32_t>(*number);
+  }
+  const std::string key = engine::mods::NameKey(text);
+  std::optional<std::uint32_t> found;
+  for (const AddedRow& row : *job.rows) {
+    if (&row == self || row.table != table || engine::mods::NameKey(row.name) != key) continue;
+    found = row.id;
+    if (match == Match::kFirst) return found;
+  }
+  const engine::mods::NameList* const names = job.catalog == nullptr ? nullptr : job.catalog->FindList(list);
+  if (found || names == nullptr) return found;
+  for (const engine::mods::NameList::Entry& entry : names->entries) {
+    if (engine::mods::NameKey(entry.name) != key) continue;
+    found = entry.number;
+    if (match == Match::kFirst) return found;
+  }
+  return found;
+}
+
+std::optional<Archives> Archives::Read(const RowsJob& job) {
+  const std::optional<base::Bytes> content = ReadDiscFile(job, kArchiveList);
+  Archives archives;
+  if (!content || !toc::Read(*content, archives.list_)) return std::nullopt;
+  archives.next_id_ = std::max(kLastArchiveOfTheGame, toc::HighestId(archives.list_)) + 1;
+  return archives;
+}
+
+std::string Archives::FileOf(const RowsJob& job, std::uint32_t id) const {
+  const std::string name = toc::ArchiveName(list_, id);
+  return name.empty() ? name : DiscName(job, name + ".fsys");
+}
+
+void Archives::Write(RowsJob& job, std::string_view mods) const {
+  if (!added_.empty()) WriteDiscFile(job, kArchiveList, toc::Add(list_, added_), mods);
+}
+
+} // namespace zorv::content

@@ -1,0 +1,77 @@
+// The game's tables and archives as the steps need them: rows by their numbers, things by their names, and ids for new
+// archives.
+#pragma once
+
+#include "games/zorv/content/files.h"
+#include "games/zorv/data/archive_list.h"
+
+#include <span>
+#include <utility>
+
+namespace zorv::content {
+
+using engine::mods::AddedRow;
+
+// The rows that the disc's table has, as the data mods left them. Rows that mods add are in `RowsJob::rows`.
+class GameTable {
+public:
+  GameTable(const RowsJob& job, std::string_view name);
+
+  // Whether the disc has the table.
+  explicit operator bool() const { return description_ != nullptr; }
+  const engine::mods::DataTable& description() const { return *description_; }
+  std::uint32_t count() const { return description_ == nullptr ? 0 : description_->row_count; }
+
+  // Empty when the table doesn't hold the whole row.
+  base::ByteView Row(std::uint64_t number) const;
+
+private:
+  const engine::mods::DataTable* description_ = nullptr;
+  base::Bytes entry_;
+};
+
+// The row that the game knows by this number, whether it is the disc's or a mod adds it.
+std::optional<base::Bytes> FindRow(const RowsJob& job, const GameTable& table, std::uint32_t number);
+
+// A new row of a table starts behind the game's own rows, those that are taken and those that mods have added.
+std::uint32_t NextRow(const RowsJob& job, std::string_view table, std::uint32_t first_free);
+
+// A row that belongs to what the mod of `owner` adds.
+AddedRow RowFor(const AddedRow& owner, std::string table, std::uint32_t number, std::string name, base::Bytes bytes);
+
+// A whole number as "12" or "+12", with nothing behind it. One that is too large becomes the largest.
+std::optional<std::uint64_t> ParseWhole(const std::string& text);
+
+// Which one is meant when several have the same name.
+enum class Match { kFirst, kLast };
+
+// The number of a species or move, as "#12", "12" or by its name. Rows that mods add come before the game's; `self`,
+// the row that asks, is never meant.
+std::optional<std::uint32_t> FindNumber(const RowsJob& job, std::string_view list, std::string_view table,
+                                        const std::string& text, const AddedRow* self, Match match);
+
+// The disc's list of archives, for a step that looks archives up or adds some.
+class Archives {
+public:
+  // Nothing when the list can't be read.
+  static std::optional<Archives> Read(const RowsJob& job);
+
+  // With ".fsys", as the disc spells it; empty when there is none.
+  std::string FileOf(const RowsJob& job, std::uint32_t id) const;
+
+  // Ids for new archives begin above the game's.
+  std::uint32_t NextId() const { return next_id_; }
+
+  // Enters a new archive, given without ".fsys", under the next id.
+  void Add(std::string name) { added_.emplace_back(next_id_++, std::move(name)); }
+
+  // Does nothing when no archive was added.
+  void Write(RowsJob& job, std::string_view mods) const;
+
+private:
+  toc::Toc list_;
+  std::uint32_t next_id_ = 0;
+  std::vector<std::pair<std::uint32_t, std::string>> added_;
+};
+
+} // namespace zorv::content
