@@ -7,9 +7,11 @@
 #include "games/zorv/content/build_rooms.h"
 #include "games/zorv/data/catalog.h"
 #include "platform/disc/disc.h"
+#include "testkit/game_data.h"
 #include "testkit/game_disc.h"
 #include "testkit/mods.h"
 #include "testkit/scratch.h"
+#include "testkit/sound.h"
 
 #include <gmock/gmock.h>
 
