@@ -78,9 +78,7 @@ TEST(DspAdpcm, SoundsLikeTheOriginal) {
   }
   EXPECT_GT(10 * std::log10(signal / noise), 30);
   // Players compare what their mods made, so this may never change.
-  EXPECT_EQ(
-      base::Fnv1a(base::kFnvStandardStart, {reinterpret_cast<const char*>(encoded.data.data()), encoded.data.size()}),
-      0U);
+  EXPECT_EQ(base::Fnv1a(base::kFnvStandardStart, base::ByteView(encoded.data)), 16300363989952151218U);
 }
 
 TEST(DspAdpcm, TakesAnyLength) {

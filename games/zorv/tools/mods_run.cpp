@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "engine/mods/games.h"
 #include "engine/mods/load.h"
+#include "games/zorv/content/build_rooms.h"
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/port/main_program.h"
 #include "games/zorv/tools/listings.h"
@@ -33,6 +34,7 @@ LoadResult LoadMods(const ModsRun& run) {
   options.list_file = run.list_file;
   options.disc = engine::mods::OpenDiscView();
   options.build_catalog = data::BuildDataCatalog;
+  options.build_rows = data::BuildRooms;
   options.read_only = true;
   std::printf("disc %s, mods in %s, list %s\n", options.disc.game.c_str(), run.mods_folder.string().c_str(),
               run.list_file.string().c_str());
