@@ -6,7 +6,7 @@ cp mods.ini list_before
 "$TESTKIT/play_mods" discs/game.iso mods mods.ini >first
 cat first
 expect first 'problem: The mod "Needs Gone" needs the mod "gone", which is not in the mods folder.'
-expect first 'note: Mods on: banner 1.5, by-number, by-name, tables, species, people, scripted, twice (4 disc file(s)'
+expect first 'note: Mods on: banner 1.5, by-number, by-name, tables, species, people, scripted, twice (5 disc file(s)'
 expect first "opening.bnr: 300 bytes, $(sha1sum <mods/banner/files/Opening.bnr | cut -d' ' -f1)"
 cmp mods.ini list_before || fail "the list has changed"
 "$TESTKIT/play_mods" discs/game.iso mods mods.ini | cmp - first || fail "the second start differs"

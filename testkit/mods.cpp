@@ -26,8 +26,7 @@ constexpr std::string_view kSpecies = R"({
 )";
 
 constexpr std::string_view kObjects = R"({
-  "people": [{"name": "keeper", "model": 1, "x": 10, "z": -20, "talk": "keeper_talk"}],
-  "chests": [{"x": 5, "z": 5, "item": 2}]
+  "people": [{"name": "keeper", "model": 1, "x": 10, "z": -20}]
 }
 )";
 
@@ -87,7 +86,7 @@ std::vector<PlayerFile> PlayerMods() {
       Manifest("species", "Big Moss", "adds a species and changes a text", R"(, "label_namespace": "ann.moss")"),
       {"mods/species/data/moss.json", "", Text(kSpecies)},
 
-      Manifest("people", "People", "puts a person and a chest into a room"),
+      Manifest("people", "People", "puts a person into a room"),
       {"mods/people/objects/M1_town.json", "", Text(kObjects)},
 
       Manifest("scripted", "Scripted", "runs a script", R"(, "scripts": true)"),
