@@ -53,6 +53,9 @@ struct ScriptFile {
   std::string text;
 };
 
+// Ids of mods that stand in one text are joined by ", ". Adds those that aren't in it.
+void AddIds(std::string& ids, std::string_view more);
+
 // One disc file as the mods leave it.
 struct Replacement {
   std::string name;

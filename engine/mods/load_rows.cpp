@@ -5,6 +5,30 @@
 #include <algorithm>
 
 namespace engine::mods {
+namespace {
+
+constexpr std::string_view kSeparator = ", ";
+
+bool HasId(std::string_view ids, std::string_view id) {
+  for (;;) {
+    const std::size_t end = ids.find(kSeparator);
+    if (ids.substr(0, end) == id) return true;
+    if (end == std::string_view::npos) return false;
+    ids.remove_prefix(end + kSeparator.size());
+  }
+}
+
+} // namespace
+
+void AddIds(std::string& ids, std::string_view more) {
+  while (!more.empty()) {
+    const std::string_view id = more.substr(0, more.find(kSeparator));
+    more.remove_prefix(std::min(id.size() + kSeparator.size(), more.size()));
+    if (HasId(ids, id)) continue;
+    if (!ids.empty()) ids += kSeparator;
+    ids += id;
+  }
+}
 
 void Loader::FinishRows(const UsedMods& used) {
   const bool has_objects =
@@ -51,8 +75,7 @@ void Loader::FinishRows(const UsedMods& used) {
     made.file.clear();
     made.entry_files.clear();
     made.entry_bytes.clear();
-    if (!made.mods.empty() && !file.mods.empty()) made.mods += ", ";
-    made.mods += file.mods;
+    AddIds(made.mods, file.mods);
   }
 }
 

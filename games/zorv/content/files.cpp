@@ -13,7 +13,6 @@ namespace {
 using engine::mods::Message;
 
 constexpr std::uint64_t kLargestModFile = 0xFFFFFFFF; // no disc file can be longer
-constexpr std::string_view kSeparator = ", ";
 
 void Say(const RowsJob& job, Message::Level level, const std::string& text) {
   if (job.say) job.say(level, text);
@@ -21,15 +20,6 @@ void Say(const RowsJob& job, Message::Level level, const std::string& text) {
 
 auto FindOutFile(auto& files, const std::string& name) {
   return std::ranges::find_if(files, [&](const auto& file) { return base::SameIgnoringCase(file.path, name); });
-}
-
-bool HasId(std::string_view ids, std::string_view id) {
-  for (;;) {
-    const std::size_t end = ids.find(kSeparator);
-    if (ids.substr(0, end) == id) return true;
-    if (end == std::string_view::npos) return false;
-    ids.remove_prefix(end + kSeparator.size());
-  }
 }
 
 } // namespace
@@ -58,16 +48,6 @@ void WriteDiscFile(RowsJob& job, const std::string& name, base::Bytes content, s
   if (written == job.out.end()) written = job.out.insert(written, {.path = DiscName(job, name)});
   written->bytes = std::move(content);
   AddIds(written->mods, mods);
-}
-
-void AddIds(std::string& ids, std::string_view more) {
-  while (!more.empty()) {
-    const std::string_view id = more.substr(0, more.find(kSeparator));
-    more.remove_prefix(std::min(id.size() + kSeparator.size(), more.size()));
-    if (HasId(ids, id)) continue;
-    if (!ids.empty()) ids += kSeparator;
-    ids += id;
-  }
 }
 
 std::optional<std::filesystem::path> FindModFile(const RowsJob& job, const std::string& mod, const std::string& name) {

@@ -12,6 +12,7 @@
 
 namespace zorv::content {
 
+using engine::mods::AddIds;
 using engine::mods::RowsJob;
 
 void SayNote(const RowsJob& job, const std::string& text);
@@ -23,9 +24,6 @@ std::string DiscName(const RowsJob& job, const std::string& name);
 
 std::optional<base::Bytes> ReadDiscFile(const RowsJob& job, const std::string& name);
 void WriteDiscFile(RowsJob& job, const std::string& name, base::Bytes content, std::string_view mods);
-
-// Ids of mods stand in one text, joined by ", ". Adds those that aren't in it.
-void AddIds(std::string& ids, std::string_view more);
 
 // The file that a name in the mod stands for.
 std::optional<std::filesystem::path> FindModFile(const RowsJob& job, const std::string& mod, const std::string& name);

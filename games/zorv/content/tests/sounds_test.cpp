@@ -93,6 +93,7 @@ TEST_F(ModSounds, AddSongsThatScriptsNameBeforeTheyHaveNumbers) {
 
   script.code[1] = 1508;
   EXPECT_EQ(Entry("common.fsys", "common"), testkit::MakeScript(script));
+  EXPECT_EQ(File("common.fsys")->mods, "two");
 }
 
 } // namespace
