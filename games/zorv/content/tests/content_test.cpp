@@ -5,6 +5,7 @@
 #include "engine/audio/stream.h"
 #include "games/zorv/content/faces.h"
 #include "games/zorv/content/sounds.h"
+#include "games/zorv/content/species.h"
 #include "games/zorv/data/archive_list.h"
 #include "games/zorv/data/message_bank.h"
 #include "testkit/script.h"
@@ -104,6 +105,44 @@ TEST_F(ContentMods, LeaveTheLaterModsSampleInTheBank) {
   ASSERT_TRUE(engine::audio::sfx::DecodeSample(Entry("common.fsys", "snd_se_sdir"), File("Sound/SND_SE.samp")->bytes, 7,
                                                sample, loop, error));
   EXPECT_EQ(sample.length(), 960U) << "0.03 seconds of the horn";
+}
+
+TEST_F(ContentMods, NumberOnBehindWhatTheGameProgramHasTaken) {
+  faces::SetFaceRowsTaken(10);
+  species::SetTaken({.models = 1, .cries = 2, .sound_files = 3, .sounds = 4, .marks = 5, .animations = 6});
+  sound::SetTaken(30, 40);
+  Load();
+  faces::SetFaceRowsTaken(0);
+  species::SetTaken({});
+  sound::SetTaken(0, 0);
+  EXPECT_EQ(Rows("zibb_face")[0]->id, 530U);
+  EXPECT_EQ(Rows("vorling_pkx_data")[0]->id, 420U);
+  EXPECT_EQ(Rows("vorling_nakigoe_data")[0]->id, 391U);
+  EXPECT_EQ(Rows("flag_data")[1]->id, 8U);
+  EXPECT_EQ(Rows("waza_wzx_data")[0]->id, 379U);
+  EXPECT_THAT(RowNames("snd_file"), ElementsAre("519 cry file 1", "520 cry file 2", "546 song file grove"));
+  EXPECT_THAT(RowNames("snd_data"), ElementsAre("1511 cry 1", "1512 cry 2", "1547 song:grove"));
+}
+
+TEST_F(ContentMods, LeaveADamagedDiscAsItIs) {
+  for (const char* const file : {"Jnfsys.toc", "zibb_face.fsys", "stm_se_nakigoe_archive.fsys", "Sound/SND_SE.samp"}) {
+    Write(std::string("grove/files/") + file, "FSYS, and nothing more");
+  }
+  Load();
+  for (const char* const text : {
+           "New rooms: the game's archive list (Jnfsys.toc) could not be read",
+           "the game's face archive (zibb_face.fsys) could not be read",
+           "the model of \"Grovekin\" (data/grove.json line 6): the game's archive list",
+           "Cries of added species: the game's cry archive could not be made longer",
+           "New songs: the game's archive list",
+           "objects/M1_town.json of the mod \"grove\": the archive list could not be read; ignored.",
+           "texts/hidden_grove.json of the mod \"grove\": the archive list could not be read; ignored.",
+       }) {
+    EXPECT_THAT(Told(), testing::Contains(HasSubstr(text)));
+  }
+  // What is left are the rows of the data files, the marks and the animation.
+  EXPECT_EQ(result_.added_rows.size(), 9U);
+  EXPECT_EQ(U32(Rows("floordata")[0], 44), 301U);
 }
 
 } // namespace
