@@ -15,7 +15,7 @@ for version in 1.0 1.1 1.2; do
   expect report ": OK"
   ! grep -E "PROBLEM|warning  |Without a disc" report || fail "a good mod is blamed"
 done
-expect report "Adds new entries to the game's tables (moves)"
+expect report "Adds new entries to the game's tables (flags, moves)"
 
 # The checker names each fault that was planted, and nothing else.
 check 1 $shelf/bad

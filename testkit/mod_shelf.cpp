@@ -42,6 +42,7 @@ std::string DataOf(std::string_view version) {
   return R"({
   "moves": {"Vine Slap": {"pp": 30}},
   "add": {
+    "flags": {"moss_chest_open": {"copy": "#1"}},
     "moves": {)" +
          added + R"(
     }
@@ -99,7 +100,7 @@ std::vector<ShelfFile> GoodMod(std::string_view version) {
       {"scripts/main.luau", Text(kScript)},
       {"textures/tex1_16x16_0123456789abcdef_14.png", Png()},
       {"sounds/blip.wav", WavFile{.rate = 8000, .data = base::Bytes(800)}.Make()},
-      {"sounds/effects.json", Text("{\"effects\": [{\"file\": \"blip.wav\", \"fx\": 10}]}\n")},
+      {"sounds/effects.json", Text("{\"effects\": [{\"file\": \"blip.wav\", \"fx\": 11}]}\n")},
       {"objects/M1_town.json", Text(kObjects)},
       {"rooms/M1_town.scd", MakeScript(SmallScript())},
   };
