@@ -5,7 +5,7 @@ disc=made/discs/game.iso
 everything() { find made guide -type f -printf '%T@ ' -exec sha1sum {} + | sort; }
 
 folder=guide/mods/grove
-mkdir -p $folder/{data,objects,texts,sounds}
+mkdir -p $folder/{data,objects,texts,textures/faces,sounds}
 text=$(dirname "$scene")/../docs/modding/content-mods.md
 block() { awk -v wanted="$1" '/^```/ { if ($0 == "```json") ++n; inside = $0 == "```json"; next } inside && n == wanted' "$text"; }
 echo '{ "id": "grove", "name": "Grove", "game": "zorv", "label_namespace": "ann.grove" }' >$folder/mod.json
@@ -14,9 +14,9 @@ block 2 >$folder/objects/hidden_grove.json
 block 3 >$folder/texts/hidden_grove.json
 block 4 >$folder/sounds/effects.json
 block 5 >$folder/sounds/songs.json
-cp made/content/mods/grove/{grovekin.png,sounds/grovekin.wav} $folder
+cp made/content/mods/grove/textures/faces/grovekin.png $folder/textures/faces
 cp made/content/mods/grove/sounds/{blip,grovekin}.wav $folder/sounds
-mv $folder/sounds/grovekin.wav $folder/sounds/grove.wav
+cp $folder/sounds/{grovekin,grove}.wav
 printf 'profile = main\n\n[profile main]\ngrove = on\n' >guide/mods.ini
 everything >before
 
@@ -27,15 +27,19 @@ expect answer 'Text of the room "hidden_grove" (mod grove): 1 message(s)'
 expect answer "Sound effects of mods: 2 replaced."
 expect answer 'warning: The mod "harbour", sounds/effects.json line 1: the mod "grove" already replaced the same sound (menu:7); this one wins.'
 expect answer 'objects/M1_town.json of the mod "harbour": another mod already adds people to this room'
-expect log "[mods] face: grovekin.png -> zibb_face rows 520 and 521"
-expect log "[mods] model: grovekin.pkx -> archive pkx_m5002.fsys (group 5002), model number 419"
+expect log "[mods] face: textures/faces/grovekin.png -> zibb_face rows 520 and 521"
+expect log "[mods] model: models/grovekin.pkx -> archive pkx_m5002.fsys (group 5002), model number 419"
 expect log "[mods] cry: sounds/grovekin.wav -> 3.58 s, snd_data row 1507"
-expect log "[mods] cry: harbourkin.wav -> 1.00 s, snd_data row 1508"
+expect log "[mods] cry: sounds/harbourkin.wav -> 1.00 s, snd_data row 1508"
 expect log "[mods] animation of Leaf Storm: new animation row 373"
 
 "$DIST/zorv_data_mods" $disc --mods guide/mods guide/mods.ini >answer 2>log
 ! grep -E "problem|warning|FAIL" answer || fail "the guide's example doesn't work"
 expect answer '"song:grove" = row #1508'
 expect answer "1 people, 1 chests"
+
+for mod in made/content/mods/* $folder; do
+  "$TESTKIT/zorv_mod_pack" --check $mod --disc $disc >report || fail "the mod check blames $mod: $(cat report)"
+done
 
 everything | diff before - || fail "the tool wrote something"

@@ -16,7 +16,7 @@ constexpr std::string_view kGroveData = R"({
     "species": {
       "Grovekin": {
         "copy": "Fernling", "text": { "name": "GROVEKIN" },
-        "face": "grovekin.png", "model": "grovekin.pkx", "cry": "sounds/grovekin.wav", "dex": "own"
+        "face": "textures/faces/grovekin.png", "model": "models/grovekin.pkx", "cry": "sounds/grovekin.wav", "dex": "own"
       }
     },
     "moves": {
@@ -65,7 +65,7 @@ constexpr std::string_view kGroveBattle = R"({
 constexpr std::string_view kHarbourData = R"({
   "add": {
     "species": {
-      "Harbourkin": { "copy": "Tidewisp", "text": { "name": "HARBOURKIN" }, "cry": "harbourkin.wav", "face": "#1" }
+      "Harbourkin": { "copy": "Tidewisp", "text": { "name": "HARBOURKIN" }, "cry": "sounds/harbourkin.wav", "face": "#1" }
     }
   }
 }
@@ -135,8 +135,8 @@ std::vector<PlayerFile> ContentMods() {
       {"mods/grove/sounds/blip.wav", "", Tone(0.02, 32000)},
       {"mods/grove/sounds/grove.ogg", "", SmallOgg()},
       {"mods/grove/sounds/grovekin.wav", "", Tone(5, 22050)},
-      {"mods/grove/grovekin.png", "", MakePng(DrawFace(64, 64, {60, 160, 60, 255}))},
-      {"mods/grove/grovekin.pkx", "", Model()},
+      {"mods/grove/textures/faces/grovekin.png", "", MakePng(DrawFace(64, 64, {60, 160, 60, 255}))},
+      {"mods/grove/models/grovekin.pkx", "", Model()},
       {"mods/grove/battle/grove.json", "", Text(kGroveBattle)},
 
       {"mods/harbour/mod.json", "wants the same sound effect and the people of the same room, and has a cry of its own",
@@ -145,7 +145,7 @@ std::vector<PlayerFile> ContentMods() {
       {"mods/harbour/objects/M1_town.json", "", Text(kHarbourObjects)},
       {"mods/harbour/sounds/effects.json", "", Text(kHarbourEffects)},
       {"mods/harbour/sounds/horn.wav", "", Tone(0.03, 32000)},
-      {"mods/harbour/harbourkin.wav", "", Tone(1, 32000)},
+      {"mods/harbour/sounds/harbourkin.wav", "", Tone(1, 32000)},
   };
 }
 
