@@ -11,7 +11,7 @@ namespace launcher::reports {
 struct File {
   std::string name;
   std::uint64_t bytes = 0;
-  std::string what;
+  std::string what; // in the player's language
   std::string what_english;
   bool crash_dump = false;
   bool text = false;
@@ -24,11 +24,11 @@ struct Report {
   std::string name;
   Kind kind = F10;
   std::string when;
-  std::string where;
-  std::string what;
+  std::string where; // in the game
+  std::string what;  // happened
   std::uint64_t bytes = 0;
   std::vector<File> files;
-  std::string info;
+  std::string info; // the text of info.txt
 };
 
 struct Session {
@@ -71,5 +71,50 @@ struct ExportOptions {
   bool hide_user_name = true;
   bool include_crash_dump = false;
 };
+
+// Who the player is on this computer. Exports hide it.
+struct Identity {
+  std::string user;
+  std::vector<std::string> homes;
+};
+
+// ---- Reports
+
+const char* KindName(Report::Kind kind);
+const char* KindExplained(Report::Kind kind);
+std::string SizeText(std::uint64_t bytes);
+
+// False when the folder holds no report.
+bool Read(const std::filesystem::path& folder, Report& out);
+// The newest first.
+std::vector<Report> List(const std::filesystem::path& folder);
+// With the zip beside it. Like all that can fail here: false with a sentence for the player in `error`.
+bool Delete(const Report& report, std::string& error);
+
+std::string ExportName(const Report& report);
+bool Export(const Report& report, const std::filesystem::path& target, const ExportOptions& options,
+            const Identity& identity, std::string& error);
+
+// ---- Play sessions
+
+// The newest first. An empty path is a folder that there isn't.
+std::vector<Session> ListSessions(const std::filesystem::path& logs, const std::filesystem::path& recordings,
+                                  const std::filesystem::path& reports);
+std::string DurationText(std::int64_t seconds);
+
+// What the export of a session will hold.
+SessionBundle BundleFor(const std::vector<Session>& sessions, std::size_t index, const std::filesystem::path& settings,
+                        const std::filesystem::path& mod_list);
+
+std::string SessionExportName(const Session& session);
+bool ExportSession(const std::vector<Session>& sessions, std::size_t index, const SessionBundle& bundle,
+                   const std::filesystem::path& target, bool hide_user_name, const std::string& version,
+                   const Identity& identity, std::string& error);
+
+// ---- The player's name
+
+Identity CurrentIdentity();
+// The text with home folders and the user's name replaced, where they stand as such.
+std::string Scrub(const std::string& text, const Identity& identity);
 
 } // namespace launcher::reports
