@@ -62,6 +62,15 @@ constexpr std::string_view kObjects = R"({
 }
 )";
 
+constexpr std::string_view kBattle = R"({
+  "moves": {
+    "Spark": {"effects": [{"status": "paralysis", "chance": 30}]},
+    "Vine Slap": {"power_rules": [{"when": "weather:sun", "mult": 1.5}]}
+  },
+  "abilities": {"Mossy": {"text": "Heals a little.", "end_of_turn": [{"heal": 6.25, "when": "not_full_hp"}]}}
+}
+)";
+
 constexpr std::string_view kBadManifest = R"({
   "id": "demo.bad",
   "name": "A Bad Mod",
@@ -103,6 +112,7 @@ std::vector<ShelfFile> GoodMod(std::string_view version) {
       {"sounds/effects.json", Text("{\"effects\": [{\"file\": \"blip.wav\", \"fx\": 11}]}\n")},
       {"objects/M1_town.json", Text(kObjects)},
       {"rooms/M1_town.scd", MakeScript(SmallScript())},
+      {"battle/moss.json", Text(kBattle)},
   };
 }
 
@@ -130,6 +140,7 @@ std::vector<ShelfFile> BadMod() {
       {"textures/short.dds", ShortDds(), "dds-damaged"},
       {"sounds/effects.json", Text("{\"effects\": [{\"file\": \"gone.wav\", \"fx\": 10}]}\n"), "sound-missing"},
       {"rooms/M1_town.scd", Text("TCOD and no script"), "script-invalid"},
+      {"battle/moss.json", Text("{\"moves\": {\"Spark\": {\"effects\": [{\"heal\": 250}]}}}"), "battle-effects"},
       {"notes.txt~", Text("x"), "junk"},
       {"odd.xyz", Text("x"), "unknown-kind"},
   };
@@ -157,10 +168,7 @@ std::vector<ShelfZip> ModZips() {
        "an entry that is longer than it says",
        with({.name = "demo/x", .content = std::string(500, 'x'), .size = 5}),
        {"zip-extract"}},
-      {"bomb",
-       "a file of 2 MB in 2 KB",
-       with({.name = "demo/x", .content = std::string(2 << 20, 'x')}),
-       {"zip-bomb"}},
+      {"bomb", "a file of 2 MB in 2 KB", with({.name = "demo/x", .content = std::string(2 << 20, 'x')}), {"zip-bomb"}},
       {"bombs", "many small bombs", MakeZip(many), {"zip-bomb"}},
       {"case", "two names that differ in case alone", with({.name = "demo/DATA/moves.json"}), {"zip-case-duplicate"}},
       {"text", "no zip at all", Text("This is not a zip.\n"), {"zip-unreadable"}},

@@ -19,6 +19,8 @@ void CheckStoryFile(const std::string& path, const base::Bytes& bytes, Report& r
 
 // Whether the mod has the pictures, models and sounds that its new creatures name.
 void CheckSpeciesFaces(const GameRules::Context& context, Report& report);
+// What moves, abilities and rule sets do in battle.
+void CheckBattleEffects(const GameRules::Context& context, Report& report);
 void CheckStoryObjects(const GameRules::Context& context, Report& report);
 // The lists of sounds and the files that they name.
 void CheckSounds(const GameRules::Context& context, Report& report);

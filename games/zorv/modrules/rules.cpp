@@ -31,7 +31,10 @@ GameRules Rules() {
       .check_story_file = CheckStoryFile,
       .extra_folders =
           {{"rooms", "entry"}, {"objects", "json"}, {"texts", "json"}, {"common_script", "entry"}, {"battle", "json"}},
-      .extras = {{"species faces", CheckSpeciesFaces}, {"story objects", CheckStoryObjects}, {"sounds", CheckSounds}},
+      .extras = {{"species faces", CheckSpeciesFaces},
+                 {"battle effects", CheckBattleEffects},
+                 {"story objects", CheckStoryObjects},
+                 {"sounds", CheckSounds}},
   };
 }
 

@@ -82,6 +82,16 @@ TEST_F(ModRules, WantTheFilesOfNewSpecies) {
                                           "face-missing games/GQVE01/data/a.json:1", "model-missing data/a.json:3"));
 }
 
+TEST_F(ModRules, JudgeBattleEffects) {
+  Write("battle/good.json", R"({"moves": {"Tackle": {"effects": [{"status": "burn"}]}, "Spark": {"crit": "always"}},
+                                "abilities": {"Mossy": {"acts_as": "Fern"}}})");
+  EXPECT_THAT(Places(Check()), IsEmpty());
+  Write("battle/more/bad.json", "{\"moves\": {\n\"Tackle\": {\"effects\": [\n{\"status\": \"sad\"}]}}}");
+  const Report report = Check();
+  EXPECT_THAT(Places(report), ElementsAre("battle-effects battle/more/bad.json"));
+  EXPECT_THAT(TextOf(report, "battle-effects"), HasSubstr("demo: battle/more/bad.json line 3: unknown status (sleep"));
+}
+
 TEST_F(ModRules, JudgeObjectsAndSounds) {
   Write("objects/M1_town.json", "{\n\"people\": 5}");
   Write("objects/deep/a.json", "{\n\"people\": 5}");
