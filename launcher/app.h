@@ -46,7 +46,8 @@ struct PageName {
 inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
                                         {Page::kPreset, "preset", "Preset"},
                                         {Page::kSettings, "settings", "Settings"},
-                                        {Page::kControls, "controls", "Controls"}};
+                                        {Page::kControls, "controls", "Controls"},
+                                        {Page::kReports, "reports", "Reports"}};
 
 template <typename Number>
 struct Progress {
@@ -235,7 +236,13 @@ public:
   std::string play_pending_disc; // for which the player wanted it
   bool confirm_play = false;
   std::string play_error;
+
+  // ---- The status in the chat app (presence.cpp)
+  void UpdatePresence();
+
   std::shared_ptr<engine::presence::Client> presence;
+  std::uint64_t presence_looked_at = 0; // 0: never
+  std::int64_t presence_start = 0;      // in Unix seconds; 0: not yet shown
 
   // ---- Script (script.cpp, script_steps.cpp)
   void RunScript(); // once a frame
@@ -474,16 +481,17 @@ public:
   int remove_extra = -1;
   bool close_extra_warning = false;
 
-  // ---- Reports (actions/reports.cpp, pages/reports.cpp)
+  // ---- Reports (actions/reports.cpp, pages/reports.cpp, pages/play_sessions.cpp)
   void LookAtReports(bool force);
   void LookAtSessions();
   void DeleteReport();
-  void ExportReport(const std::string& path);
-  void SaveSession(const std::string& path);
+  // These name the report or the session: another may have been chosen since the player was asked for a file.
+  void ExportReport(const std::string& report, const std::string& path);
+  void SaveSession(std::string session, const std::string& path);
   void DrawSessionWindow();
 
   std::vector<reports::Report> reports;
-  std::uint64_t reports_looked_at = 0;
+  std::uint64_t reports_looked_at = 0; // 0: never
   std::string chosen_report;
   std::string report_message;
   bool report_message_ok = false;

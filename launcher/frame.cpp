@@ -123,10 +123,11 @@ void DrawPage(App& app) {
     return app.DrawSettingsPage();
   case Page::kControls:
     return app.DrawControlsPage();
+  case Page::kReports:
+    return app.DrawReportsPage();
   case Page::kExtra:
   case Page::kMods:
   case Page::kSave:
-  case Page::kReports:
     break; // nothing leads there yet
   }
 }
@@ -192,7 +193,7 @@ void App::Frame() {
   DrawWelcome();
   DrawUpdateWindows();
   DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
-  if (browser.open) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
+  if (browser.open && !session_window) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
   if (controller_mode) DrawControllerMode(*this);
   ImGui::End();
 }

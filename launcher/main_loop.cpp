@@ -39,6 +39,7 @@ void MainLoop::Run() {
     app_.TakeUpdateResults();
     app_.RunScript();
     app_.FollowLanguage();
+    app_.UpdatePresence();
     DrawFrame();
     // A slider still held has not found its value yet.
     if (!ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();

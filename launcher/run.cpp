@@ -125,6 +125,7 @@ void RunWindow(App& app) {
   app.StopWorker();
   sys::Close(std::exchange(app.game, nullptr)); // it goes on
   sys::End();
+  app.presence.reset();
 }
 
 } // namespace

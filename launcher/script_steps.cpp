@@ -16,17 +16,6 @@ using engine::settings::Preset;
 
 constexpr int kLeastWidth = 400, kLeastHeight = 300;
 
-// "key=value"; without a "=" all of it is the key.
-struct Pair {
-  explicit Pair(const std::string& text, char separator = '=')
-      : complete(text.find(separator) != text.npos), key(text.substr(0, text.find(separator))),
-        value(complete ? text.substr(key.size() + 1) : "") {}
-
-  bool complete;
-  std::string key;
-  std::string value;
-};
-
 void ShowPage(App& app, const std::string& id) {
   const auto page = std::ranges::find_if(kPageIds, [&](const PageName& name) { return AsciiLower(id) == name.id; });
   if (page == std::end(kPageIds)) return Log("no such page: " + id);
@@ -210,15 +199,13 @@ void OpenFolder(App& app, const std::string& argument) {
     app.script_close = true;
   } else if (what == "mods") {
     app.OpenInSystem(app.info.mods_folder);
+  } else if (what == "reports") {
+    app.OpenInSystem(app.info.reports_folder);
   } else {
-    Log("expected openfolder:mods|close");
+    Log("expected openfolder:mods|reports|close");
   }
 }
 
-struct Step {
-  const char* name;
-  void (*run)(App& app, const std::string& argument);
-};
 constexpr Step kSteps[] = {
     {"page", ShowPage},
     {"disc", [](App& app, const std::string& path) { app.SelectDisc(path); }},
@@ -250,10 +237,13 @@ constexpr Step kSteps[] = {
 } // namespace
 
 bool Do(App& app, const std::string& name, const std::string& argument) {
-  const auto step = std::ranges::find_if(kSteps, [&](const Step& known) { return name == known.name; });
-  if (step == std::end(kSteps)) return false;
-  step->run(app, argument);
-  return true;
+  for (const std::span<const Step> steps : {std::span<const Step>(kSteps), StepsForReports()}) {
+    const auto step = std::ranges::find_if(steps, [&](const Step& known) { return name == known.name; });
+    if (step == steps.end()) continue;
+    step->run(app, argument);
+    return true;
+  }
+  return false;
 }
 
 } // namespace launcher::script_steps

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace launcher {
 namespace {
@@ -80,6 +81,19 @@ void Gap(float height) { ImGui::Dummy({0, height}); }
 void SameLineIfFits(float width, float gap) {
   const float right_edge = ImGui::GetWindowPos().x + ImGui::GetWindowContentRegionMax().x;
   if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
+}
+
+bool ButtonRow::Button(const std::string& label) {
+  const ImGuiStyle& style = ImGui::GetStyle();
+  const float width = ImGui::CalcTextSize(label.c_str(), nullptr, true).x + 2 * style.FramePadding.x;
+  if (!std::exchange(is_first_, false)) SameLineIfFits(width, style.ItemSpacing.x);
+  return ImGui::Button(label.c_str());
+}
+
+void DrawTableHeaders() {
+  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true);
+  ImGui::TableHeadersRow();
+  ImGui::PopItemFlag();
 }
 
 bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContext()->NavDisableHighlight; }

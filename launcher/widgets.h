@@ -37,6 +37,18 @@ constexpr ImVec4 Faded(const ImVec4& colour, float alpha) { return {colour.x, co
 // Stays on the line of the last item when something of that width fits there.
 void SameLineIfFits(float width, float gap);
 
+// Buttons beside each other, and below each other where there is no more room.
+class ButtonRow {
+public:
+  bool Button(const std::string& label);
+
+private:
+  bool is_first_ = true;
+};
+
+// The first row of a table. Controllers pass over it, as there is nothing to press.
+void DrawTableHeaders();
+
 // Of the last item: whether the keyboard's or controller's cursor is on it, or that or the mouse.
 bool ItemHasCursor();
 bool ItemIsLit();

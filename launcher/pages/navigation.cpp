@@ -28,6 +28,14 @@ void CancelCapture(App& app) {
   app.controls.keyboard_test = false;
 }
 
+// Not every game has all of them.
+std::vector<PageName> PagesOf(const GameInfo& info) {
+  std::vector<PageName> pages(std::begin(kPageIds), std::end(kPageIds));
+  if (info.reports_folder.empty())
+    std::erase_if(pages, [](const PageName& name) { return name.page == Page::kReports; });
+  return pages;
+}
+
 // 1, -1 or 0
 int Direction(const pad::Input& input, pad::Btn forward, pad::Btn back) {
   return input.Pressed(forward) ? 1 : input.Pressed(back) ? -1 : 0;
@@ -39,9 +47,9 @@ std::size_t Neighbour(std::size_t index, std::size_t count, int step) {
 }
 
 void TurnPage(App& app, int step) {
-  const auto current = std::ranges::find(kPageIds, app.page, &PageName::page);
-  const PageName& next =
-      kPageIds[Neighbour(static_cast<std::size_t>(current - std::begin(kPageIds)), std::size(kPageIds), step)];
+  const std::vector<PageName> pages = PagesOf(app.info);
+  const auto current = std::ranges::find(pages, app.page, &PageName::page);
+  const PageName& next = pages[Neighbour(static_cast<std::size_t>(current - pages.begin()), pages.size(), step)];
   app.page = next.page;
   app.focus_nav = true;
   CancelCapture(app);
@@ -129,7 +137,7 @@ void DrawQuitItem(App& app, float height) {
 float Width(const App& app) {
   ImFont& font = *app.fonts.nav;
   float widest = kLeastWidth * app.scale;
-  for (const PageName& name : kPageIds) {
+  for (const PageName& name : PagesOf(app.info)) {
     const float label = font.CalcTextSizeA(font.FontSize, FLT_MAX, 0, Tr(name.label)).x;
     widest = std::max(widest, label + 79 * app.scale + ImGui::GetStyle().ScrollbarSize);
   }
@@ -166,7 +174,7 @@ void DrawNavigation(App& app, float height) {
   // Out of the controller's way while its focus is elsewhere, or every step to the left would end here.
   ImGui::PushItemFlag(ImGuiItemFlags_NoNav, app.controller_mode && !app.nav_focused && !app.focus_nav);
   app.nav_focused = false;
-  for (const PageName& name : kPageIds) DrawPageItem(app, name, item_height);
+  for (const PageName& name : PagesOf(app.info)) DrawPageItem(app, name, item_height);
   if (app.controller_mode) DrawQuitItem(app, item_height);
   ImGui::PopItemFlag();
   ImGui::PopStyleVar();

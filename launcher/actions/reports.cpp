@@ -1,0 +1,91 @@
+// What the player does with problem reports and play sessions.
+#include "launcher/reports.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+namespace fs = std::filesystem;
+using base::Fmt;
+using engine::i18n::Tr;
+
+constexpr std::uint64_t kLookInterval = 2000; // milliseconds
+
+// A name without an ending gets one. The player was not asked about a file of that longer name: it stays.
+fs::path ZipPath(const std::string& chosen) {
+  const fs::path path = chosen;
+  if (path.has_extension()) return path;
+  std::error_code error;
+  fs::path target = chosen + ".zip";
+  for (int number = 2; fs::exists(target, error); ++number) target = Fmt("%s (%d).zip", chosen.c_str(), number);
+  return target;
+}
+
+} // namespace
+
+void App::LookAtReports(bool force) {
+  const std::uint64_t now = SDL_GetTicks();
+  if (!force && reports_looked_at != 0 && now - reports_looked_at < kLookInterval) return;
+  reports_looked_at = std::max<std::uint64_t>(now, 1);
+  reports = reports::List(info.reports_folder);
+  if (std::ranges::find(reports, chosen_report, &reports::Report::name) != reports.end()) return;
+  chosen_report = reports.empty() ? "" : reports.front().name;
+}
+
+void App::DeleteReport() {
+  const auto report = std::ranges::find(reports, chosen_report, &reports::Report::name);
+  if (report == reports.end()) return;
+  report_message_ok = reports::Delete(*report, report_message);
+  if (report_message_ok) {
+    report_message = Fmt(Tr("Deleted the report of %s."), report->when.c_str());
+    chosen_report.clear();
+  }
+  LookAtReports(true);
+}
+
+void App::ExportReport(const std::string& report_name, const std::string& path) {
+  const auto report = std::ranges::find(reports, report_name, &reports::Report::name);
+  report_message_ok = false;
+  if (report == reports.end()) {
+    report_message = Tr("Choose a report first.");
+    return;
+  }
+  const fs::path target = ZipPath(path);
+  report_message_ok = reports::Export(*report, target, export_options, reports::CurrentIdentity(), report_message);
+  if (!report_message_ok) return;
+  report_message = Fmt(Tr("Exported to %s. You can send that file to whoever asked for it."), target.c_str());
+}
+
+void App::LookAtSessions() {
+  const std::string chosen = chosen_session < sessions.size() ? sessions[chosen_session].name : "";
+  sessions = reports::ListSessions(info.logs_folder, info.recordings_folder, info.reports_folder);
+  const auto again = std::ranges::find(sessions, chosen, &reports::Session::name);
+  chosen_session = again == sessions.end() ? 0 : static_cast<std::size_t>(again - sessions.begin());
+  bundle_key = "\x01";
+}
+
+void App::SaveSession(std::string session_name, const std::string& path) {
+  LookAtSessions();
+  const auto session = std::ranges::find(sessions, session_name, &reports::Session::name);
+  session_message_ok = false;
+  if (session == sessions.end()) {
+    session_message = Tr(session_name.empty() ? "There is no play session to save."
+                                              : "That play session isn't there any more. Choose another one.");
+    return;
+  }
+  const auto index = static_cast<std::size_t>(session - sessions.begin());
+  const reports::SessionBundle bundle =
+      reports::BundleFor(sessions, index, info.settings_folder / "settings.ini", info.mod_list_file);
+  const fs::path target = ZipPath(path);
+  session_message_ok = reports::ExportSession(sessions, index, bundle, target, export_options.hide_user_name,
+                                              info.updates.version, reports::CurrentIdentity(), session_message);
+  if (!session_message_ok) return;
+  session_message = Fmt(Tr("Saved %s. You can send that file to whoever asked for it."), target.c_str());
+}
+
+} // namespace launcher

@@ -1,0 +1,155 @@
+// The window that saves a play session for the developers, when the game stopped or froze and made no report.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/areas.h"
+#include "launcher/pages/reports.h"
+#include "launcher/text.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using reports::Session;
+
+constexpr float kWidth = 900;
+
+std::string EndingText(const Session& session) {
+  std::string text = session.recording.empty() ? Tr("the game didn't start playing")
+                     : session.ended_normally
+                         ? Tr("closed normally")
+                         : Tr("not closed normally (stopped, crashed or killed; or still running)");
+  if (session.very_short && !session.recording.empty()) text = Fmt(Tr("very short; %s"), text.c_str());
+  const auto count = static_cast<int>(session.reports.size());
+  if (count == 0) return text;
+  return Fmt(count == 1 ? Tr("%s, %d report") : Tr("%s, %d reports"), text.c_str(), count);
+}
+
+void DrawSessionTable(App& app) {
+  constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersOuter | ImGuiTableFlags_PadOuterX;
+  if (!ImGui::BeginTable("##sessions", 4, kFlags)) return;
+  for (const char* const column : {"Started", "Played", "Size"}) {
+    ImGui::TableSetupColumn(Tr(column), ImGuiTableColumnFlags_WidthFixed);
+  }
+  ImGui::TableSetupColumn(Tr("How it ended"), ImGuiTableColumnFlags_WidthStretch);
+  DrawTableHeaders();
+  for (std::size_t i = 0; i < app.sessions.size(); ++i) {
+    const Session& session = app.sessions[i];
+    ImGui::PushID(static_cast<int>(i));
+    ImGui::TableNextColumn();
+    if (ImGui::Selectable(session.started.c_str(), i == app.chosen_session, ImGuiSelectableFlags_SpanAllColumns)) {
+      app.chosen_session = i;
+      app.session_message.clear();
+    }
+    ImGui::TableNextColumn();
+    ImGui::TextUnformatted(reports::DurationText(session.seconds).c_str());
+    ImGui::TableNextColumn();
+    const std::uint64_t bytes = session.log_bytes + session.recording_bytes + session.cards_bytes;
+    ImGui::TextUnformatted(reports::SizeText(bytes).c_str());
+    ImGui::TableNextColumn();
+    WrappedText(kDim, EndingText(session));
+    ImGui::PopID();
+  }
+  ImGui::EndTable();
+}
+
+void DrawSessions(App& app) {
+  constexpr float kMostRows = 6.6F, kHeaderRows = 1.6F; // half a row tells that there are more
+  const float rows = std::min(kMostRows, static_cast<float>(app.sessions.size()) + kHeaderRows);
+  BeginArea("##sessionlist", {0, rows * ImGui::GetFrameHeightWithSpacing()});
+  DrawSessionTable(app);
+  EndArea();
+}
+
+void FollowChoice(App& app) {
+  if (app.chosen_session >= app.sessions.size()) app.chosen_session = 0;
+  const std::string key = app.sessions[app.chosen_session].name + (app.export_options.hide_user_name ? "+" : "-");
+  if (std::exchange(app.bundle_key, key) == key) return;
+  app.session_bundle = reports::BundleFor(app.sessions, app.chosen_session, app.info.settings_folder / "settings.ini",
+                                          app.info.mod_list_file);
+}
+
+void DrawContents(const App& app) {
+  WrappedText(app.fonts.heading, kText,
+              Fmt(Tr("What's inside (%s)"), reports::SizeText(app.session_bundle.bytes).c_str()));
+  std::vector<FileRow> files;
+  for (const reports::BundleFile& file : app.session_bundle.files) {
+    files.push_back({file.name, file.source.empty() ? Tr("small") : reports::SizeText(file.bytes), file.what});
+  }
+  DrawFiles("##sessionfiles", files);
+}
+
+// True when the player has had enough.
+bool DrawChosenSession(App& app) {
+  FollowChoice(app);
+  const Session& session = app.sessions[app.chosen_session];
+  ImGui::Spacing();
+  DrawHideName(app, Tr("Your %s appears in folder names in the log, the recording and the settings (%s). With this on, "
+                       "the saved copy says %%USERNAME%% instead."));
+  if (!app.session_bundle.note.empty()) WrappedText(kWarn, app.session_bundle.note);
+  if (!session.reports.empty()) {
+    WrappedText(kText, Tr("A report was made during this session: it is included (without a crash dump; to add that, "
+                          "use Export on the report in the list)."));
+  }
+  ButtonRow row;
+  if (row.Button(TrLbl("Save..."))) {
+    app.session_message.clear();
+    ChooseZip(app, reports::SessionExportName(session), [&app, name = session.name](const std::string& path) {
+      app.SaveSession(name, path);
+      Log(app.session_message);
+    });
+  }
+  const bool close = row.Button(TrLbl("Close"));
+  if (!app.session_message.empty()) WrappedText(app.session_message_ok ? kGood : kBad, app.session_message);
+  ImGui::Spacing();
+  DrawContents(app);
+  return close;
+}
+
+bool DrawWindow(App& app) {
+  WrappedText(kDim,
+              Tr("For when the game stopped, froze or was closed and no report was made. This makes one .zip file "
+                 "of a play session: what the game program wrote about itself (its log), your button presses, "
+                 "your memory card at the start and after each save, and your settings and mod list. Nothing is "
+                 "sent: you save the file and give it to the developer yourself."));
+  if (ImGui::Button(TrLbl("Look again").c_str())) app.LookAtSessions();
+  ImGui::Spacing();
+  if (!app.sessions.empty()) {
+    DrawSessions(app);
+    return DrawChosenSession(app);
+  }
+  WrappedText(kText, Tr("No play sessions yet."));
+  WrappedText(kDim, Tr("A session is kept each time you play the game (the newest few are kept), so the time you play "
+                       "next can be saved here."));
+  return ImGui::Button(TrLbl("Close").c_str());
+}
+
+} // namespace
+
+void App::DrawSessionWindow() {
+  if (session_window && !ImGui::IsPopupOpen("###session")) {
+    LookAtSessions();
+    session_message.clear();
+    ImGui::OpenPopup("###session");
+  }
+  const ImGuiViewport& viewport = *ImGui::GetMainViewport();
+  session_window = BeginModal(Lbl(Tr("Save a play session"), "session"), prompt_bar_height,
+                              {kWidth * scale, viewport.WorkSize.y - 60 * scale});
+  if (!session_window) return;
+  BeginArea("##session");
+  const bool close = DrawWindow(*this);
+  EndArea();
+  const bool browsing = browser.open; // in front of this window, so that Back means it
+  if (browsing) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
+  const bool back = BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false);
+  if (close || script_close || (back && !browsing)) {
+    ImGui::CloseCurrentPopup();
+    session_window = false;
+  }
+  ImGui::EndPopup();
+}
+
+} // namespace launcher

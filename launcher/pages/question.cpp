@@ -1,0 +1,32 @@
+#include "launcher/pages/question.h"
+
+#include "engine/i18n/i18n.h"
+#include "launcher/areas.h"
+#include "launcher/widgets.h"
+
+namespace launcher {
+
+void BeginWindowTexts(const App& app) {
+  constexpr float kWidth = 520;
+  BeginArea("##texts", {kWidth * app.scale, 0}, ImGuiChildFlags_AutoResizeY);
+}
+
+void EndWindowTexts() { EndArea(); }
+
+bool Ask(const App& app, const Question& question) {
+  if (!BeginModal(Lbl(engine::i18n::Tr(question.title), question.id), app.prompt_bar_height)) return false;
+  BeginWindowTexts(app);
+  WrappedText(kText, question.text);
+  for (const std::string& note : question.notes) WrappedText(kDim, note);
+  ImGui::Spacing();
+  const bool yes = ImGui::Button(TrLbl(question.yes).c_str());
+  ImGui::SameLine();
+  const bool no = ImGui::Button(TrLbl(question.no).c_str());
+  ImGui::SetItemDefaultFocus();
+  EndWindowTexts();
+  if (yes || no || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  return yes;
+}
+
+} // namespace launcher

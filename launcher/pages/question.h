@@ -1,0 +1,24 @@
+// Questions before something that can't be undone at once, all of one shape.
+#pragma once
+
+#include "launcher/app.h"
+
+namespace launcher {
+
+struct Question {
+  const char* id;    // the window opens with `ImGui::OpenPopup` of "###" and this
+  const char* title; // in English, as the buttons' texts
+  std::string text;
+  std::vector<std::string> notes;
+  const char* yes;
+  const char* no = "Cancel";
+};
+
+// Draws the window while it is open. True once the player has agreed.
+bool Ask(const App& app, const Question& question);
+
+// Between these two stands what a window holds whose texts would otherwise know no width.
+void BeginWindowTexts(const App& app);
+void EndWindowTexts();
+
+} // namespace launcher
