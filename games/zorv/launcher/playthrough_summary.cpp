@@ -6,6 +6,7 @@
 #include "engine/rulesets/text.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/randomizer/styles.h"
 #include "games/zorv/rulesets/rulesets.h"
 
 namespace zorv {
@@ -70,7 +71,8 @@ private:
   void AddRandomizer() {
     const engine::playthrough::Randomizer& randomizer = setup_.randomizer;
     if (randomizer.name.empty()) return Row(Tr("Randomizer"), Tr("off"));
-    Row(Tr("Randomizer"), Tr("unknown style"));
+    const std::string style = RandomizerStyle(randomizer.seed);
+    Row(Tr("Randomizer"), style.empty() ? Tr("unknown style") : style);
     Row(Tr("Randomizer code"), randomizer.seed.empty() ? Tr("(none kept)") : randomizer.seed.c_str());
     summary_.randomizer_code = randomizer.seed;
     if (randomizer.seed.empty() || randomizer.seed.find('/') != randomizer.seed.npos) return;
@@ -125,6 +127,25 @@ void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
     return;
   }
   SetupRows(setup, file, summary).Add();
+}
+
+std::string RandomizerStyle(const std::string& code) {
+  engine::randomizer::Settings settings;
+  randomizer::ApplyStyle(settings, randomizer::Style::Classic); // that of a seed alone
+  bool seed_only = false;
+  std::string error;
+  if (!engine::randomizer::DecodeCode(randomizer::GetSchema(), code, settings, seed_only, error)) return "";
+  switch (randomizer::StyleOf(settings)) {
+  case randomizer::Style::Light:
+    return "Light";
+  case randomizer::Style::Classic:
+    return "Classic";
+  case randomizer::Style::Chaos:
+    return "Chaos";
+  case randomizer::Style::Custom:
+    break;
+  }
+  return "Custom";
 }
 
 } // namespace zorv

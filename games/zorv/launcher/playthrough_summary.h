@@ -8,4 +8,7 @@ namespace zorv {
 // Adds it to the summary of the save on the card. `data` is that of its card file.
 void AddSetup(base::ByteView data, launcher::SaveSummary& summary);
 
+// The ready-made style that a randomizer's settings code stands for, or "Custom"; empty for what is no code.
+std::string RandomizerStyle(const std::string& code);
+
 } // namespace zorv

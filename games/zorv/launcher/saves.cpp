@@ -74,6 +74,16 @@ std::vector<std::string> PartyRow(const save::Save& save, const save::Vorling& v
   return {species, save::DisplayUtf8(vorling.nickname), std::to_string(vorling.level), item, NotesOn(save, vorling)};
 }
 
+// A settings code alone tells players little.
+std::string LabelWithStyle(const engine::playthrough::Setup& setup) {
+  constexpr std::string_view kRandomizer = "Randomizer ";
+  std::string label = engine::playthrough::Label(setup);
+  const std::string style = RandomizerStyle(setup.randomizer.seed);
+  const std::size_t found = label.find(kRandomizer);
+  if (!style.empty() && found != label.npos) label.insert(found + kRandomizer.size(), style + " ");
+  return label;
+}
+
 // How the save is being played, in a few words. A playthrough of the derived game says so.
 std::string SetupText(const playthrough::SaveId& id, bool& tessiv) {
   const fs::path file = playthrough::SetupFileFor(id);
@@ -83,7 +93,7 @@ std::string SetupText(const playthrough::SaveId& id, bool& tessiv) {
   std::string error;
   if (!engine::playthrough::ReadFile(file, setup, error)) return Tr("its setup file can't be read");
   tessiv = setup.edition == "tessiv";
-  return engine::playthrough::Label(setup);
+  return LabelWithStyle(setup);
 }
 
 } // namespace

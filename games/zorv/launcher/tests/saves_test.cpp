@@ -105,6 +105,12 @@ TEST_F(SavesTest, TellHowTheyArePlayed) {
   EXPECT_EQ(summary.setup_notes.size(), 3);
   EXPECT_EQ(summary.randomizer_code, "../../x");
   EXPECT_EQ(summary.spoiler_file, "");
+  EXPECT_THAT(summary.setup, Contains(Pair("Randomizer", "unknown style")));
+
+  setup.randomizer.seed = "ZORVR2-2A22-2222-2225-2GHZ-VQ29-RE2";
+  WriteRecord(setup);
+  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).setup, Contains(Pair("Randomizer", "Classic")));
+  EXPECT_THAT(SaveRowOf(slot_.path()).setup, HasSubstr("Randomizer Classic ZORVR2-2A22"));
 
   EXPECT_TRUE(SetLooks(summary.setup_file, "most_modern", error_)) << error_;
   EXPECT_EQ(ReadSaveOf(slot_.path(), "", stop_).looks, "most_modern");
