@@ -7,8 +7,8 @@
 #include "engine/modcheck/shared.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/card_root/playthrough_files.h"
-#include "games/zorv/modrules/checks.h"
 #include "games/zorv/data/message_bank.h"
+#include "games/zorv/modrules/checks.h"
 
 #include <algorithm>
 
