@@ -1,0 +1,41 @@
+// What the mod updater keeps: the player's answers, and the authors' keys that it has come to know.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+
+namespace engine::modupdate {
+
+struct Folders {
+  std::filesystem::path mods;
+  std::filesystem::path state;
+
+  std::filesystem::path Ini() const { return state / "modupdates.ini"; }
+  std::filesystem::path Keys() const { return state / "mod_keys.json"; }
+  std::filesystem::path Previous() const { return state / "previous"; } // versions to go back to
+  std::filesystem::path Temp() const { return state / "tmp"; }          // downloads on their way
+};
+
+struct Choices {
+  bool asked = false;                      // the player has answered whether to look for updates
+  bool always = false;                     // look at every start
+  std::map<std::string, std::string> skip; // the version not to offer again, by mod id
+};
+
+// A file that is missing or unusable gives the default.
+Choices LoadChoices(const Folders& folders);
+bool SaveChoices(const Folders& folders, const Choices& choices);
+
+// The key that signed the first update of each mod. Later ones must be signed by it, or by one that it hands over to.
+struct KeyStore {
+  std::map<std::string, std::string> keys; // by mod id in small letters
+
+  std::string Pinned(const std::string& mod_id) const; // empty: none
+};
+
+KeyStore LoadKeys(const Folders& folders);
+// A file that can't be used is kept beside the new one.
+bool SaveKeys(const Folders& folders, const KeyStore& store);
+
+} // namespace engine::modupdate

@@ -1,0 +1,50 @@
+// Which addresses may be asked for updates, whether an update comes from the mod's author, and what it may do that the
+// installed version could not.
+#pragma once
+
+#include "engine/modcheck/report.h"
+#include "engine/modupdate/update_file.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace engine::modupdate {
+
+// Addresses on this computer need no https. Only for tests.
+bool AllowLocalForTests();
+
+// The server of an address, for messages.
+std::string HostOf(const std::string& url);
+
+// False with a phrase in `why`.
+bool UrlAllowed(const std::string& url, std::string& why);
+
+struct TrustVerdict {
+  enum Kind : std::int32_t {
+    same_key,
+    first_use,
+    planned_change, // the known key announced the new one
+    different_key,  // it didn't: only the player can say that the new one is right
+    refused
+  };
+
+  Kind kind = refused;
+  std::string text;    // for the player
+  std::string old_key; // both only when the key changes
+  std::string new_key;
+};
+
+// `mod_id` is empty for a mod that isn't installed, the keys are when none is known.
+TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& mod_id, const std::string& pinned_key,
+                           const std::string& author_key);
+
+// What a mod with that permission can do.
+std::string PermissionText(const std::string& code);
+std::vector<std::string> PermissionTexts(const std::vector<std::string>& codes);
+
+std::vector<std::string> AddedPermissions(const std::vector<std::string>& old_codes,
+                                          const std::vector<std::string>& new_codes);
+std::vector<std::string> PermissionCodes(const modcheck::Report& report);
+
+} // namespace engine::modupdate
