@@ -1,0 +1,89 @@
+#include "engine/modupdate/install.h"
+
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+namespace engine::modupdate {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+class InstallTest : public testing::Test {
+protected:
+  void WriteMod(const std::string& folder, const std::string& version) {
+    scratch_.Write(folder + "/mod.json", R"({"id": "demo", "game": "zorv", "version": ")" + version + "\"}");
+  }
+
+  Staged Stage(const std::string& version) {
+    WriteMod("state/tmp/x/mod", version);
+    return {.ok = true, .folder = scratch_ / "state/tmp/x", .mod = scratch_ / "state/tmp/x/mod"};
+  }
+
+  std::string Installed() {
+    const std::string text = scratch_.Files()["mods/My Demo/mod.json"];
+    return text.substr(text.find("version"));
+  }
+
+  testkit::ScratchFolder scratch_;
+  Folders folders_{.mods = scratch_ / "mods", .state = scratch_ / "state"};
+  fs::path mod_ = scratch_ / "mods/My Demo";
+};
+
+TEST_F(InstallTest, KeepsTheReplacedVersion) {
+  WriteMod("mods/My Demo", "1.0");
+  const InstallResult result = Install(folders_, Stage("1.1"), "Demo", mod_, std::string(64, 'a'));
+  ASSERT_TRUE(result.ok) << result.error;
+  EXPECT_TRUE(result.kept_previous);
+  EXPECT_THAT(Installed(), HasSubstr("1.1"));
+  EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
+  EXPECT_EQ(Previous(folders_, "Demo").date.size(), 16U);
+  EXPECT_EQ(LoadKeys(folders_).Pinned("demo"), std::string(64, 'a'));
+  EXPECT_FALSE(fs::exists(scratch_ / "state/tmp/x"));
+
+  std::string error;
+  for (const char* version : {"1.0", "1.1"}) {
+    ASSERT_TRUE(RollBack(folders_, "Demo", mod_, error)) << error;
+    EXPECT_THAT(Installed(), HasSubstr(version));
+  }
+  EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
+  EXPECT_FALSE(RollBack(folders_, "Demo", "", error));
+}
+
+TEST_F(InstallTest, PutsNewModsWhereNothingIs) {
+  EXPECT_TRUE(Install(folders_, Stage("1.0"), "demo", "", "").ok);
+  EXPECT_FALSE(Previous(folders_, "demo").exists);
+  const Staged staged = Stage("1.1");
+  EXPECT_THAT(Install(folders_, staged, "demo", "", "").error, HasSubstr("There is already a folder"));
+  EXPECT_TRUE(fs::exists(staged.mod));
+}
+
+TEST_F(InstallTest, LeavesTheModAloneWhenTheNewOneIsGone) {
+  WriteMod("mods/My Demo", "1.0");
+  const InstallResult result = Install(folders_, {.mod = scratch_ / "gone"}, "demo", mod_, std::string(64, 'a'));
+  EXPECT_THAT(result.error, HasSubstr("couldn't move"));
+  EXPECT_TRUE(result.untouched);
+  EXPECT_THAT(Installed(), HasSubstr("1.0"));
+  EXPECT_FALSE(fs::exists(folders_.Keys()));
+}
+
+// The mod's id names folders in which others are deleted.
+TEST_F(InstallTest, TakesNoIdThatLeadsElsewhere) {
+  WriteMod("mods/My Demo", "1.0");
+  ASSERT_TRUE(SaveKeys(folders_, {}));
+  EXPECT_FALSE(Install(folders_, Stage("1.1"), "..", mod_, "").ok);
+  EXPECT_TRUE(fs::exists(folders_.Keys()));
+}
+
+// The launcher was closed between the two moves, so the mod is nowhere else.
+TEST_F(InstallTest, NeverDeletesAModThatWasOnItsWay) {
+  WriteMod("state/previous/demo~1/mod", "1.0");
+  EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", "", "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.2"), "demo", scratch_ / "mods/demo", "").ok);
+  EXPECT_THAT(scratch_.Files()["state/previous/demo~1/mod/mod.json"], HasSubstr("1.0"));
+  EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
+}
+
+} // namespace
+} // namespace engine::modupdate
