@@ -107,7 +107,7 @@ std::vector<ShelfFile> GoodMod(std::string_view version) {
       {"README.md", Text("A mod that has nothing wrong with it.\n")},
       {"data/moves.json", Text(DataOf(version))},
       {"scripts/main.luau", Text(kScript)},
-      {"textures/tex1_16x16_0123456789abcdef_14.png", Png()},
+      {"textures/tex1_8x8_0123456789abcdef_14.png", Png()},
       {"sounds/blip.wav", WavFile{.rate = 8000, .data = base::Bytes(800)}.Make()},
       {"sounds/effects.json", Text("{\"effects\": [{\"file\": \"blip.wav\", \"fx\": 11}]}\n")},
       {"objects/M1_town.json", Text(kObjects)},
