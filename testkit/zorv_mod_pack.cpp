@@ -1,20 +1,26 @@
-// Checks mods on the command line, as the launcher does before a mod is switched on.
+// Checks mods on the command line, as the launcher does before a mod is switched on, and packs them for others.
 //
 //   zorv_mod_pack --check MOD [--disc IMAGE] [--mods FOLDER] [--strict]
+//   zorv_mod_pack MOD [--out FOLDER] [--key FILE] [--url-base ADDRESS] [--notes TEXT] [--allow-same-size-textures] ...
+//   zorv_mod_pack --make-key FILE
+//   zorv_mod_pack --rotate-key OLD NEW
 //
-// MOD is a mod's folder or its zip. With a disc, the game's own loader tries the mod. Ends with 1 when the mod has a
-// problem, with 2 when it has warnings and those count
-// (--strict), with 3 when it was called wrongly or the disc can't be used, else with 0.
+// MOD is a mod's folder, or for a check its zip. With a disc, the game's own loader tries the mod. Ends with 1 when the
+// mod has a problem or wasn't packed, with 2 when it has warnings and those count (--strict), with 3 when it was called
+// wrongly or the disc can't be used, else with 0.
 #include "base/files.h"
 #include "base/folders.h"
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/shared.h"
+#include "engine/modupdate/pack.h"
+#include "engine/modupdate/signing.h"
 #include "games/zorv/modrules/rules.h"
 #include "testkit/scratch.h"
 
 #include <cstdio>
-#include <cstring>
+#include <functional>
+#include <map>
 
 namespace {
 
@@ -27,8 +33,7 @@ constexpr int kWrongCall = 3;
 struct Arguments {
   fs::path check;
   fs::path disc;
-  fs::path mods_folder;
-  bool strict = false;
+  engine::modcheck::PackOptions pack; // its `check` is for both
 };
 
 // The checker names mods by the last part of their path and looks for others beside them.
@@ -38,21 +43,32 @@ fs::path WholePath(const char* path) {
 }
 
 bool Parse(int argc, char** argv, Arguments& out) {
+  engine::modcheck::PackOptions& pack = out.pack;
+  const std::map<std::string_view, std::function<void(const char*)>> with_value = {
+      {"--check", [&](const char* value) { out.check = WholePath(value); }},
+      {"--disc", [&](const char* value) { out.disc = value; }},
+      {"--mods", [&](const char* value) { pack.check.mods_folder = WholePath(value); }},
+      {"--out", [&](const char* value) { pack.out_folder = WholePath(value); }},
+      {"--key", [&](const char* value) { pack.key_file = value; }},
+      {"--url-base", [&](const char* value) { pack.url_base = value; }},
+      {"--notes", [&](const char* value) { pack.notes = value; }},
+  };
   for (int i = 1; i < argc; ++i) {
-    const bool has_value = i + 1 < argc;
-    if (std::strcmp(argv[i], "--strict") == 0) {
-      out.strict = true;
-    } else if (std::strcmp(argv[i], "--check") == 0 && has_value) {
-      out.check = WholePath(argv[++i]);
-    } else if (std::strcmp(argv[i], "--disc") == 0 && has_value) {
-      out.disc = argv[++i];
-    } else if (std::strcmp(argv[i], "--mods") == 0 && has_value) {
-      out.mods_folder = WholePath(argv[++i]);
+    const std::string_view word = argv[i];
+    const auto option = with_value.find(word);
+    if (option != with_value.end() && i + 1 < argc) {
+      option->second(argv[++i]);
+    } else if (word == "--strict") {
+      pack.strict = true;
+    } else if (word == "--allow-same-size-textures") {
+      pack.allow_same_size_textures = true;
+    } else if (!word.starts_with("-") && pack.check.folder.empty()) {
+      pack.check.folder = WholePath(argv[i]);
     } else {
       return false;
     }
   }
-  return !out.check.empty();
+  return out.check.empty() != pack.check.folder.empty();
 }
 
 Report CheckZip(const Options& options) {
@@ -70,9 +86,22 @@ Report CheckZip(const Options& options) {
   return report;
 }
 
-int Check(const Arguments& arguments) {
+int Check(const Options& options, bool strict) {
+  const Report report = base::IsFile(options.folder) ? CheckZip(options) : engine::modcheck::CheckMod(options);
+  std::fputs(report.Format().c_str(), stdout);
+  return report.ExitCode(strict);
+}
+
+int Pack(const engine::modcheck::PackOptions& options) {
+  const engine::modcheck::PackResult result = engine::modcheck::PackMod(options);
+  std::fputs(result.Format().c_str(), stdout);
+  return result.ok ? 0 : 1;
+}
+
+int Run(Arguments& arguments) {
   const engine::modcheck::GameRules rules = zorv::modrules::Rules();
-  Options options = {.folder = arguments.check, .rules = &rules, .mods_folder = arguments.mods_folder};
+  engine::modcheck::PackOptions& options = arguments.pack;
+  options.check.rules = &rules;
   engine::mods::LoadOptions load;
   if (!arguments.disc.empty()) {
     std::string error;
@@ -80,20 +109,39 @@ int Check(const Arguments& arguments) {
       std::fprintf(stderr, "zorv_mod_pack: %s\n", error.c_str());
       return kWrongCall;
     }
-    options.load = &load;
+    options.check.load = &load;
+    options.disc = &load.disc;
   }
-  const Report report = base::IsFile(arguments.check) ? CheckZip(options) : engine::modcheck::CheckMod(options);
-  std::fputs(report.Format().c_str(), stdout);
-  return report.ExitCode(arguments.strict);
+  if (arguments.check.empty()) return Pack(options);
+  options.check.folder = arguments.check;
+  return Check(options.check, options.strict);
+}
+
+// Prints what an author has to know about the new key.
+int Tell(bool done, const std::string& report, const std::string& error) {
+  std::fprintf(done ? stdout : stderr, "%s\n", done ? report.c_str() : error.c_str());
+  return done ? 0 : 1;
 }
 
 } // namespace
 
 int main(int argc, char** argv) {
+  const std::string_view first = argc > 1 ? argv[1] : "";
+  std::string report, error;
+  if (first == "--make-key" && argc == 3) {
+    return Tell(engine::modcheck::MakeKeyFile(argv[2], report, error), report, error);
+  }
+  if (first == "--rotate-key" && argc == 4) {
+    return Tell(engine::modcheck::RotateKeyFile(argv[2], argv[3], report, error), report, error);
+  }
   Arguments arguments;
-  if (Parse(argc, argv, arguments)) return Check(arguments);
+  if (Parse(argc, argv, arguments)) return Run(arguments);
   std::fputs("Usage: zorv_mod_pack --check MOD [--disc IMAGE] [--mods FOLDER] [--strict]\n"
-             "MOD is a mod's folder or its zip.\n",
+             "       zorv_mod_pack MOD [--out FOLDER] [--key FILE] [--url-base ADDRESS] [--notes TEXT]\n"
+             "                     [--allow-same-size-textures] [--disc IMAGE] [--mods FOLDER] [--strict]\n"
+             "       zorv_mod_pack --make-key FILE\n"
+             "       zorv_mod_pack --rotate-key OLD NEW\n"
+             "MOD is a mod's folder, or for a check its zip.\n",
              stderr);
   return kWrongCall;
 }
