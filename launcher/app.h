@@ -153,8 +153,7 @@ public:
   void DrawLauncherMenu();
   void DrawDataWindows();
   void DrawUpdateWindows();
-  void DrawModUpdateWindows();
-  void DrawModToolWindows();
+  void DrawModWindows();
 
   SDL_Window* window = nullptr;
   SDL_Renderer* renderer = nullptr;

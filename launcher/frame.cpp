@@ -192,6 +192,7 @@ void App::Frame() {
   DrawDataWindows();
   DrawWelcome();
   DrawUpdateWindows();
+  DrawModWindows();
   DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
   if (browser.open && !session_window) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
   if (controller_mode) DrawControllerMode(*this);

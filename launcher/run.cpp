@@ -135,6 +135,9 @@ int App::Run() {
   SetUpPages(*this);
   script = Split(info.launcher_script, '|');
   ReloadMods();
+  InitModUpdater();
+  InitModTools();
+  mod_updater.OnStart();
   LookAtSlots(true);
   try {
     RunWindow(*this);

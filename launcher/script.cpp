@@ -32,6 +32,8 @@ constexpr Wait kWaits[] = {
     {"pictures", [](App& app) { return !app.background.preparing && PicturesTaken(app); }},
     {"shaders", [](App& app) { return !app.background.busy && !app.background.shaders_pending; }},
     {"update", [](App& app) { return !app.update_busy && app.update_generation == app.update_generation_seen; }},
+    {"modupdate", [](App& app) { return !app.mod_updater.WaitPending(); }},
+    {"modtools", [](App& app) { return !app.mod_tools.WaitPending(); }},
     {"game", [](App& app) { return !app.game_running && !app.play_pending; }},
     {"icon",
      [](App& app) {

@@ -237,7 +237,7 @@ constexpr Step kSteps[] = {
 } // namespace
 
 bool Do(App& app, const std::string& name, const std::string& argument) {
-  for (const std::span<const Step> steps : {std::span<const Step>(kSteps), StepsForReports()}) {
+  for (const std::span<const Step> steps : {std::span<const Step>(kSteps), StepsForMods(), StepsForReports()}) {
     const auto step = std::ranges::find_if(steps, [&](const Step& known) { return name == known.name; });
     if (step == steps.end()) continue;
     step->run(app, argument);

@@ -22,6 +22,7 @@ struct Step {
   const char* name;
   void (*run)(App& app, const std::string& argument);
 };
+std::span<const Step> StepsForMods();    // script_mods.cpp
 std::span<const Step> StepsForReports(); // script_reports.cpp
 
 // `name` in small letters. False for a step that there isn't. A step that can't be done logs why and changes nothing.

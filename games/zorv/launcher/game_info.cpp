@@ -14,6 +14,7 @@
 #include "games/zorv/launcher/run_mode.h"
 #include "games/zorv/launcher/saves.h"
 #include "games/zorv/launcher/updates.h"
+#include "games/zorv/modrules/rules.h"
 #include "games/zorv/settings/zorv_settings.h"
 #include "launcher/sys.h"
 #include "launcher/text.h"
@@ -110,6 +111,13 @@ void DescribeDisc(GameInfo& info) {
   }
 }
 
+void DescribeMods(GameInfo& info) {
+  static const engine::modcheck::GameRules rules = modrules::Rules();
+  info.mod_rules = &rules;
+  info.open_disc = modrules::OpenDisc;
+  info.close_disc = modrules::CloseDisc;
+}
+
 // Trades, creatures from other games' saves and the save editor aren't part of this version: each says so.
 void DescribeMissingPages(GameInfo::Saves& saves) {
   using Saves = GameInfo::Saves;
@@ -182,6 +190,7 @@ GameInfo DescribeGame(const cli::Options& options, const std::vector<std::string
   DescribePresence(info);
   DescribeFolders(info);
   DescribeDisc(info);
+  DescribeMods(info);
   DescribeSaves(info);
   DescribeLanguages(info.extra);
   SetUpUpdates(info.updates, sys::ProgramFolder());

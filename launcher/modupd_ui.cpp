@@ -1,0 +1,72 @@
+#include "launcher/modupd_ui.h"
+
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher::modupd {
+namespace {
+
+constexpr float kWidth = 640;
+
+float ButtonWidth(const char* label) {
+  return ImGui::CalcTextSize(label, nullptr, true).x + 2 * ImGui::GetStyle().FramePadding.x;
+}
+
+} // namespace
+
+void Ui::heading(const std::string& text) const { WrappedText(heading_font, kText, text); }
+
+void Ui::note(const std::string& text) const { WrappedText(kDim, text); }
+
+bool Ui::primary(const std::string& label) const { return PrimaryButton(TrLbl(label.c_str()).c_str()); }
+
+bool Ui::button(const std::string& label) const {
+  const std::string text = TrLbl(label.c_str());
+  SameLineIfFits(ButtonWidth(text.c_str()), ImGui::GetStyle().ItemSpacing.x);
+  return ImGui::Button(text.c_str());
+}
+
+void Ui::row(const ImVec4& colour, const std::string& text) const {
+  const ImVec2 start = ImGui::GetCursorPos();
+  const float height = ImGui::CalcTextSize(text.c_str(), nullptr, false, ImGui::GetContentRegionAvail().x).y;
+  ImGui::PushID(static_cast<int>(start.y));
+  ImGui::Selectable("##row", false, ImGuiSelectableFlags_None, {0, height});
+  ImGui::PopID();
+  ImGui::SetCursorPos(start);
+  WrappedText(colour, text);
+}
+
+void Ui::long_text(const char* id, const std::string& text, int most_lines) const {
+  const float line = ImGui::GetTextLineHeightWithSpacing();
+  ImGui::SetNextWindowSizeConstraints({0, line}, {FLT_MAX, line * static_cast<float>(most_lines)});
+  BeginArea(id, {}, ImGuiChildFlags_Border | ImGuiChildFlags_AutoResizeY);
+  row(kText, text);
+  EndArea();
+}
+
+Window::Window(const Ui& ui, const std::string& title, const std::string& id)
+    : open_(BeginModal(Lbl(title, id), ui.prompt_bar)) {
+  if (!open_) return;
+  const float width = kWidth * ui.scale;
+  const float room = ImGui::GetMainViewport()->WorkSize.y - ui.prompt_bar - 5 * ImGui::GetFrameHeightWithSpacing();
+  ImGui::SetNextWindowSizeConstraints({width, 0}, {width, std::max(room, 100.0F)});
+  BeginArea("##texts", {width, 0}, ImGuiChildFlags_AutoResizeY);
+}
+
+Window::~Window() {
+  if (!open_) return;
+  Buttons();
+  ImGui::EndPopup();
+}
+
+void Window::Buttons() {
+  if (!in_texts_) return;
+  in_texts_ = false;
+  // From here controllers scroll texts that are too long for the screen.
+  if (ImGui::GetScrollMaxY() > 0) ImGui::Selectable("##end", false, ImGuiSelectableFlags_None, {0, 1});
+  EndArea();
+  ImGui::Spacing();
+}
+
+} // namespace launcher::modupd
