@@ -135,11 +135,9 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   bool close = false;
   if (asks && !has_problems) {
     switch_on = ui.primary("Switch it on");
-    ImGui::SetItemDefaultFocus();
     close = ui.button("Keep it off");
   } else {
     close = ui.primary(asks ? "Keep it off" : "Close");
-    ImGui::SetItemDefaultFocus();
     switch_on = asks && ui.button("Switch it on anyway");
   }
   if (ui.button("Copy the report")) {

@@ -19,7 +19,11 @@ void Ui::heading(const std::string& text) const { WrappedText(heading_font, kTex
 
 void Ui::note(const std::string& text) const { WrappedText(kDim, text); }
 
-bool Ui::primary(const std::string& label) const { return PrimaryButton(TrLbl(label.c_str()).c_str()); }
+bool Ui::primary(const std::string& label) const {
+  const bool pressed = PrimaryButton(TrLbl(label.c_str()).c_str());
+  ImGui::SetItemDefaultFocus();
+  return pressed;
+}
 
 bool Ui::button(const std::string& label) const {
   const std::string text = TrLbl(label.c_str());
@@ -52,6 +56,8 @@ Window::Window(const Ui& ui, const std::string& title, const std::string& id)
   const float room = ImGui::GetMainViewport()->WorkSize.y - ui.prompt_bar - 5 * ImGui::GetFrameHeightWithSpacing();
   ImGui::SetNextWindowSizeConstraints({width, 0}, {width, std::max(room, 100.0F)});
   BeginArea("##texts", {width, 0}, ImGuiChildFlags_AutoResizeY);
+  // From here controllers scroll texts that are too long for the screen.
+  if (ImGui::GetScrollMaxY() > 0) ImGui::Selectable("##start", false, ImGuiSelectableFlags_None, {0, 1});
 }
 
 Window::~Window() {
@@ -63,8 +69,6 @@ Window::~Window() {
 void Window::Buttons() {
   if (!in_texts_) return;
   in_texts_ = false;
-  // From here controllers scroll texts that are too long for the screen.
-  if (ImGui::GetScrollMaxY() > 0) ImGui::Selectable("##end", false, ImGuiSelectableFlags_None, {0, 1});
   EndArea();
   ImGui::Spacing();
 }
