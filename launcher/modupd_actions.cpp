@@ -104,6 +104,7 @@ void Updater::FinishInstall() {
                    : Fmt(Tr("%s %s is installed. It is switched off until you turn it on."), item.name.c_str(),
                          file.version.c_str()));
   host_.reload_mods();
+  std::erase_if(items_, [&](const Item& offered) { return offered.id == item.id; }); // it is no news any more
   if (importing_) return NextImportDownload();
   if (!turn_on_after_.empty()) BeginTurnOn(std::exchange(turn_on_after_, ""));
 }

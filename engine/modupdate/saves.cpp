@@ -166,14 +166,15 @@ Change Analyse(const fs::path& old_folder, const fs::path& new_folder) {
 std::vector<Playthrough> PlaythroughsUsing(const std::vector<std::pair<std::string, fs::path>>& places,
                                            const std::string& mod_id) {
   std::vector<Playthrough> found;
-  for (const auto& [place, folder] : places) {
-    base::VisitFilesBelow(folder / "playthroughs", [&](const fs::directory_entry& file) {
+  for (const auto& place : places) {
+    base::VisitFilesBelow(place.second / "playthroughs", [&](const fs::directory_entry& file) {
       playthrough::Setup setup;
       std::string error;
       const bool is_record = base::AsciiLower(file.path().extension().string()) == ".json";
       if (!is_record || !playthrough::ReadFile(file, setup, error)) return true;
       const std::string& trainer = setup.save.trainer;
-      AddUses(setup, mod_id, {.place = place, .title = trainer.empty() ? file.path().stem().string() : trainer}, found);
+      AddUses(setup, mod_id, {.place = place.first, .title = trainer.empty() ? file.path().stem().string() : trainer},
+              found);
       return true;
     });
   }
