@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <regex>
 
 namespace engine::modcheck {
 namespace {
@@ -35,9 +34,11 @@ bool StartsWithOneOf(std::string_view text, const auto& starts) {
   return std::ranges::any_of(starts, [&](std::string_view start) { return text.starts_with(start); });
 }
 
-bool IsRecording(const std::string& file_name) {
-  static const std::regex pattern(R"((play|test)_\d{8}.*\.txt)");
-  return std::regex_match(file_name, pattern);
+// "play_20240131_183000.txt"
+bool IsRecording(std::string_view file_name) {
+  if (!file_name.starts_with("play_") && !file_name.starts_with("test_")) return false;
+  const std::string_view date = file_name.substr(5);
+  return std::min(date.find_first_not_of("0123456789"), date.size()) >= 8 && date.ends_with(".txt");
 }
 
 // The first folder of the path in which the suite keeps files of its own.

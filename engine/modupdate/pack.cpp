@@ -13,7 +13,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <regex>
+#include <optional>
 
 namespace engine::modcheck {
 namespace {
@@ -89,31 +89,42 @@ std::vector<Item> ListFiles(const fs::path& mod, std::vector<std::string>& left_
   return items;
 }
 
-// Dumps of the game's textures say in their name how big the original is.
+struct PictureSize {
+  std::uint32_t width = 0;
+  std::uint32_t height = 0;
+
+  bool operator==(const PictureSize&) const = default;
+};
+
+// Dumps of the game's textures say in their name how big the original is: "tex1_64x32_0123456789abcdef_14.png".
+std::optional<PictureSize> SizeInName(std::string_view name) {
+  if (!name.starts_with("tex1_") && !name.starts_with("arb1_")) return std::nullopt;
+  const char* const end = name.data() + name.size();
+  PictureSize size;
+  const auto [width_end, no_width] = std::from_chars(name.data() + 5, end, size.width);
+  if (no_width != std::errc{} || width_end == end || *width_end != 'x') return std::nullopt;
+  const auto [height_end, no_height] = std::from_chars(width_end + 1, end, size.height);
+  if (no_height != std::errc{} || height_end == end || *height_end != '_') return std::nullopt;
+  return size;
+}
+
 std::string TextureDumpReason(const std::string& path, const base::Bytes& content) {
-  static const std::regex pattern(R"((tex1|arb1)_(\d+)x(\d+)_.*\.(png|dds))", std::regex::icase);
-  const std::string name = path.substr(path.rfind('/') + 1);
-  std::smatch match;
-  if (!std::regex_match(name, match, pattern)) return {};
-  std::uint32_t width = 0, height = 0;
-  Report unused;
-  if (base::AsciiLower(match.str(4)) == "png") {
-    if (!CheckPng(path, content, {}, unused, &width, &height)) return {};
-  } else if (TextOf(content).starts_with("DDS ")) {
+  const std::string name = base::AsciiLower(path.substr(path.rfind('/') + 1));
+  const std::optional<PictureSize> original = SizeInName(name);
+  PictureSize size;
+  if (!original) return {};
+  if (name.ends_with(".png")) {
+    Report unused;
+    if (!CheckPng(path, content, {}, unused, &size.width, &size.height)) return {};
+  } else if (name.ends_with(".dds") && TextOf(content).starts_with("DDS ")) {
     const base::LittleEndian header(content);
-    height = header.U32(12);
-    width = header.U32(16);
+    size = {.width = header.U32(16), .height = header.U32(12)};
   }
-  const auto says = [&](std::size_t group, std::uint32_t size) {
-    std::uint64_t number = 0;
-    const std::string digits = match.str(group);
-    return std::from_chars(digits.data(), digits.data() + digits.size(), number).ec == std::errc{} && number == size;
-  };
-  if (width == 0 || !says(2, width) || !says(3, height)) return {};
+  if (size.width == 0 || size != *original) return {};
   return Fmt("a %u x %u picture named like a texture the port dumped from the game, and the same size as the game's "
              "own: it looks like a straight dump (a replacement is bigger). If it is your own redrawing at the same "
              "size, pack with --allow-same-size-textures",
-             width, height);
+             size.width, size.height);
 }
 
 std::vector<Refusal> Judge(const PackOptions& options, DiscCopies& disc, const Item& item, base::Bytes& content) {
