@@ -48,20 +48,20 @@ void Tools::Draw(const modupd::Ui& ui) {
 
   const engine::modcheck::Report& report = result_.report;
   const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
-  ui.heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
+  ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
   if (packing) {
     DrawPacked(ui);
   } else {
     const bool has_warnings = result_.Count(Severity::warning) > 0;
     WrappedText(result_.Count(Severity::problem) > 0 ? kBad : has_warnings ? kWarn : kGood, Verdict(report));
   }
-  ui.note(DeepNote(result_));
+  ui.Note(DeepNote(result_));
   if (!report.games.empty()) {
-    ui.note(Fmt(Tr("Works with: %s"), engine::mods::SupportText(report.games, false).c_str()));
+    ui.Note(Fmt(Tr("Works with: %s"), engine::mods::SupportText(report.games, false).c_str()));
   }
   DrawFindings(ui);
   if (report.findings.empty() && !packing) {
-    ui.note(Tr("This lowers the risk; it cannot prove a mod is harmless. Only use mods from people you trust."));
+    ui.Note(Tr("This lowers the risk; it cannot prove a mod is harmless. Only use mods from people you trust."));
   }
   window.Buttons();
   if (window_open_) DrawButtons(ui);
@@ -73,16 +73,16 @@ void Tools::DrawPacked(const modupd::Ui& ui) const {
   if (result_.saved) {
     WrappedText(kGood,
                 Fmt(Tr("Packed. The zip is at %s (%s)."), result_.task.zip.c_str(), SizeText(pack.size).c_str()));
-    ui.note(Fmt(Tr("SHA-256: %s. %d files in it, %d left out as junk."), pack.sha256.c_str(),
+    ui.Note(Fmt(Tr("SHA-256: %s. %d files in it, %d left out as junk."), pack.sha256.c_str(),
                 static_cast<int>(pack.files.size()), static_cast<int>(pack.left_out.size())));
     const std::string update_file = pack.update_file.filename().string();
     if (!result_.update_file_error.empty()) {
       WrappedText(kBad, Fmt(Tr("The update file %s could not be written next to the zip (%s)."), update_file.c_str(),
                             result_.update_file_error.c_str()));
     } else if (!update_file.empty()) {
-      ui.note(Fmt(Tr("The update file %s was written next to the zip."), update_file.c_str()));
+      ui.Note(Fmt(Tr("The update file %s was written next to the zip."), update_file.c_str()));
     }
-    ui.note(Tr("To sign an update file with your own key, use zorv_mod_pack on the command line (see the sharing "
+    ui.Note(Tr("To sign an update file with your own key, use zorv_mod_pack on the command line (see the sharing "
                "guide)."));
   } else {
     WrappedText(kBad, result_.save_error.empty()
@@ -90,16 +90,16 @@ void Tools::DrawPacked(const modupd::Ui& ui) const {
                           : Fmt(Tr("The zip was made but could not be saved there (%s)."), result_.save_error.c_str()));
     if (!pack.reason.empty()) WrappedText(kText, pack.reason);
   }
-  if (!pack.refused.empty()) ui.heading(Tr("Left out of the zip, because it is the game's own data or yours"));
+  if (!pack.refused.empty()) ui.Heading(Tr("Left out of the zip, because it is the game's own data or yours"));
   for (const engine::modcheck::Refusal& refusal : pack.refused) {
     WrappedText(kText, refusal.path + ": " + refusal.reason);
   }
-  for (const std::string& note : pack.notes) ui.note(note);
+  for (const std::string& note : pack.notes) ui.Note(note);
 }
 
 void Tools::DrawFindings(const modupd::Ui& ui) const {
   const engine::modcheck::Report& report = result_.report;
-  if (report.findings.empty() && report.permissions.empty()) return ui.note(Tr("No findings at all."));
+  if (report.findings.empty() && report.permissions.empty()) return ui.Note(Tr("No findings at all."));
   ImGui::SetNextWindowSizeConstraints({0, 40 * ui.scale}, {FLT_MAX, 360 * ui.scale});
   BeginArea("##findings", {}, ImGuiChildFlags_Border | ImGuiChildFlags_AutoResizeY);
   DrawGroup(ui, Category::safety, Severity::problem, "Safety problems");
@@ -108,8 +108,8 @@ void Tools::DrawFindings(const modupd::Ui& ui) const {
   DrawGroup(ui, Category::checks, Severity::problem, "Problems");
   DrawGroup(ui, Category::checks, Severity::warning, "Warnings");
   DrawGroup(ui, Category::checks, Severity::note, "Notes");
-  if (!report.permissions.empty()) ui.heading(Tr("What this mod can do"));
-  for (const engine::modcheck::Permission& permission : report.permissions) ui.row(kDim, "- " + permission.text);
+  if (!report.permissions.empty()) ui.Heading(Tr("What this mod can do"));
+  for (const engine::modcheck::Permission& permission : report.permissions) ui.Row(kDim, "- " + permission.text);
   EndArea();
 }
 
@@ -121,10 +121,10 @@ void Tools::DrawGroup(const modupd::Ui& ui, Category category, Severity severity
   }
   if (group.empty()) return;
   std::ranges::stable_sort(group, {}, [](const Finding* finding) { return finding->path; });
-  ui.heading(Tr(title));
+  ui.Heading(Tr(title));
   for (const Finding* const finding : group) {
     const std::string line = finding->line > 0 ? Fmt(Tr(" line %d"), finding->line) : "";
-    ui.row(ColourOf(severity), (finding->path.empty() ? Tr("the mod") : finding->path) + line + ": " + finding->text);
+    ui.Row(ColourOf(severity), (finding->path.empty() ? Tr("the mod") : finding->path) + line + ": " + finding->text);
   }
 }
 
@@ -134,17 +134,17 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   bool switch_on = false;
   bool close = false;
   if (asks && !has_problems) {
-    switch_on = ui.primary("Switch it on");
-    close = ui.button("Keep it off");
+    switch_on = ui.Primary("Switch it on");
+    close = ui.Button("Keep it off");
   } else {
-    close = ui.primary(asks ? "Keep it off" : "Close");
-    switch_on = asks && ui.button("Switch it on anyway");
+    close = ui.Primary(asks ? "Keep it off" : "Close");
+    switch_on = asks && ui.Button("Switch it on anyway");
   }
-  if (ui.button("Copy the report")) {
+  if (ui.Button("Copy the report")) {
     const bool packed = result_.task.kind == Kind::kPack;
     ImGui::SetClipboardText((packed ? result_.pack.Format() : result_.report.Format()).c_str());
   }
-  if (result_.saved && ui.button("Show the zip")) {
+  if (result_.saved && ui.Button("Show the zip")) {
     host_.show_in_system(std::filesystem::path(result_.task.zip).parent_path());
   }
   if (close || switch_on || ui.back_pressed || ui.close_requested) Close(switch_on);

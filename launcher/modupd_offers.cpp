@@ -42,10 +42,10 @@ void DrawPermissions(const Ui& ui, const std::vector<std::string>& codes, const 
     if (std::ranges::find(added, code) != added.end()) {
       WrappedText(kBad, Fmt(Tr(new_text), PermissionText(code).c_str()));
     } else {
-      ui.note("  " + PermissionText(code));
+      ui.Note("  " + PermissionText(code));
     }
   }
-  if (codes.empty()) ui.note(Tr("  nothing beyond changing a few files"));
+  if (codes.empty()) ui.Note(Tr("  nothing beyond changing a few files"));
 }
 
 std::string Describe(const Playthrough& playthrough) {
@@ -59,7 +59,7 @@ std::string Describe(const Playthrough& playthrough) {
 
 void Updater::DrawOffers(const Ui& ui, Window& window) {
   if (job_.Running()) return DrawProgress(ui, window);
-  ui.heading(Tr("Mod updates"));
+  ui.Heading(Tr("Mod updates"));
   for (std::size_t i = 0; i < items_.size(); ++i) {
     ImGui::PushID(static_cast<int>(i));
     ImGui::Separator();
@@ -68,25 +68,25 @@ void Updater::DrawOffers(const Ui& ui, Window& window) {
   }
   const bool has_news =
       std::ranges::any_of(items_, [](const Item& item) { return item.offer.error.empty() && item.offer.newer; });
-  if (!has_news) ui.note(Tr("Nothing to install."));
+  if (!has_news) ui.Note(Tr("Nothing to install."));
   ImGui::Spacing();
-  ui.note(
+  ui.Note(
       Tr("These checks lower the risk; they cannot prove a mod harmless. Only install mods from people you trust."));
   window.Buttons();
-  if (!ui.button("Close") && !ui.back_pressed) return;
+  if (!ui.Button("Close") && !ui.back_pressed) return;
   wanted_.erase(Question::kOffers);
   turn_on_after_.clear();
 }
 
 void Updater::DrawProgress(const Ui& ui, Window& window) {
-  if (!downloading_) return ui.heading(Tr("Asking..."));
-  ui.heading(Tr("Downloading and checking..."));
+  if (!downloading_) return ui.Heading(Tr("Asking..."));
+  ui.Heading(Tr("Downloading and checking..."));
   const std::uint64_t done = done_bytes_;
   const float part = total_bytes_ == 0 ? 0 : static_cast<float>(done) / static_cast<float>(total_bytes_);
   ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
-  ui.note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
+  ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
   window.Buttons();
-  if (ui.button("Cancel")) job_.stop = true;
+  if (ui.Button("Cancel")) job_.stop = true;
 }
 
 void Updater::DrawOffer(const Ui& ui, Item& item) {
@@ -94,28 +94,28 @@ void Updater::DrawOffer(const Ui& ui, Item& item) {
   const engine::modupdate::Offer& offer = item.offer;
   if (!offer.error.empty()) return WrappedText(kWarn, Fmt(Tr("%s: %s"), label.c_str(), offer.error.c_str()));
   if (!offer.newer) {
-    return ui.note(Fmt(Tr("%s %s: you have the newest version."), label.c_str(), item.version.c_str()));
+    return ui.Note(Fmt(Tr("%s %s: you have the newest version."), label.c_str(), item.version.c_str()));
   }
   DrawNews(ui, item);
   if (offer.trust.kind == TrustVerdict::refused) return;
   if (!item.CanBeDownloaded()) {
-    if (ui.primary("I checked this fingerprint with the author: trust the new key")) ConfirmKey(item);
-  } else if (ui.primary("Download and check")) {
+    if (ui.Primary("I checked this fingerprint with the author: trust the new key")) ConfirmKey(item);
+  } else if (ui.Primary("Download and check")) {
     StartDownload(item);
   }
-  if (ui.button("Skip this version")) Skip(item);
+  if (ui.Button("Skip this version")) Skip(item);
 }
 
 void Updater::DrawNews(const Ui& ui, const Item& item) const {
   const engine::modupdate::Offer& offer = item.offer;
   const engine::modcheck::UpdateFile& file = offer.file;
   const std::string label = item.Label();
-  ui.heading(item.is_new ? Fmt(Tr("%s %s (not installed yet)"), label.c_str(), file.version.c_str())
+  ui.Heading(item.is_new ? Fmt(Tr("%s %s (not installed yet)"), label.c_str(), file.version.c_str())
                          : Fmt(Tr("%s: %s to %s"), label.c_str(), item.version.c_str(), file.version.c_str()));
-  ui.note(Fmt(Tr("From %s. Download: %s."), HostOf(file.url).c_str(), Megabytes(file.size).c_str()));
+  ui.Note(Fmt(Tr("From %s. Download: %s."), HostOf(file.url).c_str(), Megabytes(file.size).c_str()));
   if (!file.notes.empty()) {
     WrappedText(kText, Tr("What's new:"));
-    ui.long_text("##notes", file.notes, 7);
+    ui.LongText("##notes", file.notes, 7);
   }
   const std::vector<std::string> added = item.is_new ? std::vector<std::string>{} : offer.added_permissions;
   WrappedText(kText, Tr("What this mod may do (permissions):"));
@@ -137,13 +137,13 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   const Download& download = *download_;
   const Item& item = download.item;
   const engine::modupdate::Staged& staged = download.staged;
-  ui.heading(item.Label() + " " + item.offer.file.version);
+  ui.Heading(item.Label() + " " + item.offer.file.version);
   WrappedText(kGood, Tr("The download matches the signed update file (size and fingerprint) and passed the safety scan "
                         "and the checker."));
-  ui.note(Fmt(Tr("Virus scan: %s."), staged.scan.c_str()));
+  ui.Note(Fmt(Tr("Virus scan: %s."), staged.scan.c_str()));
   if (!staged.report_text.empty()) {
     WrappedText(kText, Tr("The checker has remarks (none of them stops the install):"));
-    ui.long_text("##findings", staged.report_text, 8);
+    ui.LongText("##findings", staged.report_text, 8);
   }
   WrappedText(kText, Tr("Permissions (as the scan found them in the files):"));
   DrawPermissions(ui, staged.permissions, item.is_new ? std::vector<std::string>{} : item.offer.added_permissions,
@@ -153,21 +153,21 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   if (concerns_saves) {
     DrawSaves(ui, download);
   } else if (download.change.affects_saves) {
-    ui.note(Tr("It changes game data, but none of your saves was started with this mod."));
+    ui.Note(Tr("It changes game data, but none of your saves was started with this mod."));
   }
   window.Buttons();
   if (concerns_saves) {
-    if (ui.primary("Keep my current version")) return KeepCurrent();
-    if (ui.button("Install anyway (the old version is kept)")) return FinishInstall();
-  } else if (ui.primary("Install")) {
+    if (ui.Primary("Keep my current version")) return KeepCurrent();
+    if (ui.Button("Install anyway (the old version is kept)")) return FinishInstall();
+  } else if (ui.Primary("Install")) {
     return FinishInstall();
   }
-  if (ui.button("Cancel") || ui.back_pressed) DropDownload();
+  if (ui.Button("Cancel") || ui.back_pressed) DropDownload();
 }
 
 void Updater::DrawSaves(const Ui& ui, const Download& download) const {
   ImGui::Separator();
-  ui.heading(Tr("Your saves use this mod"));
+  ui.Heading(Tr("Your saves use this mod"));
   std::string saves;
   for (const Playthrough& playthrough : download.playthroughs) saves += Describe(playthrough);
   WrappedText(kWarn, Fmt(Tr("This update changes what a playthrough depends on. Playthroughs that were started with "
@@ -191,10 +191,10 @@ void Updater::DrawSaves(const Ui& ui, const Download& download) const {
 void Updater::DrawRefused(const Ui& ui, Window& window) {
   const engine::modupdate::Staged& staged = download_->staged;
   WrappedText(kBad, staged.error);
-  if (!staged.report_text.empty()) ui.long_text("##failfindings", staged.report_text, 14);
-  ui.note(Tr("Nothing was changed: the version you have stays as it is."));
+  if (!staged.report_text.empty()) ui.LongText("##failfindings", staged.report_text, 14);
+  ui.Note(Tr("Nothing was changed: the version you have stays as it is."));
   window.Buttons();
-  if (ui.primary("OK") || ui.back_pressed) DropDownload();
+  if (ui.Primary("OK") || ui.back_pressed) DropDownload();
 }
 
 } // namespace launcher::modupd

@@ -15,23 +15,23 @@ float ButtonWidth(const char* label) {
 
 } // namespace
 
-void Ui::heading(const std::string& text) const { WrappedText(heading_font, kText, text); }
+void Ui::Heading(const std::string& text) const { WrappedText(heading_font, kText, text); }
 
-void Ui::note(const std::string& text) const { WrappedText(kDim, text); }
+void Ui::Note(const std::string& text) const { WrappedText(kDim, text); }
 
-bool Ui::primary(const std::string& label) const {
+bool Ui::Primary(const std::string& label) const {
   const bool pressed = PrimaryButton(TrLbl(label.c_str()).c_str());
   ImGui::SetItemDefaultFocus();
   return pressed;
 }
 
-bool Ui::button(const std::string& label) const {
+bool Ui::Button(const std::string& label) const {
   const std::string text = TrLbl(label.c_str());
   SameLineIfFits(ButtonWidth(text.c_str()), ImGui::GetStyle().ItemSpacing.x);
   return ImGui::Button(text.c_str());
 }
 
-void Ui::row(const ImVec4& colour, const std::string& text) const {
+void Ui::Row(const ImVec4& colour, const std::string& text) const {
   const ImVec2 start = ImGui::GetCursorPos();
   const float height = ImGui::CalcTextSize(text.c_str(), nullptr, false, ImGui::GetContentRegionAvail().x).y;
   ImGui::PushID(static_cast<int>(start.y));
@@ -41,11 +41,11 @@ void Ui::row(const ImVec4& colour, const std::string& text) const {
   WrappedText(colour, text);
 }
 
-void Ui::long_text(const char* id, const std::string& text, int most_lines) const {
+void Ui::LongText(const char* id, const std::string& text, int most_lines) const {
   const float line = ImGui::GetTextLineHeightWithSpacing();
   ImGui::SetNextWindowSizeConstraints({0, line}, {FLT_MAX, line * static_cast<float>(most_lines)});
   BeginArea(id, {}, ImGuiChildFlags_Border | ImGuiChildFlags_AutoResizeY);
-  row(kText, text);
+  Row(kText, text);
   EndArea();
 }
 

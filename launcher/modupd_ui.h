@@ -15,15 +15,15 @@ struct Ui {
   bool back_pressed = false;
   bool close_requested = false; // by a script
 
-  void heading(const std::string& text) const;
-  void note(const std::string& text) const;
+  void Heading(const std::string& text) const;
+  void Note(const std::string& text) const;
   // Buttons stand in a row as long as there is room.
-  bool primary(const std::string& label) const;
-  bool button(const std::string& label) const;
+  bool Primary(const std::string& label) const;
+  bool Button(const std::string& label) const;
   // A text that the focus stops at, so that controllers can scroll to it.
-  void row(const ImVec4& colour, const std::string& text) const;
+  void Row(const ImVec4& colour, const std::string& text) const;
   // In a frame of its own, which scrolls when the text has more lines.
-  void long_text(const char* id, const std::string& text, int most_lines) const;
+  void LongText(const char* id, const std::string& text, int most_lines) const;
 };
 
 // A window in front of the pages: its texts, then `Buttons`, which stay in sight. Exists while the window is open.

@@ -57,7 +57,7 @@ void Updater::Draw(const Ui& ui) {
 }
 
 void Updater::DrawCheck(const Ui& ui, Window& window) {
-  ui.heading(Tr("Ask the mods' authors for newer versions?"));
+  ui.Heading(Tr("Ask the mods' authors for newer versions?"));
   WrappedText(kText,
               Tr("This contacts the web addresses that your mods name as their \"update link\" (only https:// "
                  "ones), and nothing else. It only asks whether a newer version exists. Nothing is downloaded or "
@@ -67,12 +67,12 @@ void Updater::DrawCheck(const Ui& ui, Window& window) {
     const std::string host = HostOf(mod.manifest.updates);
     if (!host.empty() && std::ranges::find(hosts, host) == hosts.end()) hosts.push_back(host);
   }
-  ui.note(hosts.empty() ? Tr("None of your mods has an update link yet.")
+  ui.Note(hosts.empty() ? Tr("None of your mods has an update link yet.")
                         : Fmt(Tr("Right now: %s."), base::Join(hosts, ", ").c_str()));
   window.Buttons();
-  if (ui.primary("Yes, check now")) AnswerCheck(true, false);
-  if (ui.button("Yes, and always check when the launcher starts")) AnswerCheck(true, true);
-  if (ui.button("No") || ui.back_pressed) AnswerCheck(false, false);
+  if (ui.Primary("Yes, check now")) AnswerCheck(true, false);
+  if (ui.Button("Yes, and always check when the launcher starts")) AnswerCheck(true, true);
+  if (ui.Button("No") || ui.back_pressed) AnswerCheck(false, false);
 }
 
 void Updater::DrawRollBack(const Ui& ui, Window& window) {
@@ -80,10 +80,10 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
   if (mod == nullptr || !return_.kept.exists) {
     WrappedText(kText, Tr("There is no earlier version of this mod to go back to."));
     window.Buttons();
-    if (ui.primary("OK") || ui.back_pressed) wanted_.erase(Question::kRollBack);
+    if (ui.Primary("OK") || ui.back_pressed) wanted_.erase(Question::kRollBack);
     return;
   }
-  ui.heading(NameWithTag(mod->manifest));
+  ui.Heading(NameWithTag(mod->manifest));
   const std::string date = return_.kept.date.empty() ? "" : Fmt(Tr(" (from %s)"), return_.kept.date.c_str());
   WrappedText(kText,
               Fmt(Tr("You have version %s. The launcher kept version %s%s. Going back swaps them: the version you "
@@ -95,23 +95,23 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
     saves.push_back(playthrough.place + (version.empty() ? "" : Fmt(Tr(" (version %s)"), version.c_str())));
   }
   if (!saves.empty()) {
-    ui.note(Fmt(Tr("Saves started with this mod: %s. The game checks each one against the mod's version when you "
+    ui.Note(Fmt(Tr("Saves started with this mod: %s. The game checks each one against the mod's version when you "
                    "CONTINUE."),
                 base::Join(saves, ", ").c_str()));
   }
   window.Buttons();
-  if (ui.primary("Go back")) return RollBack();
-  if (ui.button("Cancel") || ui.back_pressed) wanted_.erase(Question::kRollBack);
+  if (ui.Primary("Go back")) return RollBack();
+  if (ui.Button("Cancel") || ui.back_pressed) wanted_.erase(Question::kRollBack);
 }
 
 void Updater::DrawNeeds(const Ui& ui, Window& window) {
-  ui.heading(needs_.name);
+  ui.Heading(needs_.name);
   if (!needs_.also_turn_on.empty()) {
     WrappedText(kText, Tr("These mods are in your mods folder but switched off. They will be turned on too:"));
   }
   for (const std::string& id : needs_.also_turn_on) {
     const engine::mods::ModFolder* const mod = FindMod(id);
-    ui.note("  " + (mod == nullptr ? id : mod->manifest.name + " " + mod->manifest.version));
+    ui.Note("  " + (mod == nullptr ? id : mod->manifest.name + " " + mod->manifest.version));
   }
   const engine::mods::Requirements::Missing* chosen = nullptr;
   for (const engine::mods::Requirements::Missing& missing : needs_.missing) {
@@ -121,10 +121,10 @@ void Updater::DrawNeeds(const Ui& ui, Window& window) {
   window.Buttons();
   if (chosen != nullptr) return FetchNeeded(*chosen);
   ImGui::BeginDisabled(!needs_.CanBeMet());
-  const bool agreed = ui.primary(needs_.also_turn_on.empty() ? "Turn it on" : "Turn them all on");
+  const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? "Turn it on" : "Turn them all on");
   ImGui::EndDisabled();
   if (agreed) return TurnOnNow(needs_.id, needs_.also_turn_on);
-  if (ui.button("Cancel") || ui.back_pressed) wanted_.erase(Question::kNeeds);
+  if (ui.Button("Cancel") || ui.back_pressed) wanted_.erase(Question::kNeeds);
 }
 
 // True when the player wants to download it.
@@ -139,18 +139,18 @@ bool Updater::DrawMissing(const Ui& ui, const engine::mods::Requirements::Missin
                        missing.found_version.c_str(), need.c_str()));
   std::string why;
   if (missing.link.empty()) {
-    ui.note(Tr("The mod names no place to get it. Look for it where you got this mod."));
+    ui.Note(Tr("The mod names no place to get it. Look for it where you got this mod."));
   } else if (UrlAllowed(missing.link, why)) {
     return ImGui::Button(Lbl(Fmt(Tr("Download from %s..."), HostOf(missing.link).c_str()), missing.id).c_str());
   } else {
-    ui.note(Fmt(Tr("The mod's link can't be used: %s."), why.c_str()));
+    ui.Note(Fmt(Tr("The mod's link can't be used: %s."), why.c_str()));
   }
   return false;
 }
 
 void Updater::DrawList(const Ui& ui, Window& window) {
-  ui.heading(Tr("These mods, in this order"));
-  ui.note(
+  ui.Heading(Tr("These mods, in this order"));
+  ui.Note(
       Tr("Nothing has been changed or run yet. Applying only turns on the mods you already have and puts them in this "
          "order."));
   if (!import_plan_.note.empty()) WrappedText(kWarn, import_plan_.note);
@@ -174,12 +174,12 @@ void Updater::DrawList(const Ui& ui, Window& window) {
   }
   window.Buttons();
   const int count = static_cast<int>(DownloadableRows().size());
-  if (ui.primary("Apply the order")) return ApplyList();
+  if (ui.Primary("Apply the order")) return ApplyList();
   ImGui::BeginDisabled(count == 0);
-  const bool download = ui.button(Fmt(Tr("Download %d..."), count));
+  const bool download = ui.Button(Fmt(Tr("Download %d..."), count));
   ImGui::EndDisabled();
   if (download) return DownloadList();
-  if (ui.button("Close") || ui.back_pressed) wanted_.erase(Question::kList);
+  if (ui.Button("Close") || ui.back_pressed) wanted_.erase(Question::kList);
 }
 
 } // namespace launcher::modupd

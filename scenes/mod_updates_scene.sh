@@ -3,7 +3,7 @@
 "$TESTKIT/make_fixtures" fixtures >/dev/null
 mkdir -p server data/mods
 timeout 300 "$TESTKIT/serve_folder" server address &
-trap 'kill %1' EXIT
+trap 'kill %1; rm -rf "$scratch"' EXIT
 until [ -s address ]; do sleep 0.1; done
 address=$(cat address)
 
