@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+
 namespace engine::modupdate {
 namespace {
 
@@ -49,6 +51,21 @@ TEST_F(InstallTest, KeepsTheReplacedVersion) {
   }
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
   EXPECT_FALSE(RollBack(folders_, "Demo", "", error));
+}
+
+TEST_F(InstallTest, MovesBetweenDisks) {
+  setenv("TMPDIR", "/dev/shm", 1);
+  const testkit::ScratchFolder other_disk;
+  unsetenv("TMPDIR");
+  folders_.state = other_disk.path();
+  WriteMod("mods/My Demo", "1.0");
+  const InstallResult result = Install(folders_, Stage("1.1"), "demo", mod_, "");
+  ASSERT_TRUE(result.ok) << result.error;
+  EXPECT_THAT(Installed(), HasSubstr("1.1"));
+  std::string error;
+  ASSERT_TRUE(RollBack(folders_, "demo", mod_, error)) << error;
+  EXPECT_THAT(Installed(), HasSubstr("1.0"));
+  EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
 }
 
 TEST_F(InstallTest, PutsNewModsWhereNothingIs) {
