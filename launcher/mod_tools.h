@@ -3,6 +3,7 @@
 
 #include "engine/modupdate/pack.h"
 #include "launcher/modupd_job.h"
+#include "platform/disc/disc_lease.h"
 
 #include <deque>
 #include <set>
@@ -77,6 +78,8 @@ private:
 
   void Start(Kind kind, const engine::mods::ModFolder& mod, const std::string& zip);
   Result Run(const Task& task) const;
+  bool OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
+                std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void CheckNextWaiting();
   void Close(bool switch_on);

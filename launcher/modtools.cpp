@@ -1,7 +1,7 @@
+#include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/mod_tools.h"
-#include "platform/disc/disc_lease.h"
 
 #include <algorithm>
 
@@ -96,15 +96,7 @@ Tools::Result Tools::Run(const Task& task) const {
   engine::modcheck::Options options{.folder = task.folder, .rules = host_.rules, .mods_folder = host_.mods_folder};
   engine::mods::LoadOptions load;
   port_disc::DiscLease lease; // until the disc is closed again
-  if (task.disc.empty()) {
-    // There is nothing to open.
-  } else if (!host_.open_disc) {
-    result.disc_note = Tr("this game has no deeper check");
-  } else if (lease = port_disc::DiscLease::TakeWithin(kLongestDiscWait); !lease) {
-    result.disc_note = Tr("the launcher is still reading the disc; try again in a moment");
-  } else if (host_.open_disc(task.disc, load, result.disc_note)) {
-    options.load = &load;
-  }
+  if (!task.disc.empty() && OpenDisc(task.disc, lease, load, result.disc_note)) options.load = &load;
   if (task.kind == Kind::kPack) {
     Pack(options, result);
   } else {
@@ -112,6 +104,14 @@ Tools::Result Tools::Run(const Task& task) const {
   }
   if (options.load != nullptr) host_.close_disc();
   return result;
+}
+
+bool Tools::OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
+                     std::string& why) const {
+  if (!host_.open_disc) return base::Fail(why, Tr("this game has no deeper check"));
+  lease = port_disc::DiscLease::TakeWithin(kLongestDiscWait);
+  if (!lease) return base::Fail(why, Tr("the launcher is still reading the disc; try again in a moment"));
+  return host_.open_disc(disc, load, why);
 }
 
 void Tools::Pack(const engine::modcheck::Options& check, Result& result) const {
