@@ -67,6 +67,7 @@ private:
   void SetRowTexts(Document& document, const NewRow& added, const json::Value& texts);
   void SetSetting(Document& document, const NewRow& added, const std::string& key, const json::Value& value);
   void SetTable(Document& document, const DataTable& table, const json::Value& rows);
+  void SetInAddedRow(AddedRow& row, const ElementValue& set);
   void SetTexts(Document& document, const json::Value& texts);
   bool CheckText(Document& document, const std::string& name, const json::Value& value);
 
@@ -80,6 +81,8 @@ private:
   DataChanges changes_;
   std::vector<Message>& messages_;
   std::vector<AddedText> added_texts_;
+  // What files set in rows of later files, which have no content to hold it yet.
+  std::map<const AddedRow*, std::vector<ElementValue>> early_sets_;
 };
 
 std::string Where(const Document& document, const json::Value& value) {
@@ -222,6 +225,9 @@ void Applier::FillRow(Document& document, const NewRow& added) {
   for (const DataField& field : added.table->fields) {
     if (field.name == added.table->number_field) WriteDataField(added.row->bytes, field, 0, added.row->id);
   }
+  for (const ElementValue& set : early_sets_[added.row]) {
+    WriteDataField(added.row->bytes, *set.field, set.element, set.value);
+  }
   if (!is_sound) return;
   ForEachMember(*added.description, [&](const std::string& key, const json::Value& value) {
     if (key == "copy" || key == "label") return;
@@ -294,6 +300,14 @@ void Applier::SetRowTexts(Document& document, const NewRow& added, const json::V
   }
 }
 
+void Applier::SetInAddedRow(AddedRow& row, const ElementValue& set) {
+  if (row.bytes.empty()) {
+    early_sets_[&row].push_back(set);
+  } else {
+    WriteDataField(row.bytes, *set.field, set.element, set.value);
+  }
+}
+
 void Applier::SetTable(Document& document, const DataTable& table, const json::Value& rows) {
   ForEachMember(rows, [&](const std::string& name, const json::Value& fields) {
     std::string why;
@@ -306,7 +320,7 @@ void Applier::SetTable(Document& document, const DataTable& table, const json::V
     ForEachMember(fields, [&](const std::string& key, const json::Value& value) {
       for (const ElementValue& set : ValuesOf(document, table, key, value)) {
         if (added != nullptr) {
-          WriteDataField(added->bytes, *set.field, set.element, set.value);
+          SetInAddedRow(*added, set);
         } else {
           changes_.SetNumber(table, *row, *set.field, set.element, set.value, *document.file, Where(document, value));
         }

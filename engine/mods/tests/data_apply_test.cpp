@@ -144,7 +144,7 @@ TEST_F(DataFiles, TableThatLiesOutsideItsEntryIsLeftAlone) {
 }
 
 TEST_F(DataFiles, AddRowsThatAnyFileCanName) {
-  Add(R"({"species": {"Moss": {"next": "Moss King"}, "Queen": {"level": 40}},
+  Add(R"({"species": {"Moss": {"next": "Moss King"}, "Queen": {"level": 40}, "Moss King": {"level": 7, "moves[0]": 9}},
           "add": {"species": {"Moss": {"copy": "Moss", "level": 3, "face": "moss.png"},
                               "Broken": {"copy": "Nobody", "level": 77},
                               "Queen": {"copy": "Moss", "label": "the-queen", "next": "species:base/moss"}}}})");
@@ -163,7 +163,8 @@ TEST_F(DataFiles, AddRowsThatAnyFileCanName) {
   EXPECT_THAT(queen.bytes, ElementsAre(40, 0xFF, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF));
   EXPECT_EQ(queen.label, "species:ann.pack/the-queen");
   EXPECT_EQ(king.copy_of, 0U);
-  EXPECT_EQ(king.bytes[4], 1);
+  EXPECT_EQ(king.bytes[0], 7); // set before the row had its content
+  EXPECT_EQ(king.bytes[4], 1); // and overruled by it
   EXPECT_THAT(AddedRowsJson(result_.added_rows), HasSubstr(R"("name": "Moss King", "id": 6, "row": 6, "copy_of": 0)"));
 }
 
