@@ -52,6 +52,9 @@ std::string_view ReadingOf(char16_t unit) {
   return {};
 }
 
+// Whether a kana stands there, or anything else that the next one can join.
+bool EndsWithLetter(std::string_view out) { return !out.empty() && out.back() >= 'a' && out.back() <= 'z'; }
+
 // Adds one kana. A small vowel takes the place of the vowel before it, a small "tsu" doubles the next consonant.
 void AppendReading(std::string& out, std::string_view reading, bool& doubled) {
   const std::string lower = base::AsciiLower(reading);
@@ -59,7 +62,7 @@ void AppendReading(std::string& out, std::string_view reading, bool& doubled) {
     doubled = true;
     return;
   }
-  if (reading != lower && !out.empty()) {
+  if (reading != lower && EndsWithLetter(out)) {
     out.pop_back();
     const bool soft = out.ends_with("sh") || out.ends_with("ch") || out.ends_with('j');
     out += soft && lower[0] == 'y' ? lower.substr(1) : lower;
@@ -100,7 +103,7 @@ std::string DisplayUtf8(std::u16string_view text) {
     const std::string_view reading = ReadingOf(unit);
     if (!reading.empty()) {
       AppendReading(out, reading, doubled);
-    } else if (unit == kLongVowel && !out.empty()) {
+    } else if (unit == kLongVowel && EndsWithLetter(out)) {
       out += out.back();
     } else {
       AppendUtf8(out, unit);

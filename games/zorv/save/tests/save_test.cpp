@@ -155,6 +155,7 @@ TEST(Texts, OfTheGameBecomeUtf8) {
   EXPECT_EQ(ToUtf8(u"Aé\u30B5\x1F\x7F\xE012"), "Aé\u30B5\\u{001F}\\u{007F}\\u{E012}");
   EXPECT_EQ(DisplayUtf8(u"\u30B5\u30C8\u30B7 \u3057\u3087\u3046 \u30AD\u30E3\u30C3\u30C1\u30E3\u30FC\xE012"),
             "satoshi shou kyacchaa\\u{E012}");
+  EXPECT_EQ(DisplayUtf8(u"é\u30FCé\u3087"), "é\u30FCéyo"); // no character is cut in two
 }
 
 } // namespace
