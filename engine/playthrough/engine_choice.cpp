@@ -34,6 +34,8 @@ bool ParseEngine(std::string_view text, Engine& out) {
   return false;
 }
 
+Engine OtherEngine(Engine engine) { return engine == Engine::enhanced ? Engine::faithful : Engine::enhanced; }
+
 bool IsEngineSetting(const settings::Definition& definition) {
   if (definition.preference || definition.testing) return false;
   return definition.category == settings::Category::kGameplay || definition.id == "system.disc_timing" ||

@@ -15,8 +15,6 @@ using rulesets::Join;
 
 constexpr std::string_view kSeparator = " · ";
 
-Engine Other(Engine engine) { return engine == Engine::enhanced ? Engine::faithful : Engine::enhanced; }
-
 std::string WithVersion(const std::string& name, const std::string& version) {
   return version.empty() ? name : name + " " + version;
 }
@@ -90,7 +88,7 @@ std::string Label(const Setup& setup) {
   add(RulesChanged(setup), "rules were " + setup.rule_set_started);
   add(!setup.WorldMods().empty(), "Mods: " + ModsText(setup));
   add(IsVanilla(setup), "Vanilla");
-  add(!setup.engine_changed.empty(), std::string("was ") + EngineName(Other(setup.engine)));
+  add(!setup.engine_changed.empty(), std::string("was ") + EngineName(OtherEngine(setup.engine)));
   add(!setup.cheats_used.empty(), "cheats used");
   add(!setup.setup_changed.empty(), "setup changed");
   add(setup.Failed(), "run failed");
@@ -108,7 +106,7 @@ std::string DisplayLabel(const Setup& setup) {
   add(!setup.more_shadows.empty(), Fmt(Tr("More Shadow Vorling: %s"), ShadowsText(setup).c_str()));
   add(RulesChanged(setup), "rules were " + setup.rule_set_started);
   add(IsVanilla(setup), Tr("Vanilla"));
-  add(!setup.engine_changed.empty(), Fmt(Tr("was %s"), Tr(EngineName(Other(setup.engine)))));
+  add(!setup.engine_changed.empty(), Fmt(Tr("was %s"), Tr(EngineName(OtherEngine(setup.engine)))));
   add(!setup.cheats_used.empty(), Tr("cheats used"));
   add(!setup.setup_changed.empty(), Tr("setup changed"));
   add(setup.Failed(), Tr("run failed"));

@@ -128,8 +128,6 @@ Speedrun ReadSpeedrun(const Value& object) {
   return run;
 }
 
-Engine Other(Engine engine) { return engine == Engine::enhanced ? Engine::faithful : Engine::enhanced; }
-
 // How the playthrough came to be: engine, mods, rules.
 bool ReadSetup(const Value& record, Setup& setup, std::string& error) {
   setup.mods = ReadEach<ModUse>(record, "mods", ReadMod, [](const ModUse& mod) { return !mod.id.empty(); });
@@ -157,7 +155,7 @@ bool ReadSetup(const Value& record, Setup& setup, std::string& error) {
 void ReadHistory(const Value& record, Setup& setup) {
   setup.engine_changed = TextsIn(record, "engine_changed");
   if (!ParseEngine(TextIn(record, "engine_started"), setup.engine_started)) {
-    setup.engine_started = setup.engine_changed.size() % 2 == 0 ? setup.engine : Other(setup.engine);
+    setup.engine_started = setup.engine_changed.size() % 2 == 0 ? setup.engine : OtherEngine(setup.engine);
   }
   setup.cheats_used = TextsIn(record, "cheats_used");
   setup.cheats = TextsIn(record, "cheats");

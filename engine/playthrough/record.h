@@ -18,6 +18,7 @@ enum class Engine : std::int32_t { faithful, enhanced };
 const char* EngineId(Engine engine);   // as records have it
 const char* EngineName(Engine engine); // in English
 bool ParseEngine(std::string_view text, Engine& out);
+Engine OtherEngine(Engine engine);
 
 struct ModUse {
   std::string id;
