@@ -63,7 +63,8 @@ std::string NameOf(const fs::path& path) { return path.filename().string(); }
 std::vector<fs::path> Folders(const fs::path& save_folder) {
   std::vector<fs::path> folders;
   for (const fs::directory_entry& entry : base::ListFolder(save_folder)) {
-    if (IsBackupName(NameOf(entry.path())) && base::IsFolder(entry.path())) folders.push_back(entry.path());
+    std::error_code error;
+    if (IsBackupName(NameOf(entry.path())) && entry.is_directory(error)) folders.push_back(entry.path());
   }
   std::ranges::sort(folders, [](const fs::path& a, const fs::path& b) { return Older(NameOf(a), NameOf(b)); });
   return folders;

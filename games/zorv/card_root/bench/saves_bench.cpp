@@ -56,10 +56,14 @@ void TimeBackup(const testkit::ScratchFolder& folder) {
     ++now;
   };
   for (std::size_t i = 0; i < backups::kKept; ++i) back_up();
-  const double backup = testkit::BestSeconds(back_up, 50);
   int copies = 0;
-  const double copy =
-      testkit::BestSeconds([&] { fs::copy_file(file, folder / ("copy" + std::to_string(++copies))); }, 50);
+  const auto copy_plainly = [&] { fs::copy_file(file, folder / ("copy" + std::to_string(++copies))); };
+  // By turns, since a busy disk would slow one of them alone.
+  double backup = 1e9, copy = 1e9;
+  for (int round = 0; round < 20; ++round) {
+    backup = std::min(backup, testkit::BestSeconds(back_up));
+    copy = std::min(copy, testkit::BestSeconds(copy_plainly));
+  }
   testkit::ExpectAtMost("backup, times a plain copy", backup / copy, 5);
 }
 
