@@ -19,14 +19,8 @@ using base::LittleEndian;
 constexpr std::uint64_t kFirstPageSize = 58; // a page header for one piece of 30 bytes, and that piece
 constexpr int kFramesAtOnce = 4096;
 
-// The comments by their keys in capitals, as the stream's second packet holds them.
+// The comments by their keys in small letters, as the stream's second packet holds them.
 using Comments = std::map<std::string, std::string>;
-
-std::string AsciiUpper(std::string text) {
-  for (char& c : text)
-    if (c >= 'a' && c <= 'z') c = static_cast<char>(c - ('a' - 'A'));
-  return text;
-}
 
 // The packet that begins on the second page. False when it isn't whole.
 bool ReadSecondPacket(const LittleEndian& file, base::Bytes& packet) {
@@ -68,8 +62,7 @@ bool ReadComments(const LittleEndian& file, Comments& comments) {
     if (!in.Holds(at, 4) || !in.Holds(at + 4, size)) return false;
     const std::string_view text = in.Text(at + 4, size);
     const std::size_t equals = text.find('=');
-    if (equals != std::string_view::npos)
-      comments[AsciiUpper(std::string(text.substr(0, equals)))] = text.substr(equals + 1);
+    if (equals != std::string_view::npos) comments[base::AsciiLower(text.substr(0, equals))] = text.substr(equals + 1);
     at += 4 + std::uint64_t{size};
   }
   return true;
@@ -82,8 +75,8 @@ long long Number(const Comments& comments, const char* key) {
 }
 
 LoopPoints ReadLoop(const Comments& comments, std::uint64_t samples) {
-  const long long start = Number(comments, "LOOPSTART");
-  const long long end = Number(comments, "LOOPEND"), length = Number(comments, "LOOPLENGTH");
+  const long long start = Number(comments, "loopstart");
+  const long long end = Number(comments, "loopend"), length = Number(comments, "looplength");
   if (start < 0 || (length <= 0 && start >= end)) return {};
   const std::uint64_t first = static_cast<std::uint64_t>(start);
   // Neither is negative here, so the sum fits in 64 bits without their sign.
