@@ -75,10 +75,10 @@ private:
       if (!fields.ok()) continue;
       Entry entry;
       entry.line = value.line;
-      const bool named = ReadName(value, fields, kind, entry.name);
+      named_ = ReadName(value, fields, kind, entry.name);
       const bool usable = (this->*read)(value, fields, entry);
       fields.Finish();
-      if (named && usable) out.push_back(std::move(entry));
+      if (named_ && usable) out.push_back(std::move(entry));
     }
   }
 
@@ -168,7 +168,7 @@ private:
   bool ReadChest(const Value& at, Fields& fields, Chest& chest) {
     const std::string intro = "chest \"" + chest.name + "\"";
     ReadPlace(fields, chest);
-    bool usable = ReadItem(fields, chest.item);
+    bool usable = ReadItem(fields, chest.item) && named_; // one sentence is enough for a chest without a name
     fields.Whole("count", chest.count, 1, 999);
     fields.Text("flag", chest.flag);
     fields.Text("look", chest.look);
@@ -250,6 +250,7 @@ private:
   Room& room_;
   Ctx ctx_;
   std::set<std::string> names_; // with the kind of their entry
+  bool named_ = false;          // the entry that is being read
 };
 
 } // namespace
