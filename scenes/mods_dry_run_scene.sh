@@ -21,6 +21,19 @@ expect answer "mods on: banner 1.5, by-number, by-name, tables"
 expect answer "waza_data #1 (Tackle) pp: 178 -> 40   [tables, data/moves.json line 1]"
 expect answer "zorv_data_mods: all passed"
 
+# A mod may bring the game's tables as a whole, and others change numbers in them.
+mkdir -p guide/whole/tables/fsys/common.fsys
+echo '{"id": "tables", "game": "zorv"}' >guide/whole/tables/mod.json
+cp fixtures/game_files/common_rel.rel guide/whole/tables/fsys/common.fsys/common_rel
+cp -r fixtures/mods/tables guide/whole/numbers
+sed -i 's/"id": "tables"/"id": "numbers"/' guide/whole/numbers/mod.json
+printf '[default]\ntables = on\nnumbers = on\n' >guide/whole.ini
+everything >before
+"$tool" $disc --mods guide/whole guide/whole.ini >answer
+expect answer "mods on: tables, numbers"
+expect answer "2 number(s) set by data mods"
+expect answer "zorv_data_mods: all passed"
+
 # The disc of the derived game has mods of its own.
 "$tool" fixtures/discs/tessiv.iso --mods fixtures/mods fixtures/mods.ini >answer
 expect answer "disc GQVE01, mods in"

@@ -28,12 +28,17 @@ std::filesystem::path SettingsFolder() {
   return wanted != nullptr && *wanted != '\0' ? std::filesystem::path(wanted) : PortUser_Folder("Vorling ZORV");
 }
 
-LoadResult LoadMods(const ModsRun& run) {
+// `module` becomes the game's common module as the mods' own files leave it: what the data mods started from.
+LoadResult LoadMods(const ModsRun& run, base::Bytes& module) {
   engine::mods::LoadOptions options;
   options.mods_folder = run.mods_folder;
   options.list_file = run.list_file;
   options.disc = engine::mods::OpenDiscView();
-  options.build_catalog = data::BuildDataCatalog;
+  options.build_catalog = [&](const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog,
+                              std::string& error) {
+    read_entry(kCommonArchive, kCommonModule, module);
+    return data::BuildDataCatalog(read_entry, catalog, error);
+  };
   options.build_rows = data::BuildRooms;
   options.read_only = true;
   std::printf("disc %s, mods in %s, list %s\n", options.disc.game.c_str(), run.mods_folder.string().c_str(),
@@ -136,14 +141,13 @@ ChangedEntries FindChangedEntries(const LoadResult& result) {
   return changed;
 }
 
-void CheckChanges(Tool& tool, const LoadResult& result) {
+void CheckChanges(Tool& tool, const LoadResult& result, base::ByteView module) {
   const ChangedEntries changed = FindChangedEntries(result);
   CheckDiscSide(tool, *result.catalog, changed, result.changes);
-  const auto module = changed.find({kCommonArchive, kCommonModule});
-  if (module == changed.end()) return;
-  const base::Bytes* original = tool.entries.Find(kCommonArchive, kCommonModule);
-  const auto before = Convert(tool, original != nullptr ? base::ByteView(*original) : base::ByteView());
-  const auto after = before ? Convert(tool, module->second) : std::nullopt;
+  const auto changed_module = changed.find({kCommonArchive, kCommonModule});
+  if (changed_module == changed.end()) return;
+  const auto before = Convert(tool, module);
+  const auto after = before ? Convert(tool, changed_module->second) : std::nullopt;
   if (after) ComparePcTables(tool, *result.catalog, *before, *after, result.changes, "PC side");
 }
 
@@ -155,7 +159,8 @@ ModsRun ModsRunFrom(const char* mods_folder, const char* list_file) {
 }
 
 int RunMods(Tool& tool, const ModsRun& run) {
-  const LoadResult result = LoadMods(run);
+  base::Bytes module;
+  const LoadResult result = LoadMods(run, module);
   PrintMessages(result);
   if (run.ids && !result.added_rows.empty()) {
     std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
@@ -169,7 +174,7 @@ int RunMods(Tool& tool, const ModsRun& run) {
     std::printf("no data changes: the game reads its tables exactly as on the disc\n");
   } else {
     PrintChanges(result);
-    CheckChanges(tool, result);
+    CheckChanges(tool, result, module);
     std::printf("zorv_data_mods: %s\n", tool.all_passed ? "all passed" : "FAILED");
   }
   return tool.all_passed ? 0 : 1;
