@@ -156,14 +156,18 @@ std::string FormatModList(const ModList& list) {
 bool ReadModListFile(const std::filesystem::path& file, ModList& list, std::vector<std::string>& messages) {
   std::error_code error;
   const auto text = base::ReadTextFile(file, kLargestList, error);
-  list = text ? ParseModList(*text, messages) : ModList{};
-  list.file_unreadable = !text && error != std::errc::no_such_file_or_directory;
+  // Saved as UTF-16: read as it is, every line would be dropped, and then the player's lists with them.
+  const bool is_utf16 = text && text->find('\0') != std::string::npos;
+  if (is_utf16) error = std::make_error_code(std::errc::illegal_byte_sequence);
+  const bool is_read = text && !is_utf16;
+  list = is_read ? ParseModList(*text, messages) : ModList{};
+  list.file_unreadable = !is_read && error != std::errc::no_such_file_or_directory;
   if (list.file_unreadable) {
     messages.push_back(Fmt(Tr("%s can't be read (%s), so your mod list isn't used. The file is left as it is."),
                            file.c_str(), error.message().c_str()));
   }
   list.Active();
-  return text.has_value();
+  return is_read;
 }
 
 bool WriteModListFile(const std::filesystem::path& file, const ModList& list) {

@@ -81,6 +81,17 @@ TEST_F(ModListFile, IsNeverReplacedUnread) {
   EXPECT_EQ(std::filesystem::file_size(file), 100u << 20);
 }
 
+TEST_F(ModListFile, IsNeverReplacedWhenSavedAsUtf16) {
+  const std::string text("\xFF\xFE[\0x\0]\0", 8);
+  const std::filesystem::path file = Write("mods.ini", text);
+  ModList list;
+  std::vector<std::string> messages;
+  EXPECT_FALSE(ReadModListFile(file, list, messages));
+  EXPECT_THAT(messages, SizeIs(1));
+  EXPECT_FALSE(WriteModListFile(file, list));
+  EXPECT_EQ(std::filesystem::file_size(file), text.size());
+}
+
 TEST(NewMods, JoinTheListByPriority) {
   const auto folder = [](const char* id, int priority, bool texture_pack) {
     ModFolder mod;
