@@ -79,7 +79,7 @@ void ShortText(const ImVec4& colour, const std::string& text, float room) {
 void Gap(float height) { ImGui::Dummy({0, height}); }
 
 void SameLineIfFits(float width, float gap) {
-  const float right_edge = ImGui::GetWindowPos().x + ImGui::GetWindowContentRegionMax().x;
+  const float right_edge = ImGui::GetCurrentWindow()->WorkRect.Max.x; // of the column, in a table
   if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
 }
 

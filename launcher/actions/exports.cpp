@@ -91,11 +91,10 @@ private:
   std::string reason_; // of the first failure
 };
 
-// The saves of the derived game, when it has any of its own.
+// The folder of the derived game's saves, if it has one of its own. There need be no list of slots in it.
 fs::path DerivedGamesSaves(const GameInfo::Saves& saves) {
   const fs::path folder = saves.saves_folder_of ? saves.saves_folder_of(kDerivedGame) : fs::path{};
-  const bool own = !folder.empty() && folder != saves.saves_root && base::IsFile(store::IndexFile(folder));
-  return own ? folder : fs::path{};
+  return folder != saves.saves_root ? folder : fs::path{};
 }
 
 } // namespace

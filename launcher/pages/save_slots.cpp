@@ -76,20 +76,24 @@ private:
     ImGui::TableNextRow();
     if (open) ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg0, ImGui::GetColorU32(ImGuiCol_Header));
     ImGui::TableNextColumn();
+    const float top = ImGui::GetCursorScreenPos().y;
     DrawLoads(slot);
     ImGui::SameLine();
     DrawArrow(open);
     ImGui::SameLine();
-    DrawName(slot);
+    const bool has_cursor = DrawName(slot);
     ImGui::TableNextColumn();
     if (!row.picture.empty()) app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);
     ImGui::TableNextColumn();
     DrawTrainer(row);
+    float bottom = ImGui::GetItemRectMax().y;
     ImGui::TableNextColumn();
     ImGui::TextUnformatted(row.progress.c_str());
     ImGui::TableNextColumn();
     WrappedText(kText, row.setup);
     if (!row.wrong_edition.empty()) WrappedText(kBad, row.wrong_edition);
+    bottom = std::max(bottom, ImGui::GetItemRectMax().y);
+    if (has_cursor) DrawOutline(top, bottom);
     ImGui::PopID();
   }
 
@@ -116,14 +120,34 @@ private:
     }
   }
 
-  void DrawName(const store::Slot& slot) {
+  // Returns whether the keyboard's or controller's cursor is on it.
+  bool DrawName(const store::Slot& slot) {
     constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
     const std::string shown = Shortened(slot.name, ImGui::GetContentRegionAvail().x);
     ImGui::SetCursorPosY(ImGui::GetCursorPosY() - ImGui::GetStyle().FramePadding.y); // in line with the circle
     ImGui::PushStyleVar(ImGuiStyleVar_SelectableTextAlign, {0, 0.5F});
+    // It is as high as one line: the whole row lights up instead.
+    for (const ImGuiCol colour : {ImGuiCol_HeaderHovered, ImGuiCol_HeaderActive, ImGuiCol_NavHighlight}) {
+      ImGui::PushStyleColor(colour, 0);
+    }
     if (ImGui::Selectable(Lbl(shown, "name").c_str(), false, kFlags, {0, ImGui::GetFrameHeight()})) open_ = slot.id;
+    ImGui::PopStyleColor(3);
     ImGui::PopStyleVar();
+    if (ItemIsLit()) {
+      ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg1, ImGui::GetColorU32(ImGuiCol_HeaderHovered, 0.6F));
+    }
+    const bool has_cursor = ItemHasCursor();
     if (shown != slot.name) Explain(slot.name);
+    return has_cursor;
+  }
+
+  void DrawOutline(float top, float bottom) const {
+    const ImRect& table = ImGui::GetCurrentTable()->OuterRect;
+    const float padding = ImGui::GetStyle().CellPadding.y - app_.scale;
+    ImGui::TablePushBackgroundChannel();
+    ImGui::GetWindowDrawList()->AddRect({table.Min.x, top - padding}, {table.Max.x, bottom + padding},
+                                        ImGui::GetColorU32(kAccentHover), 0, 0, 2 * app_.scale);
+    ImGui::TablePopBackgroundChannel();
   }
 
   static void DrawTrainer(const GameInfo::SaveRow& row) {

@@ -32,6 +32,12 @@ SaveSummary Describe(const fs::path& file) {
   summary.facts = {{"Trainer", text}, {"Play time", "3 hours 07 minutes"}};
   summary.party_columns = {"Vorling", "Nickname", "Level", "Held item", ""};
   summary.party = {{"Wildling", "MOSS", "12", "-", ""}, {"Emberling", "EVE", "50", "Berry", "Shadow Vorling"}};
+  summary.setup = {{"Game engine", "Enhanced"}, {"Randomizer code", "K7QF-22"}};
+  summary.randomizer_code = "K7QF-22";
+  summary.spoiler_file = file.parent_path() / "spoilers.txt";
+  summary.setup_file = file.parent_path() / "setup.json";
+  summary.looks = "plain";
+  summary.looks_choices = {{"plain", "Plain"}, {"new", "New"}};
   return summary;
 }
 
@@ -211,6 +217,9 @@ void AddMadeUpSaves(GameInfo& info, const fs::path& folder) {
   };
   info.card_folder_of_key = [folder](const std::string& card) {
     return engine::memcard::slots::ActiveRoot(folder) / "USA" / card;
+  };
+  info.set_looks = [](const fs::path& setup_file, const std::string& looks, const auto&) {
+    return !base::ReplaceFile(setup_file, looks);
   };
   AddTrades(saves);
   AddCopies(saves);
