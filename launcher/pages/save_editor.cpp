@@ -17,6 +17,8 @@ using base::Fmt;
 using engine::i18n::Tr;
 using EditView = GameInfo::Saves::EditView;
 
+constexpr float kLeastBody = 240;
+
 void DrawChanges(const App& app, bool locked, const std::string& why) {
   const EditView& edit = app.edit;
   const std::size_t count = edit.changes.size();
@@ -162,7 +164,10 @@ void App::DrawEditSave() {
   DrawHead(*this, slot->name, locked, why);
   DrawTabs(edit);
   if (!edit_message.empty()) WrappedText(edit_message_ok ? kGood : kBad, edit_message);
-  BeginArea("##editbody", {0, -(2 * ImGui::GetFrameHeightWithSpacing() + 8 * scale)});
+  // The buttons stay in sight, unless the window is too low for that.
+  const float room = ImGui::GetContentRegionAvail().y - 2 * ImGui::GetFrameHeightWithSpacing();
+  const bool is_low = room < kLeastBody * scale;
+  BeginArea("##editbody", {0, is_low ? 0 : room}, is_low ? ImGuiChildFlags_AutoResizeY : 0);
   DrawSections(*this, locked);
   EndArea();
   if (DrawButtons(*this, locked)) Leave(*this);

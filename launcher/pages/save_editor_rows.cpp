@@ -5,6 +5,7 @@
 #include "launcher/pages/save_pages.h"
 #include "launcher/widgets.h"
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 
@@ -67,7 +68,7 @@ private:
     std::string& typed = app_.edit_typed[row_.key];
     const auto [seen, is_new] = app_.edit_seen.try_emplace(row_.key, row_.value);
     if (is_new || seen->second != row_.value) typed = seen->second = row_.value;
-    ImGui::SetNextItemWidth(width * s_);
+    ImGui::SetNextItemWidth(std::min(width * s_, ImGui::GetContentRegionAvail().x));
     const bool entered = pad::InputText("##field", &typed, flags | ImGuiInputTextFlags_EnterReturnsTrue);
     const bool done = entered || ImGui::IsItemDeactivatedAfterEdit();
     return done && typed != row_.value ? Change(typed) : Change();
@@ -85,7 +86,7 @@ private:
 
   Change DrawChoice() const {
     Label();
-    if (ImGui::Button(Lbl(row_.value, "choice").c_str(), {240 * s_, 0})) {
+    if (ImGui::Button(Lbl(row_.value, "choice").c_str(), {std::min(240 * s_, ImGui::GetContentRegionAvail().x), 0})) {
       app_.edit_choice_key = row_.key;
       app_.edit_filter.clear();
       ImGui::OpenPopup("###editchoice");

@@ -14,10 +14,18 @@ using Saves = GameInfo::Saves;
 constexpr const char* kHandheldGames[] = {"Vorling Ardel", "Vorling Besmir", "Vorling Corvane", "Vorling Dunmere",
                                           "Vorling Estrill"};
 
-void Browse(App& app, std::vector<pad::FileFilter> filters, std::function<void(const std::string&)> done) {
-  filters.push_back({"All files", {}});
-  app.BrowseFor({.mode = pad::FileBrowser::Mode::OpenFile, .title = {}, .filters = std::move(filters), .start = {}},
-                ForTheseSlots(app, std::move(done)));
+// The buttons of a section: to choose the other save, and to close the section, which is what it returns.
+bool DrawFileButtons(App& app, bool locked, const std::string& choose, const pad::FileFilter& files,
+                     const std::function<void(const std::string&)>& done) {
+  ButtonRow row;
+  ImGui::BeginDisabled(locked);
+  if (row.Button(choose)) {
+    app.BrowseFor(
+        {.mode = pad::FileBrowser::Mode::OpenFile, .title = {}, .filters = {files, {"All files", {}}}, .start = {}},
+        ForTheseSlots(app, done));
+  }
+  ImGui::EndDisabled();
+  return row.Button("Close");
 }
 
 // ---- Trades
@@ -110,14 +118,8 @@ void App::DrawTrade(const Slot& slot, bool locked) {
                   "), as the GameCube's link cable does. Every Vorling is checked first: the game's own rules and "
                   "\"could it exist\". Your GBA save is never changed: a new file is made next to it. Backups of "
                   "both saves are made before anything is written.");
-  ButtonRow row;
-  ImGui::BeginDisabled(locked);
-  if (row.Button("Choose a GBA save...")) {
-    Browse(*this, {{"Game Boy Advance saves", {"sav", "srm", "sa1"}}},
-           [this, id = slot.id](const std::string& path) { TradePick(id, path); });
-  }
-  ImGui::EndDisabled();
-  if (row.Button("Close##trade")) {
+  if (DrawFileButtons(*this, locked, "Choose a GBA save...", {"Game Boy Advance saves", {"sav", "srm", "sa1"}},
+                      [this, id = slot.id](const std::string& path) { TradePick(id, path); })) {
     trade_slot.clear();
     trade_loaded = false;
   }
@@ -136,14 +138,9 @@ void App::DrawMons(const Slot& slot, bool locked) {
                            : "Copy Vorling out of a Vorling Brimhall (USA) save into the PC boxes of this save. The "
                              "Brimhall save is only read. Look at what each Vorling loses on the way before you "
                              "confirm; Vorling that can't come say why.");
-  ButtonRow row;
-  ImGui::BeginDisabled(locked);
-  if (row.Button(modded ? info.saves.mod_extract_choose : "Choose a Brimhall save...")) {
-    Browse(*this, {{"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd"}}},
-           [this, id = slot.id, mode = mons_mode](const std::string& path) { MonsPick(id, mode, path); });
-  }
-  ImGui::EndDisabled();
-  if (row.Button("Close##mons")) {
+  if (DrawFileButtons(*this, locked, modded ? info.saves.mod_extract_choose : "Choose a Brimhall save...",
+                      {"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd"}},
+                      [this, id = slot.id, mode = mons_mode](const std::string& path) { MonsPick(id, mode, path); })) {
     mons_slot.clear();
     mons_loaded = false;
   }
