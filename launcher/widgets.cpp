@@ -91,9 +91,12 @@ bool ButtonRow::Button(const std::string& label) {
 }
 
 void DrawTableHeaders() {
-  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true);
-  ImGui::TableHeadersRow();
-  ImGui::PopItemFlag();
+  ImGui::TableNextRow(ImGuiTableRowFlags_Headers);
+  for (int i = 0; i < ImGui::TableGetColumnCount(); ++i) {
+    if (!ImGui::TableSetColumnIndex(i)) continue;
+    const char* const name = ImGui::TableGetColumnName(i);
+    ImGui::TextUnformatted(name, ImGui::FindRenderedTextEnd(name));
+  }
 }
 
 bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContext()->NavDisableHighlight; }
