@@ -77,22 +77,27 @@ private:
     if (open) ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg0, ImGui::GetColorU32(ImGuiCol_Header));
     ImGui::TableNextColumn();
     const float top = ImGui::GetCursorScreenPos().y;
+    float bottom = top + ImGui::GetFrameHeight();
+    const auto extend = [&bottom] { bottom = std::max(bottom, ImGui::GetItemRectMax().y); };
     DrawLoads(slot);
     ImGui::SameLine();
     DrawArrow(open);
     ImGui::SameLine();
     const bool has_cursor = DrawName(slot);
     ImGui::TableNextColumn();
-    if (!row.picture.empty()) app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);
+    if (!row.picture.empty()) {
+      app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);
+      extend();
+    }
     ImGui::TableNextColumn();
     DrawTrainer(row);
-    float bottom = ImGui::GetItemRectMax().y;
+    extend();
     ImGui::TableNextColumn();
     ImGui::TextUnformatted(row.progress.c_str());
     ImGui::TableNextColumn();
     WrappedText(kText, row.setup);
     if (!row.wrong_edition.empty()) WrappedText(kBad, row.wrong_edition);
-    bottom = std::max(bottom, ImGui::GetItemRectMax().y);
+    extend();
     if (has_cursor) DrawOutline(top, bottom);
     ImGui::PopID();
   }
