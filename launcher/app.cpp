@@ -1,18 +1,9 @@
 #include "launcher/app.h"
 
+#include "launcher/jobs/job_thread.h"
 #include "launcher/launcher.h"
 
 namespace launcher {
-namespace {
-
-void StopAndJoin(std::thread& thread, StopFlag& stop) {
-  if (!thread.joinable()) return;
-  stop = true;
-  thread.join();
-  stop = false;
-}
-
-} // namespace
 
 App::App(const GameInfo& description) : info(description) {
   browser.recent_file = info.settings_folder / "launcher_recent_folders.txt";

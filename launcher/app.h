@@ -21,6 +21,7 @@
 #include "launcher/reports.h"
 #include "launcher/style.h"
 #include "launcher/sys.h"
+#include "platform/user_folder.h"
 
 #include <deque>
 #include <map>
@@ -47,6 +48,7 @@ inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
                                         {Page::kPreset, "preset", "Preset"},
                                         {Page::kSettings, "settings", "Settings"},
                                         {Page::kControls, "controls", "Controls"},
+                                        {Page::kSave, "save", "Save"},
                                         {Page::kReports, "reports", "Reports"}};
 
 template <typename Number>
@@ -99,6 +101,7 @@ enum class UpdateState { kNone, kChecking, kNewest, kOffered, kInstalling, kInst
 enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 enum class SlotQuestion { kNone, kNew, kRename, kDelete };
+enum class MonsMode { kSibling, kModded }; // the save that creatures come from
 
 class App {
 public:
@@ -303,15 +306,17 @@ public:
   void OpenSlotIs(const std::string& id);
   const engine::memcard::slots::Slot* OpenSlot() const;
   const engine::memcard::slots::Slot* SlotByArg(const std::string& argument) const;
-  bool SlotsLocked(std::string& why) const;
+  bool SavesInUse(); // by a game, whoever started it
+  bool SlotsLocked(std::string& why);
   bool SlotDone(bool ok, const std::string& text);
   void ActiveSaveChanged();
+  void SaveChanged(const std::string& id); // of a slot, by something that the player did here
   bool ChooseSlot(const std::string& id);
   bool NewSlot(const std::string& name);
   bool RenameSlot(const std::string& name);
   bool DuplicateSlot();
   bool DeleteSlot();
-  bool ExportSlot(const std::string& path);
+  bool ExportSlot(const std::string& id, const std::string& path);
   void ExportAllSaves(const std::filesystem::path& folder);
   bool BinFolder(const std::filesystem::path& folder, std::string& error);
   void CopyCode(const std::string& code);
@@ -323,6 +328,8 @@ public:
   std::vector<GameInfo::SaveRow> slot_rows; // one for each slot
   std::string slots_key;                    // the edition whose slots these are
   std::uint64_t slots_looked_at = 0;        // 0: never
+  std::uint64_t saves_in_use_seen_at = 0;   // 0: never
+  bool saves_in_use = false;                // by a game that this launcher hasn't started
   std::string slots_message;
   std::string open_slot;
   bool open_slot_chosen = false;
@@ -331,12 +338,10 @@ public:
   std::string slot_name;
   SlotQuestion slot_question = SlotQuestion::kNone;
   struct Thumb {
-    Texture texture;
-    int width = 0;
-    int height = 0;
+    Texture texture; // none without a file that can be read
+    ImVec2 size;
     std::filesystem::file_time_type file_time;
-    bool shown = false;
-    std::uint64_t looked_at = 0;
+    std::uint64_t looked_at = 0; // 0: never
   };
   std::map<std::string, Thumb> thumbs; // by path
 
@@ -355,14 +360,16 @@ public:
   std::string open_summary_request;
   bool open_summary_stale = false;
   bool looks_open = false;
-  bool looks_close = false;
   std::string looks_pending;
   std::string looks_message;
   std::string code_message;
   bool spoilers_open = false;
-  bool spoilers_close = false;
 
-  // ---- Backups (actions/backups.cpp)
+  // ---- Backups (actions/backups.cpp, pages/save_backups.cpp)
+  // Names one file of a backup in `backup_choice`.
+  static std::string BackupKey(const engine::memcard::backups::Backup& backup,
+                               const engine::memcard::backups::File& file);
+  const engine::memcard::backups::Backup* ChosenBackup() const;
   std::filesystem::path BackupsFolder();
   void LookAtBackups(bool force);
   void RestoreBackup();
@@ -375,16 +382,17 @@ public:
   bool backup_message_ok = false;
   bool backups_shown = false;
 
-  // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp)
+  // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp, pages/save_*.cpp)
+  // A file that was chosen for a slot stays that slot's, whatever is open by then.
   void ImportFind();
   void ImportChooseFile();
   bool ImportPick(const std::string& text);
   bool ImportConfirm(int edition);
   bool ImportSlot(const std::string& file);
   bool ImportCommit(const std::filesystem::path& file, const GameInfo::ImportCheck& check);
-  bool TradePick(const std::string& path);
+  bool TradePick(const std::string& slot, const std::string& path);
   bool TradeConfirm();
-  bool MonsPick(const std::string& path);
+  bool MonsPick(const std::string& slot, MonsMode mode, const std::string& path);
   bool MonsConfirm();
   void DrawTrade(const engine::memcard::slots::Slot& slot, bool locked);
   void DrawMons(const engine::memcard::slots::Slot& slot, bool locked);
@@ -399,7 +407,6 @@ public:
   std::mutex import_mutex; // guards the next two
   std::vector<GameInfo::ImportOffer> import_offers;
   bool import_scanned = false;
-  bool import_scan_logged = true;
   std::optional<GameInfo::ImportOffer> import_file;
   int import_choice = kNoImport;
   std::string import_error;
@@ -420,16 +427,19 @@ public:
   bool mons_loaded = false;
   std::string mons_error;
   std::vector<char> mons_ticked;
-  int mons_mode = 0; // 1: out of a modded save; 0: out of one of the sibling game
+  MonsMode mons_mode = MonsMode::kSibling;
 
   // ---- Save editor (actions/save_editor.cpp, pages/save_editor.cpp)
   bool EditOpen(const engine::memcard::slots::Slot& slot);
   void EditSet(const std::string& key, const std::string& value);
+  void EditRevert();
   void EditSaveNow();
   void EditClose();
   void DrawEditSave();
 
-  std::string edit_slot; // empty: closed
+  std::string edit_slot;           // empty: closed
+  std::filesystem::path edit_root; // the slot's card root
+  std::uint64_t edit_digest = 0;   // of the save file as the editor knows it
   GameInfo::Saves::EditView edit;
   std::string edit_message;
   bool edit_message_ok = false;
@@ -546,7 +556,7 @@ public:
   void AskFirstStart(); // where the data is kept, and which preset to begin with
   void AnswerDataFirst(bool portable);
   void RestartForData();
-  bool DataLocked(std::string& reason) const;
+  bool DataLocked(std::string& reason);
   void AskMoveData(bool portable);
   void StartMoveData();
   void AskRemoveData();
@@ -554,6 +564,7 @@ public:
   void OpenDataFolder();
   void DrawDataCard();
 
+  std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
   std::thread data_thread;
   std::atomic<bool> data_busy{false};
   StopFlag data_stop{false};

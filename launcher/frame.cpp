@@ -123,11 +123,12 @@ void DrawPage(App& app) {
     return app.DrawSettingsPage();
   case Page::kControls:
     return app.DrawControlsPage();
+  case Page::kSave:
+    return app.DrawSavePage();
   case Page::kReports:
     return app.DrawReportsPage();
   case Page::kExtra:
   case Page::kMods:
-  case Page::kSave:
     break; // nothing leads there yet
   }
 }

@@ -29,6 +29,7 @@ struct Wait {
 constexpr Wait kWaits[] = {
     {"disc", [](App& app) { return !app.background.busy && !app.settings.Text("system.disc_path").empty(); }},
     {"save", [](App& app) { return !app.background.busy && SummaryRead(app); }},
+    {"import", [](App& app) { return !app.import_busy; }},
     {"pictures", [](App& app) { return !app.background.preparing && PicturesTaken(app); }},
     {"shaders", [](App& app) { return !app.background.busy && !app.background.shaders_pending; }},
     {"update", [](App& app) { return !app.update_busy && app.update_generation == app.update_generation_seen; }},

@@ -164,8 +164,13 @@ void AnswerDataQuestion(App& app, const std::string& argument) {
     app.script_close = true;
   } else if (what == "restart") {
     app.RestartForData();
+  } else if (what == "open") {
+    app.OpenDataFolder();
+  } else if (what == "export") {
+    app.page = Page::kSave;
+    app.ExportAllSaves(question.value);
   } else if (what != "first") {
-    Log("expected data:first|restart|close");
+    Log("expected data:first|export|open|restart|close");
   } else if (question.value == "user" || question.value == "portable") {
     app.AnswerDataFirst(question.value == "portable");
   } else {
@@ -202,7 +207,7 @@ void OpenFolder(App& app, const std::string& argument) {
   } else if (what == "reports") {
     app.OpenInSystem(app.info.reports_folder);
   } else {
-    Log("expected openfolder:mods|reports|close");
+    app.OpenInSystem(app.BackupsFolder());
   }
 }
 
@@ -237,7 +242,8 @@ constexpr Step kSteps[] = {
 } // namespace
 
 bool Do(App& app, const std::string& name, const std::string& argument) {
-  for (const std::span<const Step> steps : {std::span<const Step>(kSteps), StepsForMods(), StepsForReports()}) {
+  for (const std::span<const Step> steps :
+       {std::span<const Step>(kSteps), StepsForMods(), StepsForReports(), StepsForSaves()}) {
     const auto step = std::ranges::find_if(steps, [&](const Step& known) { return name == known.name; });
     if (step == steps.end()) continue;
     step->run(app, argument);

@@ -24,6 +24,7 @@ struct Step {
 };
 std::span<const Step> StepsForMods();    // script_mods.cpp
 std::span<const Step> StepsForReports(); // script_reports.cpp
+std::span<const Step> StepsForSaves(); // script_saves.cpp
 
 // `name` in small letters. False for a step that there isn't. A step that can't be done logs why and changes nothing.
 bool Do(App& app, const std::string& name, const std::string& argument);

@@ -79,7 +79,7 @@ void ShortText(const ImVec4& colour, const std::string& text, float room) {
 void Gap(float height) { ImGui::Dummy({0, height}); }
 
 void SameLineIfFits(float width, float gap) {
-  const float right_edge = ImGui::GetWindowPos().x + ImGui::GetWindowContentRegionMax().x;
+  const float right_edge = ImGui::GetCurrentWindow()->WorkRect.Max.x; // of the column, in a table
   if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
 }
 
@@ -91,9 +91,12 @@ bool ButtonRow::Button(const std::string& label) {
 }
 
 void DrawTableHeaders() {
-  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true);
-  ImGui::TableHeadersRow();
-  ImGui::PopItemFlag();
+  ImGui::TableNextRow(ImGuiTableRowFlags_Headers);
+  for (int i = 0; i < ImGui::TableGetColumnCount(); ++i) {
+    if (!ImGui::TableSetColumnIndex(i)) continue;
+    const char* const name = ImGui::TableGetColumnName(i);
+    ImGui::TextUnformatted(name, ImGui::FindRenderedTextEnd(name));
+  }
 }
 
 bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContext()->NavDisableHighlight; }

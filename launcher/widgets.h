@@ -46,7 +46,7 @@ private:
   bool is_first_ = true;
 };
 
-// The first row of a table. Controllers pass over it, as there is nothing to press.
+// The first row of a table: only texts, with nothing to press.
 void DrawTableHeaders();
 
 // Of the last item: whether the keyboard's or controller's cursor is on it, or that or the mouse.

@@ -14,6 +14,7 @@
 // The hidden work is that of the real program: ZORV_RENDER_ICON draws pictures, ZORV_PREPARE_SHADERS reports progress.
 #include "base/files.h"
 #include "base/text.h"
+#include "platform/folder_claim.h"
 #include "testkit/picture.h"
 
 #include <algorithm>
@@ -105,7 +106,10 @@ private:
     std::fflush(stdout);
   }
 
+  // Keeps the data folder to itself while it plays.
   void Play() const {
+    std::puts(PortFolderClaim_Take(DataFolder().c_str()) ? "game: plays" : "game: another one has the data folder");
+    std::fflush(stdout);
     if (const std::string language = Order("STAND_IN_LANGUAGE"); !language.empty()) ChangeLanguage(language);
     const std::string line(63, '.');
     for (int left = Number(Order("STAND_IN_PRINT"), 0); left > 0; left -= 64) std::puts(line.c_str());

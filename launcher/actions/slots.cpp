@@ -65,6 +65,12 @@ const engine::memcard::slots::Slot* App::OpenSlot() const {
   return open_slot.empty() ? nullptr : slots.Find(open_slot);
 }
 
+void App::SaveChanged(const std::string& id) {
+  LookAtSlots(true);
+  backups_looked_at = 0;
+  if (id == slots.Active().id) ActiveSaveChanged();
+}
+
 void App::ActiveSaveChanged() {
   if (info.saves.forget_active_save) info.saves.forget_active_save();
   backups_looked_at = 0;

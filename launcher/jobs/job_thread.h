@@ -21,6 +21,14 @@ std::thread StartJob(Work work) {
   });
 }
 
+// `stop` tells the thread to end soon.
+inline void StopAndJoin(std::thread& thread, std::atomic<bool>& stop) {
+  if (!thread.joinable()) return;
+  stop = true;
+  thread.join();
+  stop = false;
+}
+
 // Tells that the work is over, however it ends. What it has found must be stored by then.
 struct ClearAtEnd {
   std::atomic<bool>& busy;

@@ -51,7 +51,23 @@ Image Shrink(Image& image, int width) {
 struct Tile {
   std::string name;
   Image picture;
+  int left = 0;
+  int top = 0;
 };
+
+// Row by row, each as high as its tallest picture. Returns where the next row would begin.
+int Place(std::vector<Tile>& tiles, int columns) {
+  int top = kMargin;
+  int next_top = top;
+  for (int i = 0; i < static_cast<int>(tiles.size()); ++i) {
+    if (i % columns == 0) top = next_top;
+    Tile& tile = tiles[static_cast<std::size_t>(i)];
+    tile.left = kMargin + i % columns * (kTileWidth + kMargin);
+    tile.top = top;
+    next_top = std::max(next_top, top + tile.picture.height + kCaption + kMargin);
+  }
+  return next_top;
+}
 
 void Paste(Image& sheet, Image& picture, int left, int top) {
   for (int y = 0; y < picture.height; ++y) {
@@ -60,11 +76,8 @@ void Paste(Image& sheet, Image& picture, int left, int top) {
 }
 
 Image MakeSheet(std::vector<Tile>& tiles, int columns) {
-  int tallest = 0;
-  for (const Tile& tile : tiles) tallest = std::max(tallest, tile.picture.height);
-  const int rows = (static_cast<int>(tiles.size()) + columns - 1) / columns;
-  const int row_height = tallest + kCaption + kMargin;
-  Image sheet = MakeImage(columns * (kTileWidth + kMargin) + kMargin, rows * row_height + kMargin);
+  const int height = Place(tiles, columns);
+  Image sheet = MakeImage(columns * (kTileWidth + kMargin) + kMargin, height);
   SDL_Surface* const surface =
       SDL_CreateSurfaceFrom(sheet.width, sheet.height, SDL_PIXELFORMAT_RGBA32, sheet.pixels.data(), sheet.width * 4);
   SDL_Renderer* const renderer = SDL_CreateSoftwareRenderer(surface);
@@ -72,20 +85,15 @@ Image MakeSheet(std::vector<Tile>& tiles, int columns) {
   SDL_RenderClear(renderer);
   SDL_SetRenderScale(renderer, kCaptionScale, kCaptionScale);
   SDL_SetRenderDrawColor(renderer, 230, 230, 230, 255);
-  const auto corner = [&](std::size_t i) {
-    const int place = static_cast<int>(i);
-    return SDL_Point{kMargin + place % columns * (kTileWidth + kMargin), kMargin + place / columns * row_height};
-  };
-  for (std::size_t i = 0; i < tiles.size(); ++i) {
-    const SDL_Point at = corner(i);
-    const int caption = at.y + tiles[i].picture.height + kMargin / 2;
-    SDL_RenderDebugText(renderer, static_cast<float>(at.x) / kCaptionScale, static_cast<float>(caption) / kCaptionScale,
-                        tiles[i].name.c_str());
+  for (const Tile& tile : tiles) {
+    const int caption = tile.top + tile.picture.height + kMargin / 2;
+    SDL_RenderDebugText(renderer, static_cast<float>(tile.left) / kCaptionScale,
+                        static_cast<float>(caption) / kCaptionScale, tile.name.c_str());
   }
   SDL_RenderPresent(renderer);
   SDL_DestroyRenderer(renderer);
   SDL_DestroySurface(surface);
-  for (std::size_t i = 0; i < tiles.size(); ++i) Paste(sheet, tiles[i].picture, corner(i).x, corner(i).y);
+  for (Tile& tile : tiles) Paste(sheet, tile.picture, tile.left, tile.top);
   return sheet;
 }
 

@@ -62,9 +62,9 @@ TEST_F(ReportsPageTest, ChoosesAFileInFrontOfTheSession) {
 }
 
 TEST_F(ReportsPageTest, IsThereForGamesThatMakeReports) {
-  EXPECT_THAT(Run("page:controls|padmode:on|pad:rb|quit"), HasSubstr("pad: page reports"));
+  EXPECT_THAT(Run("page:save|padmode:on|pad:rb|quit"), HasSubstr("pad: page reports"));
   info_.reports_folder.clear();
-  EXPECT_THAT(Run("page:controls|padmode:on|pad:rb|quit"), Not(HasSubstr("pad: page reports")));
+  EXPECT_THAT(Run("page:save|padmode:on|pad:rb|quit"), Not(HasSubstr("pad: page reports")));
 }
 
 } // namespace

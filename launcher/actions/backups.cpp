@@ -1,0 +1,110 @@
+// The backups of the open save, and putting one back.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/text.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+namespace fs = std::filesystem;
+namespace store = engine::memcard::backups;
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::memcard::slots::RootOf;
+using engine::memcard::slots::Slot;
+
+constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
+
+// The open slot, unless it is the one that the game loads.
+const Slot* OtherSlot(const App& app) {
+  const Slot* const slot = app.info.saves.saves_root.empty() ? nullptr : app.OpenSlot();
+  return slot != nullptr && slot->id != app.slots.Active().id ? slot : nullptr;
+}
+
+fs::path CardFolder(App& app, const std::string& card) {
+  const GameInfo& info = app.info;
+  if (const Slot* const slot = OtherSlot(app)) {
+    return info.saves.card_folder_of ? info.saves.card_folder_of(RootOf(app.SavesFolder(), slot->id), card)
+                                     : fs::path{};
+  }
+  return info.card_folder_of_key ? info.card_folder_of_key(card) : fs::path{};
+}
+
+std::string ChosenFile(const App& app) { return app.backup_choice.substr(app.backup_choice.rfind('/') + 1); }
+
+bool Restore(App& app, const store::Backup& backup, std::string& error) {
+  const std::string& card = backup.save;
+  const fs::path folder = CardFolder(app, card);
+  if (folder.empty()) {
+    error = Tr("This card's folder isn't known.");
+    return false;
+  }
+  const fs::path extensions = folder.parent_path().parent_path() / "playthroughs" / card;
+  return store::Restore(backup, ChosenFile(app), folder, app.BackupsFolder(), store::kKept, error, extensions);
+}
+
+bool Refuse(App& app, const std::string& reason) {
+  app.backup_message_ok = false;
+  app.backup_message = reason;
+  return false;
+}
+
+bool MayRestore(App& app, const store::Backup* backup) {
+  if (backup == nullptr) return Refuse(app, Tr("Choose a backup first."));
+  if (app.SavesInUse()) return Refuse(app, Tr("Close the game first: it has the memory card open."));
+  if (!app.info.saves.wrong_edition_of) return true;
+  const std::string refusal = app.info.saves.wrong_edition_of(backup->folder / ChosenFile(app));
+  if (refusal.empty()) return true;
+  Log("restore backup refused: " + refusal);
+  return Refuse(app, refusal);
+}
+
+} // namespace
+
+std::string App::BackupKey(const store::Backup& backup, const store::File& file) {
+  return backup.save + "/" + backup.name + "/" + file.name;
+}
+
+const store::Backup* App::ChosenBackup() const {
+  for (const store::Backup& backup : backups) {
+    for (const store::File& file : backup.files) {
+      if (BackupKey(backup, file) == backup_choice) return &backup;
+    }
+  }
+  return nullptr;
+}
+
+fs::path App::BackupsFolder() {
+  if (info.saves.saves_root.empty()) return info.card_backups_folder;
+  const Slot* const slot = OpenSlot();
+  return store::FolderFor(RootOf(SavesFolder(), slot != nullptr ? slot->id : slots.Active().id));
+}
+
+void App::LookAtBackups(bool force) {
+  const std::uint64_t now = SDL_GetTicks();
+  if (!force && backups_looked_at != 0 && now - backups_looked_at < kPause) return;
+  backups_looked_at = std::max<std::uint64_t>(now, 1);
+  backups = store::List(BackupsFolder());
+  if (ChosenBackup() != nullptr) return;
+  backup_choice = backups.empty() || backups[0].files.empty() ? "" : BackupKey(backups[0], backups[0].files[0]);
+}
+
+void App::RestoreBackup() {
+  const store::Backup* const backup = ChosenBackup();
+  if (!MayRestore(*this, backup)) return;
+  const Slot* const other = OtherSlot(*this);
+  const std::string slot = (other != nullptr ? *other : slots.Active()).id;
+  std::string error;
+  backup_message_ok = Restore(*this, *backup, error);
+  backup_message = backup_message_ok ? Fmt(Tr("Restored the backup of %s. The save you had before is in the list too."),
+                                           backup->when.c_str())
+                                     : error;
+  Log("restore backup " + backup_choice + ": " + backup_message);
+  LookAtBackups(true);
+  if (backup_message_ok) SaveChanged(slot);
+}
+
+} // namespace launcher

@@ -1,0 +1,158 @@
+// Takes saves from elsewhere in as new slots: files that the player chooses, and saves that the game's search finds.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/jobs/job_thread.h"
+#include "launcher/text.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace launcher {
+namespace {
+
+namespace fs = std::filesystem;
+namespace store = engine::memcard::slots;
+using base::Fmt;
+using engine::i18n::Tr;
+
+bool IsNumber(const std::string& text) {
+  return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+void TellOffers(const std::vector<GameInfo::ImportOffer>& offers) {
+  Log(Fmt("import: found %zu Vorling ZORV save(s) outside the port", offers.size()));
+  for (const GameInfo::ImportOffer& offer : offers) {
+    std::vector<std::string> texts = {offer.label};
+    texts.insert(texts.end(), offer.check.summary.notes.begin(), offer.check.summary.notes.end());
+    Log("import:   " + base::Join(texts, ", "));
+  }
+}
+
+// Of the saves that were found: the first is number 1.
+bool ChooseFound(App& app, const std::string& number) {
+  const std::lock_guard lock(app.import_mutex);
+  std::size_t index = 0;
+  const std::from_chars_result read = std::from_chars(number.data(), number.data() + number.size(), index);
+  if (read.ec != std::errc{} || index < 1 || index > app.import_offers.size()) {
+    Log("import: no such found save: " + number);
+    return false;
+  }
+  const GameInfo::ImportOffer& offer = app.import_offers[index - 1];
+  app.import_choice = static_cast<int>(index - 1);
+  Log("import: chose found save " + number + ": " + offer.check.trainer + " from " + offer.label);
+  return true;
+}
+
+// Why a file isn't taken; empty when it is.
+std::string Check(App& app, const fs::path& file, GameInfo::ImportCheck& check) {
+  std::string error;
+  if (app.info.saves.check_import && app.info.saves.check_import(file, app.NamesDisc(), check, error)) return {};
+  return error.empty() ? Tr("This file can't be imported.") : error;
+}
+
+std::optional<GameInfo::ImportOffer> Chosen(App& app) {
+  if (app.import_choice == App::kImportFile) return app.import_file;
+  const std::lock_guard lock(app.import_mutex);
+  const auto index = static_cast<std::size_t>(app.import_choice);
+  if (app.import_choice < 0 || index >= app.import_offers.size()) return {};
+  return app.import_offers[index];
+}
+
+} // namespace
+
+void App::ImportFind() {
+  import_open = true;
+  slot_message.clear();
+  if (!info.saves.find_importable || import_busy) return;
+  import_choice = std::min(import_choice, kNoImport); // the same place may hold another save afterwards
+  if (import_thread.joinable()) import_thread.join();
+  import_busy = true;
+  import_thread = StartJob([this, disc = NamesDisc()] {
+    const ClearAtEnd busy{import_busy};
+    std::vector<GameInfo::ImportOffer> offers = info.saves.find_importable(disc, import_stop);
+    TellOffers(offers);
+    const std::lock_guard lock(import_mutex);
+    import_offers = std::move(offers);
+    import_scanned = true;
+  });
+}
+
+void App::ImportChooseFile() {
+  BrowseFor(
+      {.mode = pad::FileBrowser::Mode::OpenFile,
+       .title = {},
+       .filters = {{"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd", "sav", "gcs"}}, {"All files", {}}},
+       .start = {}},
+      [this](const std::string& path) { ImportPick(path); });
+}
+
+bool App::ImportPick(const std::string& text) {
+  import_open = true;
+  import_error.clear();
+  if (IsNumber(text)) return ChooseFound(*this, text);
+
+  import_choice = kNoImport;
+  import_file.reset();
+  GameInfo::ImportOffer offer{text, "the file you chose", {}};
+  import_error = Check(*this, offer.path, offer.check);
+  if (!import_error.empty()) {
+    Log("import: " + import_error);
+    return false;
+  }
+  Log("import: the chosen file holds a save of " + offer.check.trainer);
+  import_file = std::move(offer);
+  import_choice = kImportFile;
+  return true;
+}
+
+bool App::ImportConfirm(int edition) {
+  const std::optional<GameInfo::ImportOffer> offer = Chosen(*this);
+  if (!offer) return SlotDone(false, "Choose a save first.");
+  if (offer->check.ask_edition) {
+    if (edition < 0) return SlotDone(false, info.saves.edition_question);
+    const std::string refusal = info.saves.edition_refusal ? info.saves.edition_refusal(edition) : std::string();
+    if (!refusal.empty()) {
+      import_error = refusal;
+      Log("import refused: " + refusal);
+      return false;
+    }
+  }
+  if (!ImportCommit(offer->path, offer->check)) return false;
+  import_open = false;
+  import_choice = kNoImport;
+  import_file.reset();
+  return true;
+}
+
+bool App::ImportSlot(const std::string& file) {
+  std::string error;
+  if (SlotsLocked(error)) return SlotDone(false, error);
+  GameInfo::ImportCheck check;
+  error = Check(*this, file, check);
+  if (!error.empty()) return SlotDone(false, error);
+  // Only the import panel has a place for the answer.
+  if (check.ask_edition) return SlotDone(false, info.saves.edition_question);
+  return ImportCommit(file, check);
+}
+
+bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check) {
+  std::string error;
+  if (SlotsLocked(error)) return SlotDone(false, error);
+  LookAtSlots(true);
+  const fs::path folder = SavesFolder();
+  const std::string name = store::CleanName(check.trainer).empty() ? store::NextName(slots) : check.trainer;
+  std::string id;
+  const bool stored = check.gci.empty()
+                          ? store::Import(folder, file, name, check.folder, check.file_name, id, error)
+                          : store::ImportBytes(folder, check.gci, name, check.folder, check.file_name, id, error);
+  const bool done = stored && store::SetActive(folder, id, error);
+  LookAtSlots(true);
+  if (!done) return SlotDone(false, error);
+  OpenSlotIs(slots.Active().id);
+  return SlotDone(true, Fmt(Tr("Imported as \"%s\", the save the game loads now. The file you chose was only copied: "
+                               "your other saves were not touched."),
+                            slots.Active().name.c_str()));
+}
+
+} // namespace launcher

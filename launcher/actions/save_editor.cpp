@@ -1,0 +1,99 @@
+// Opens a save for editing, and writes it. The game's hooks hold the edited save and back the old one up first.
+#include "base/files.h"
+#include "base/hash.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/text.h"
+
+namespace launcher {
+namespace {
+
+using engine::i18n::Tr;
+
+constexpr std::uint64_t kLargestSave = 1 << 24; // a whole memory card
+constexpr std::uint64_t kUnreadable = 0;
+
+std::uint64_t DigestOf(const App& app) {
+  if (!app.info.saves.save_file_of) return kUnreadable;
+  std::error_code error;
+  const auto bytes = base::ReadFile(app.info.saves.save_file_of(app.edit_root), kLargestSave, error);
+  return bytes ? base::Fnv1a(base::kFnvStandardStart, *bytes) : kUnreadable;
+}
+
+void ForgetTyped(App& app) {
+  app.edit_typed.clear();
+  app.edit_seen.clear();
+}
+
+void ClearWindows(App& app) { app.edit_confirm_wanted = app.edit_discard_wanted = app.edit_understood = false; }
+
+// Why the edited save must not be written now; empty when it may.
+std::string Refusal(App& app) {
+  std::string why;
+  if (app.SlotsLocked(why)) return why;
+  if (!app.edit.problems.empty()) return app.edit.problems.front();
+  // Writing would undo what the game, a restored backup or a trade has put there since.
+  if (DigestOf(app) == app.edit_digest) return {};
+  return Tr("This save was changed since you opened it here, so nothing was written. Press \"Undo all changes\" to see "
+            "it as it is now.");
+}
+
+} // namespace
+
+bool App::EditOpen(const engine::memcard::slots::Slot& slot) {
+  edit = {};
+  edit_message.clear();
+  ForgetTyped(*this);
+  ClearWindows(*this);
+  edit_root = engine::memcard::slots::RootOf(SavesFolder(), slot.id);
+  edit_digest = DigestOf(*this); // before the hook reads: a change in between is noticed
+  std::string error;
+  if (!info.saves.edit_open || !info.saves.edit_open(edit_root, NamesDisc(), edit, error)) {
+    edit = {};
+    edit_slot.clear();
+    return SlotDone(false, error.empty() ? Tr("The save can't be opened for editing.") : error);
+  }
+  edit_slot = slot.id;
+  Log("edit: opened \"" + slot.name + "\"");
+  return true;
+}
+
+void App::EditSet(const std::string& key, const std::string& value) {
+  if (!info.saves.edit_set) return;
+  edit_message = info.saves.edit_set(key, value, edit);
+  edit_message_ok = edit_message.empty();
+  if (!edit_message_ok) Log("edit: refused " + key + "=" + value + ": " + edit_message);
+  ForgetTyped(*this);
+}
+
+void App::EditRevert() {
+  edit_digest = DigestOf(*this);
+  if (info.saves.edit_revert) info.saves.edit_revert(edit);
+  edit_message.clear();
+  ForgetTyped(*this);
+}
+
+void App::EditSaveNow() {
+  if (!info.saves.edit_save) return;
+  GameInfo::Saves::TradeResult result{false, Refusal(*this)};
+  if (result.text.empty()) {
+    result = info.saves.edit_save(edit);
+    edit_digest = result.ok ? DigestOf(*this) : edit_digest;
+  }
+  edit_message_ok = result.ok;
+  edit_message = result.text;
+  Log(std::string("edit: save ") + (result.ok ? "ok: " : "FAILED: ") + result.text);
+  ForgetTyped(*this);
+  edit_confirm_wanted = edit_understood = false;
+  if (result.ok) SaveChanged(edit_slot);
+}
+
+void App::EditClose() {
+  if (info.saves.edit_close) info.saves.edit_close();
+  edit_slot.clear();
+  edit = {};
+  ClearWindows(*this);
+  LookAtSlots(true);
+}
+
+} // namespace launcher

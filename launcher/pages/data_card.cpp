@@ -1,0 +1,76 @@
+// The card that tells where the player's data is kept.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/areas.h"
+#include "launcher/widgets.h"
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+
+const char* Place(int mode) {
+  switch (mode) {
+  case kPortUserPortable:
+    return Tr("next to the game (portable)");
+  case kPortUserCustom:
+    return Tr("in a folder set by hand (data_location.json)");
+  case kPortUserThisRun:
+    return Tr("in a folder given for this run (--data-folder)");
+  case kPortUserTesting:
+    return Tr("in a folder set for testing");
+  default:
+    return Tr("in your user folder");
+  }
+}
+
+// Why the data can't be moved; empty when it can.
+std::string ImmovableReason(const PortUserLocation& location) {
+  if (!location.canChange) {
+    return Tr("This run keeps its data in a folder it was given (--data-folder); that can't be changed here.");
+  }
+  if (location.mode == kPortUserPortable || location.problem.empty()) return {};
+  return Fmt(Tr("Portable isn't possible here: %s."), location.problem.c_str());
+}
+
+void DrawButtons(App& app, const PortUserLocation& location) {
+  std::string locked;
+  const bool is_locked = app.DataLocked(locked);
+  const std::string immovable = ImmovableReason(location);
+  const bool portable = location.mode == kPortUserPortable;
+
+  ButtonRow row;
+  if (row.Button(TrLbl("Open data folder"))) app.OpenDataFolder();
+  ImGui::BeginDisabled(is_locked || !immovable.empty());
+  if (row.Button(TrLbl(portable ? "Move my data to my user folder..." : "Move my data next to the game..."))) {
+    app.AskMoveData(!portable);
+  }
+  ImGui::EndDisabled();
+  ImGui::BeginDisabled(is_locked);
+  if (row.Button(TrLbl("Remove all game data..."))) app.AskRemoveData();
+  ImGui::EndDisabled();
+  if (const std::string& reason = is_locked ? locked : immovable; !reason.empty()) WrappedText(kDim, reason);
+}
+
+} // namespace
+
+void App::DrawDataCard() {
+  if (!data_location) data_location = PortUser_Location(info.name.c_str());
+  Gap(8 * scale);
+  WrappedText(fonts.heading, kText, Tr("Where your data is kept"));
+  const Panel panel(scale);
+  WrappedText(kText, Fmt(Tr("Saves, settings, mods, logs and reports are kept %s: %s."), Place(data_location->mode),
+                         data_location->path.c_str()));
+  WrappedText(kDim, Tr("The user folder survives deleting or updating the game folder. Portable keeps everything next "
+                       "to the game, for a USB stick or a single folder."));
+  ImGui::Spacing();
+  DrawButtons(*this, *data_location);
+  if (!data_message.empty() && !open_data_move && !ImGui::IsPopupOpen("###datamove") &&
+      !ImGui::IsPopupOpen("###dataremove")) {
+    WrappedText(data_message_ok ? kGood : kBad, data_message);
+  }
+}
+
+} // namespace launcher

@@ -1,0 +1,134 @@
+// The backups of a save, and the question before one is put back.
+#include "engine/memcard/backups.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/pages/question.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+namespace store = engine::memcard::backups;
+using base::Fmt;
+using engine::i18n::Tr;
+
+void DrawResult(const App& app) {
+  if (!app.backup_message.empty()) WrappedText(app.backup_message_ok ? kGood : kBad, app.backup_message);
+}
+
+void Choose(App& app, const std::string& key) {
+  app.backup_choice = key;
+  app.backup_message.clear();
+}
+
+void DrawFile(App& app, const store::Backup& backup, const store::File& file) {
+  const std::string key = App::BackupKey(backup, file);
+  constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
+  ImGui::TableNextColumn();
+  if (ImGui::Selectable(backup.when.c_str(), app.backup_choice == key, kFlags)) Choose(app, key);
+  ImGui::TableNextColumn();
+  ImGui::TextUnformatted(file.title.empty() ? file.name.c_str() : file.title.c_str());
+  if (const std::string saved = store::CardTimeText(file.card_time); !saved.empty()) {
+    const std::string text = Fmt(Tr("(saved %s)"), saved.c_str());
+    SameLineIfFits(ImGui::CalcTextSize(text.c_str()).x, ImGui::GetStyle().ItemSpacing.x);
+    ImGui::TextColored(kDim, "%s", text.c_str());
+  }
+  Explain(file.name);
+  ImGui::TableNextColumn();
+  ImGui::TextUnformatted(backup.save.c_str());
+  ImGui::TableNextColumn();
+  ImGui::TextUnformatted(store::SizeText(file.bytes).c_str());
+  ImGui::TableNextColumn();
+}
+
+// Returns whether the player wants to put one back; `backup_choice` tells which.
+bool DrawFiles(App& app) {
+  constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
+  if (!ImGui::BeginTable("##backups", 5, kFlags)) return false;
+  ImGui::TableSetupColumn(TrLbl("Backed up").c_str(), ImGuiTableColumnFlags_WidthFixed);
+  ImGui::TableSetupColumn(TrLbl("Save").c_str(), ImGuiTableColumnFlags_WidthStretch);
+  ImGui::TableSetupColumn(TrLbl("Card").c_str(), ImGuiTableColumnFlags_WidthFixed);
+  ImGui::TableSetupColumn(TrLbl("Size").c_str(), ImGuiTableColumnFlags_WidthFixed);
+  ImGui::TableSetupColumn("##restore", ImGuiTableColumnFlags_WidthFixed);
+  DrawTableHeaders();
+  const bool locked = app.SavesInUse();
+  bool restore = false;
+  for (const store::Backup& backup : app.backups) {
+    for (const store::File& file : backup.files) {
+      ImGui::PushID(App::BackupKey(backup, file).c_str());
+      DrawFile(app, backup, file);
+      ImGui::BeginDisabled(locked);
+      if (ImGui::SmallButton(TrLbl("Restore...").c_str())) {
+        Choose(app, App::BackupKey(backup, file));
+        restore = true;
+      }
+      ImGui::EndDisabled();
+      ImGui::PopID();
+    }
+  }
+  ImGui::EndTable();
+  return restore;
+}
+
+bool AskToRestore(const App& app) {
+  const store::Backup* const backup = app.ChosenBackup();
+  if (backup == nullptr) return false;
+  return Ask(app, {.id = "restorebackup",
+                   .title = "Restore this backup?",
+                   .text = Fmt(Tr("Restore the backup of %s?"), backup->when.c_str()),
+                   .notes = {Tr("This replaces your current save; the current one is backed up first.")},
+                   .yes = "Restore it"});
+}
+
+// One line with a button that unfolds the list. Returns whether it is unfolded.
+bool DrawFolded(App& app) {
+  std::size_t count = 0;
+  for (const store::Backup& backup : app.backups) count += backup.files.size();
+  if (count == 0) {
+    WrappedText(kDim, Tr("None yet: the first one is made the next time the game saves over this save."));
+    return false;
+  }
+  ImGui::AlignTextToFramePadding();
+  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), app.backups[0].when.c_str()).c_str());
+  ImGui::SameLine();
+  if (ImGui::Button(TrLbl(app.backups_shown ? "Hide backups" : "Show backups").c_str())) {
+    app.backups_shown = !app.backups_shown;
+  }
+  return app.backups_shown;
+}
+
+void DrawFolderButtons(App& app, bool compact) {
+  ButtonRow row;
+  if (row.Button(TrLbl("Open folder"))) {
+    const std::filesystem::path folder = app.BackupsFolder();
+    std::error_code error; // shows when the folder doesn't open
+    std::filesystem::create_directories(folder, error);
+    app.OpenInSystem(folder);
+  }
+  if (!compact && row.Button(TrLbl("Look again"))) app.LookAtBackups(true);
+}
+
+} // namespace
+
+void App::DrawBackups(bool compact) {
+  WrappedText(fonts.heading, kText, Tr("Backups"));
+  if (compact && !DrawFolded(*this)) return DrawResult(*this);
+  WrappedText(kDim, Fmt(Tr("Each time the game saves, it first keeps a copy of the save as it was (only when it "
+                           "changed). The newest %d are kept. Restore puts one back on the memory card."),
+                        static_cast<int>(store::kKept)));
+  DrawFolderButtons(*this, compact);
+  if (backups.empty()) {
+    WrappedText(kDim, Tr("No backups yet: the first one is made the next time the game saves over an existing save."));
+  } else {
+    if (DrawFiles(*this)) ImGui::OpenPopup("###restorebackup");
+    if (AskToRestore(*this)) RestoreBackup();
+    if (SavesInUse()) WrappedText(kDim, Tr("Close the game to restore a backup (it has the memory card open)."));
+  }
+  DrawResult(*this);
+  WrappedText(kDim, Fmt(Tr("Backups folder: %s"), BackupsFolder().c_str()));
+}
+
+} // namespace launcher

@@ -1,0 +1,162 @@
+// What one save holds: its trainer, party and playthrough, with the windows that change its looks and show its
+// spoilers.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/pages/question.h"
+#include "launcher/text.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+
+void DrawNotes(const std::vector<std::string>& notes) {
+  for (const std::string& note : notes) WrappedText(kDim, Tr(note));
+}
+
+void DrawPairs(const char* id, const std::vector<Labelled>& pairs) {
+  if (pairs.empty() || !ImGui::BeginTable(id, 2, ImGuiTableFlags_PadOuterX)) return;
+  ImGui::TableSetupColumn("##what", ImGuiTableColumnFlags_WidthFixed);
+  ImGui::TableSetupColumn("##value", ImGuiTableColumnFlags_WidthStretch);
+  for (const auto& [label, value] : pairs) {
+    ImGui::TableNextColumn();
+    ImGui::TextColored(kDim, "%s", Tr(label).c_str());
+    ImGui::TableNextColumn();
+    WrappedText(kText, value);
+  }
+  ImGui::EndTable();
+}
+
+void DrawParty(const SaveSummary& summary) {
+  if (summary.party.empty()) return WrappedText(kDim, Tr("No Vorling in the party yet."));
+  constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
+  const std::size_t columns = summary.party_columns.size();
+  if (columns == 0 || !ImGui::BeginTable("##party", static_cast<int>(columns), kFlags)) return;
+  for (const std::string& title : summary.party_columns) {
+    const bool notes = title.empty(); // they are longer than the rest
+    ImGui::TableSetupColumn(notes ? "##notes" : TrLbl(title.c_str()).c_str(), ImGuiTableColumnFlags_WidthStretch,
+                            notes ? 2.0F : 1.0F);
+  }
+  DrawTableHeaders();
+  for (const std::vector<std::string>& row : summary.party) {
+    ImGui::TableNextRow();
+    for (std::size_t i = 0; i < std::min(row.size(), columns); ++i) {
+      ImGui::TableNextColumn();
+      WrappedText(kText, row[i]);
+    }
+  }
+  ImGui::EndTable();
+}
+
+// ---- Looks
+
+void ChangeLooks(App& app, const SaveSummary& summary, const Labelled& looks) {
+  std::string error;
+  if (app.info.player_files_read_only) {
+    error = Tr("Test run on the player's own files: the saves are not changed.");
+  } else if (app.info.set_looks(summary.setup_file, looks.first, error)) {
+    app.looks_message = Fmt(Tr("Looks changed to %s. They show the next time the game starts."), looks.second.c_str());
+    Log("looks: changed to " + looks.first);
+    return app.SaveChanged(app.open_slot.empty() ? app.slots.Active().id : app.open_slot);
+  }
+  app.looks_message = Fmt(Tr("The looks could not be changed: %s"), error.c_str());
+  Log("looks: not changed: " + error);
+}
+
+void DrawLooksWindow(App& app, const SaveSummary& summary) {
+  if (std::exchange(app.looks_open, false)) ImGui::OpenPopup("###looks");
+  if (!BeginModal(Lbl(Tr("Change looks"), "looks"), app.prompt_bar_height)) return;
+  BeginWindowTexts(app);
+  WrappedText(kText, Tr("Which models does this playthrough show?"));
+  WrappedText(kDim, Tr("Pictures only: how a Vorling looks, never how it battles. Vorling you pinned in the game keep "
+                       "their pin."));
+  ImGui::Spacing();
+  const Labelled* chosen = nullptr;
+  for (const Labelled& looks : summary.looks_choices) {
+    const auto& [id, label] = looks;
+    const std::string text = id == summary.looks ? Fmt(Tr("%s (now)"), label.c_str()) : label;
+    const bool pressed = ImGui::Button(Lbl(text, "looks_" + id).c_str(), {-1, 0});
+    if (pressed || app.looks_pending == id) chosen = &looks;
+  }
+  ImGui::Spacing();
+  const bool cancelled = ImGui::Button(Lbl(Tr("Cancel"), "Cancel looks").c_str());
+  EndWindowTexts();
+  if (chosen != nullptr || cancelled || app.script_close || app.BackPressed()) {
+    app.looks_pending.clear();
+    ImGui::CloseCurrentPopup();
+  }
+  ImGui::EndPopup();
+  if (chosen != nullptr) ChangeLooks(app, summary, *chosen);
+}
+
+void DrawLooks(App& app, const SaveSummary& summary) {
+  if (summary.looks_choices.empty() || !app.info.set_looks) return;
+  if (ImGui::Button(TrLbl("Change looks...").c_str())) app.looks_open = true;
+  WrappedText(kDim, !app.looks_message.empty()
+                        ? app.looks_message
+                        : Tr("Looks only change the pictures of this playthrough, never how battles work. A change "
+                             "shows the next time the game starts."));
+  DrawLooksWindow(app, summary);
+}
+
+// ---- The randomizer's code
+
+void DrawCode(App& app, const SaveSummary& summary) {
+  if (summary.randomizer_code.empty()) return;
+  ButtonRow row;
+  if (row.Button(TrLbl("Copy code"))) app.CopyCode(summary.randomizer_code);
+  if (!summary.spoiler_file.empty() && row.Button(TrLbl("Show spoilers..."))) app.spoilers_open = true;
+  WrappedText(kDim, !app.code_message.empty()
+                        ? app.code_message
+                        : Tr("Give the code to a friend: on the New Game setup screen they choose \"Use a friend's "
+                             "code\" and get the same changes."));
+}
+
+void DrawSpoilersWindow(App& app, const SaveSummary& summary) {
+  if (summary.spoiler_file.empty()) return;
+  if (std::exchange(app.spoilers_open, false)) ImGui::OpenPopup("###spoilers");
+  const Question question{
+      .id = "spoilers",
+      .title = "Show spoilers?",
+      .text = Tr("This shows everything the randomizer changed in this playthrough."),
+      .notes = {Tr("Which Vorling, trainers and items are where: it spoils the surprises.")},
+      .yes = "Show them",
+  };
+  if (!Ask(app, question)) return;
+  Log("spoilers: " + summary.spoiler_file.string());
+  app.OpenInSystem(summary.spoiler_file);
+}
+
+void DrawPlaythrough(App& app, const SaveSummary& summary) {
+  if (summary.setup.empty() && summary.setup_notes.empty()) return;
+  ImGui::Spacing();
+  WrappedText(app.fonts.heading, kText, Tr("Playthrough"));
+  DrawPairs("##setup", summary.setup);
+  DrawNotes(summary.setup_notes);
+  DrawLooks(app, summary);
+  DrawCode(app, summary);
+  DrawSpoilersWindow(app, summary);
+}
+
+} // namespace
+
+void App::DrawSaveContents(const SaveSummary& summary) {
+  if (!summary.picture.empty()) {
+    DrawThumbnail(summary.picture, 150 * scale, ImGui::GetContentRegionAvail().x);
+    Gap(4 * scale);
+  }
+  DrawPairs("##facts", summary.facts);
+  ImGui::Spacing();
+  WrappedText(fonts.heading, kText, Tr("Party"));
+  DrawParty(summary);
+  DrawNotes(summary.notes);
+  DrawPlaythrough(*this, summary);
+  ImGui::Spacing();
+  WrappedText(kDim, Fmt(Tr("Memory card: %s"), summary.card.c_str()));
+}
+
+} // namespace launcher

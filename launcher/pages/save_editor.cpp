@@ -1,0 +1,182 @@
+// The save editor: takes the place of the Save page while a save is open in it. Nothing is written before the player
+// has read what changes.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/areas.h"
+#include "launcher/pages/question.h"
+#include "launcher/pages/save_pages.h"
+#include "launcher/text.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using EditView = GameInfo::Saves::EditView;
+
+constexpr float kLeastBody = 240;
+
+void DrawChanges(const App& app, bool locked, const std::string& why) {
+  const EditView& edit = app.edit;
+  const std::size_t count = edit.changes.size();
+  if (locked) return WrappedText(kBad, why);
+  if (count == 0) return WrappedText(kDim, Tr("No changes waiting."));
+  WrappedText(edit.will_mark ? kWarn : kGood,
+              Fmt(count == 1 ? Tr("%d change waiting.") : Tr("%d changes waiting."), static_cast<int>(count)));
+  WrappedText(kDim, edit.mark_note);
+}
+
+void DrawHead(App& app, const std::string& name, bool locked, const std::string& why) {
+  if (!app.edit.picture.empty()) {
+    app.DrawThumbnail(app.edit.picture, 78 * app.scale, 140 * app.scale);
+    ImGui::SameLine();
+  }
+  ImGui::BeginGroup();
+  WrappedText(kText, name);
+  WrappedText(kDim, app.edit.summary);
+  DrawChanges(app, locked, why);
+  ImGui::EndGroup();
+  Gap(4 * app.scale);
+}
+
+void DrawTabs(EditView& edit) {
+  ButtonRow row;
+  for (int i = 0; i < static_cast<int>(edit.tabs.size()); ++i) {
+    const ImVec4 colour = ImGui::GetStyleColorVec4(i == edit.tab ? ImGuiCol_ButtonActive : ImGuiCol_Button);
+    ImGui::PushStyleColor(ImGuiCol_Button, colour);
+    if (row.Button(Lbl(edit.tabs[static_cast<std::size_t>(i)].label, Fmt("edittab%d", i)))) edit.tab = i;
+    ImGui::PopStyleColor();
+  }
+}
+
+void DrawSections(App& app, bool locked) {
+  const auto tab = static_cast<std::size_t>(app.edit.tab);
+  if (app.edit.tab < 0 || tab >= app.edit.tabs.size()) return;
+  const auto& sections = app.edit.tabs[tab].sections;
+  const auto draw = [&](const auto& belongs) {
+    for (std::size_t i = 0; i < sections.size(); ++i) {
+      if (belongs(sections[i].column)) DrawEditSection(app, sections[i], i, locked);
+    }
+  };
+  const bool two_columns = std::ranges::any_of(sections, [](const auto& section) { return section.column == 1; });
+  if (!two_columns) return draw([](int) { return true; });
+  if (!ImGui::BeginTable("##cols", 2, ImGuiTableFlags_SizingStretchProp)) return;
+  for (const int column : {0, 1}) {
+    ImGui::TableNextColumn();
+    draw([column](int own) { return own == column; });
+  }
+  ImGui::EndTable();
+}
+
+// ---- The two windows
+
+void DrawChangeList(const App& app) {
+  const EditView& edit = app.edit;
+  const float lines = static_cast<float>(edit.changes.size() + 1) * ImGui::GetTextLineHeightWithSpacing();
+  BeginArea("##changes", {0, std::min(260 * app.scale, lines)});
+  for (std::size_t i = 0; i < edit.changes.size(); ++i) {
+    const bool marks = i < edit.change_marks.size() && edit.change_marks[i];
+    ImGui::TextColored(marks ? kWarn : kDim, "%s", marks ? Tr("changes the game") : Tr("no effect on the game"));
+    ImGui::SameLine(190 * app.scale);
+    WrappedText(kText, edit.changes[i]);
+  }
+  EndArea();
+  ImGui::Separator();
+}
+
+void DrawWarnings(App& app) {
+  const EditView& edit = app.edit;
+  WrappedText(edit.will_mark ? kWarn : kGood, edit.mark_note);
+  for (const std::string& problem : edit.problems) WrappedText(kBad, problem);
+  for (const std::string& note : edit.notes) WrappedText(kDim, note);
+  WrappedText(kDim, Tr("The save as it is now is kept in the save's backups first, so you can always put it back."));
+  if (!edit.will_mark) return;
+  ImGui::Checkbox(Lbl(Tr("I understand: mark this playthrough as cheats used"), "editunderstood").c_str(),
+                  &app.edit_understood);
+}
+
+void DrawConfirmation(App& app, bool locked) {
+  if (std::exchange(app.edit_confirm_wanted, false)) ImGui::OpenPopup("###editconfirm");
+  if (!BeginModal(Lbl(Tr("Save changes"), "editconfirm"), app.prompt_bar_height)) return;
+  BeginWindowTexts(app);
+  DrawChangeList(app);
+  DrawWarnings(app);
+  ImGui::Spacing();
+  const bool blocked = locked || !app.edit.problems.empty() || (app.edit.will_mark && !app.edit_understood);
+  ImGui::BeginDisabled(blocked);
+  const bool save = PrimaryButton(Lbl(Tr("Save changes"), "editdosave").c_str());
+  ImGui::EndDisabled();
+  ImGui::SameLine();
+  const bool cancelled = ImGui::Button(Lbl(Tr("Cancel"), "editcancel").c_str());
+  EndWindowTexts();
+  if (save || cancelled || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  if (save) app.EditSaveNow();
+}
+
+bool AskToDiscard(App& app) {
+  if (std::exchange(app.edit_discard_wanted, false)) ImGui::OpenPopup("###editdiscard");
+  return Ask(app, {.id = "editdiscard",
+                   .title = "Discard the changes?",
+                   .text = Tr("The changes that were not saved are lost. The save itself is not changed."),
+                   .notes = {},
+                   .yes = "Discard",
+                   .no = "Keep editing"});
+}
+
+// ---- Below the rows
+
+// Returns whether the player wants to leave.
+bool DrawButtons(App& app, bool locked) {
+  const bool changed = !app.edit.changes.empty();
+  ButtonRow row;
+  const bool back = row.Button(Lbl(changed ? Tr("Discard changes and go back") : Tr("Back"), "editback"));
+  ImGui::BeginDisabled(!changed || locked);
+  if (row.Button(Lbl(Tr("Undo all changes"), "editrevert"))) app.EditRevert();
+  if (row.Button(Lbl(Tr("Save changes..."), "editsave"))) {
+    app.edit_confirm_wanted = true;
+    app.edit_understood = false;
+  }
+  ImGui::EndDisabled();
+  return back || (app.BackPressed() && !app.edit_confirm_wanted && !app.edit_discard_wanted && !AnyPopupOpen());
+}
+
+void Leave(App& app) {
+  if (app.edit.changes.empty()) return app.EditClose();
+  app.edit_discard_wanted = true;
+  Log("edit: asking whether to discard the changes");
+}
+
+} // namespace
+
+void App::DrawEditSave() {
+  std::string why;
+  const bool locked = SlotsLocked(why);
+  PageTitle(Tr("Edit save"), Tr("Change Vorling, the trainer and the bag. Nothing is written until you press Save "
+                                "changes, and a backup of the save as it is goes first."));
+  const engine::memcard::slots::Slot* const slot = slots.Find(edit_slot);
+  if (slot == nullptr) return EditClose();
+
+  ImGui::PushID("editsave");
+  DrawHead(*this, slot->name, locked, why);
+  DrawTabs(edit);
+  if (!edit_message.empty()) WrappedText(edit_message_ok ? kGood : kBad, edit_message);
+  // The buttons stay in sight, unless the window is too low for that.
+  const float room = ImGui::GetContentRegionAvail().y - 2 * ImGui::GetFrameHeightWithSpacing();
+  const bool is_low = room < kLeastBody * scale;
+  BeginArea("##editbody", {0, is_low ? 0 : room}, is_low ? ImGuiChildFlags_AutoResizeY : 0);
+  DrawSections(*this, locked);
+  EndArea();
+  if (DrawButtons(*this, locked)) Leave(*this);
+  DrawConfirmation(*this, locked);
+  if (AskToDiscard(*this)) EditClose();
+  ImGui::PopID();
+
+  // It builds the view anew, so not before all of it is drawn.
+  if (!edit_key.empty()) EditSet(std::exchange(edit_key, {}), edit_value);
+}
+
+} // namespace launcher

@@ -1,0 +1,112 @@
+// The panel that takes saves in: those that the game's search found, or a file that the player chooses.
+#include "engine/i18n/i18n.h"
+#include "launcher/pages/save_pages.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+using engine::i18n::Tr;
+
+std::string FactOf(const SaveSummary& summary, const char* label) {
+  // The game may have translated its labels already.
+  const auto fact = std::ranges::find_if(
+      summary.facts, [&](const Labelled& each) { return Tr(each.first) == std::string(Tr(label)); });
+  return fact != summary.facts.end() ? fact->second : "";
+}
+
+void DrawOffers(App& app) {
+  const std::lock_guard lock(app.import_mutex);
+  if (app.import_scanned && app.import_offers.empty()) {
+    WrappedText(kDim, "No Vorling ZORV save found in Dolphin's folders (this PC has no Dolphin, or none of its cards "
+                      "holds one). If Dolphin keeps its files somewhere else, use Choose a file....");
+  }
+  for (int i = 0; i < static_cast<int>(app.import_offers.size()); ++i) {
+    const GameInfo::ImportOffer& offer = app.import_offers[static_cast<std::size_t>(i)];
+    const SaveSummary& summary = offer.check.summary;
+    const std::string text =
+        FactOf(summary, "Trainer") + "  -  " + FactOf(summary, "Play time") + "  -  " + offer.label;
+    if (!ImGui::Selectable(Lbl(text, std::to_string(i)).c_str(), app.import_choice == i)) continue;
+    app.import_choice = i;
+    app.import_error.clear();
+  }
+}
+
+std::optional<GameInfo::ImportCheck> Shown(App& app) {
+  if (app.import_choice == App::kImportFile && app.import_file) return app.import_file->check;
+  const std::lock_guard lock(app.import_mutex);
+  const auto index = static_cast<std::size_t>(app.import_choice);
+  if (app.import_choice < 0 || index >= app.import_offers.size()) return {};
+  return app.import_offers[index].check;
+}
+
+void DrawConfirmation(App& app, const GameInfo::ImportCheck& check) {
+  const GameInfo::Saves& saves = app.info.saves;
+  if (check.ask_edition) {
+    WrappedText(kText, saves.edition_question);
+    ButtonRow row;
+    for (std::size_t i = 0; i < saves.edition_names.size(); ++i) {
+      if (row.Button(saves.edition_names[i] + "##ed")) app.ImportConfirm(static_cast<int>(i));
+    }
+  } else if (PrimaryButton("Add as a new save")) {
+    app.ImportConfirm(-1);
+  }
+}
+
+void DrawContents(App& app, const GameInfo::ImportCheck& check, bool locked) {
+  namespace slots = engine::memcard::slots;
+  const std::string name = slots::CleanName(check.trainer).empty() ? slots::NextName(app.slots) : check.trainer;
+  ImGui::Spacing();
+  ImGui::Separator();
+  WrappedText(app.fonts.heading, kText, "What is in it");
+  app.DrawSaveContents(check.summary);
+  ImGui::Spacing();
+  ImGui::BeginDisabled(locked);
+  DrawConfirmation(app, check);
+  ImGui::EndDisabled();
+  ImGui::SameLine();
+  WrappedText(kDim, "It will be called \"" + name + "\" (rename it afterwards if you like).");
+  ImGui::Separator();
+}
+
+void DrawButtons(App& app) {
+  ButtonRow row;
+  if (app.info.saves.find_importable && row.Button("Look again")) app.ImportFind();
+  if (row.Button(TrLbl("Choose a file..."))) app.ImportChooseFile();
+  if (row.Button("Close")) app.import_open = false;
+}
+
+} // namespace
+
+void DrawImportPanel(App& app, bool locked) {
+  ImGui::PushID("import");
+  ImGui::Spacing();
+  WrappedText(app.fonts.heading, kText, "Import from Dolphin / GameCube");
+  WrappedText(
+      kDim, Tr("Vorling ZORV saves that this PC already has: in Dolphin's folders, found by themselves below, or in a "
+               "file you choose (a .gci, a memory card image, a GameCube card dump). The USA game's saves are added "
+               "as they are; a Japanese save is converted to the USA game's layout (names stay in Japanese "
+               "characters), and a European save is added as it is. Look at what is in one, then add it. It is added "
+               "as a NEW save: your other saves are never replaced, and the file is only copied."));
+  ImGui::BeginDisabled(locked);
+  DrawButtons(app);
+  ImGui::EndDisabled();
+  if (app.import_busy) {
+    WrappedText(kBusy, "Looking in Dolphin's folders...");
+  } else if (app.info.saves.find_importable) {
+    DrawOffers(app);
+  }
+  if (!app.import_error.empty()) WrappedText(kBad, app.import_error);
+  if (app.import_file) {
+    const std::string text = "The file you chose: " + app.import_file->check.trainer;
+    if (ImGui::Selectable(Lbl(text, "file").c_str(), app.import_choice == App::kImportFile)) {
+      app.import_choice = App::kImportFile;
+    }
+  }
+  if (const std::optional<GameInfo::ImportCheck> check = Shown(app)) DrawContents(app, *check, locked);
+  ImGui::PopID();
+}
+
+} // namespace launcher

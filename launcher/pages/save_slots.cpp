@@ -1,0 +1,300 @@
+// The list of saves: which one the game loads, a box below the one that is open, and the questions of its buttons.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/areas.h"
+#include "launcher/pages/question.h"
+#include "launcher/pages/save_pages.h"
+#include "launcher/text.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+namespace store = engine::memcard::slots;
+using base::Fmt;
+using engine::i18n::Tr;
+
+// ---- The table
+
+class SlotTable {
+public:
+  SlotTable(App& app, bool locked, const std::string& why)
+      : app_(app), locked_(locked), why_(why), slots_(app.slots), rows_(app.slot_rows) {}
+
+  void Draw() {
+    rows_.resize(slots_.slots.size());
+    for (std::size_t i = 0; i < slots_.slots.size(); ++i) {
+      const store::Slot& slot = slots_.slots[i];
+      const bool open = slot.id == app_.open_slot;
+      if (in_table_ || BeginPiece()) DrawRow(slot, rows_[i], open);
+      if (!open) continue;
+      EndPiece();
+      app_.DrawSlotBox(slot, locked_, duplicate_);
+    }
+    EndPiece();
+  }
+
+  // What the player chose. Not before the whole list is drawn, as it changes the list.
+  void Act() {
+    if (!choose_.empty()) app_.ChooseSlot(choose_);
+    if (!open_.empty()) app_.OpenSlotIs(open_ == app_.open_slot ? "" : open_);
+    if (duplicate_) app_.DuplicateSlot();
+  }
+
+private:
+  bool BeginPiece() {
+    constexpr ImGuiTableFlags kFlags =
+        ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
+    in_table_ = ImGui::BeginTable("##saves", 5, kFlags);
+    if (!in_table_) return false;
+    const float s = app_.scale;
+    ImGui::TableSetupColumn(TrLbl("Save").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.5F);
+    ImGui::TableSetupColumn(TrLbl("Picture").c_str(), ImGuiTableColumnFlags_WidthFixed, 64 * s);
+    ImGui::TableSetupColumn(TrLbl("Trainer").c_str(), ImGuiTableColumnFlags_WidthStretch, 1);
+    ImGui::TableSetupColumn(TrLbl("Play time").c_str(), ImGuiTableColumnFlags_WidthFixed, PlayTimeWidth());
+    ImGui::TableSetupColumn(TrLbl("Playthrough").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.9F);
+    if (!std::exchange(has_headers_, true)) DrawTableHeaders();
+    return true;
+  }
+
+  float PlayTimeWidth() const {
+    float widest = ImGui::CalcTextSize(Tr("Play time")).x;
+    for (const GameInfo::SaveRow& row : rows_) {
+      widest = std::max(widest, ImGui::CalcTextSize(row.progress.c_str()).x);
+    }
+    return std::max(132 * app_.scale, widest + 8 * app_.scale);
+  }
+
+  void EndPiece() {
+    if (std::exchange(in_table_, false)) ImGui::EndTable();
+  }
+
+  void DrawRow(const store::Slot& slot, const GameInfo::SaveRow& row, bool open) {
+    ImGui::PushID(slot.id.c_str());
+    ImGui::TableNextRow();
+    if (open) ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg0, ImGui::GetColorU32(ImGuiCol_Header));
+    ImGui::TableNextColumn();
+    const float top = ImGui::GetCursorScreenPos().y;
+    float bottom = top + ImGui::GetFrameHeight();
+    const auto extend = [&bottom] { bottom = std::max(bottom, ImGui::GetItemRectMax().y); };
+    DrawLoads(slot);
+    ImGui::SameLine();
+    DrawArrow(open);
+    ImGui::SameLine();
+    const bool has_cursor = DrawName(slot);
+    ImGui::TableNextColumn();
+    if (!row.picture.empty()) {
+      app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);
+      extend();
+    }
+    ImGui::TableNextColumn();
+    DrawTrainer(row);
+    extend();
+    ImGui::TableNextColumn();
+    ImGui::TextUnformatted(row.progress.c_str());
+    ImGui::TableNextColumn();
+    WrappedText(kText, row.setup);
+    if (!row.wrong_edition.empty()) WrappedText(kBad, row.wrong_edition);
+    extend();
+    if (has_cursor) DrawOutline(top, bottom);
+    ImGui::PopID();
+  }
+
+  void DrawLoads(const store::Slot& slot) {
+    const bool active = slot.id == slots_.Active().id;
+    ImGui::BeginDisabled(locked_);
+    if (ImGui::RadioButton("##loads", active) && !active) choose_ = slot.id;
+    ImGui::EndDisabled();
+    Explain(active ? Tr("The game loads this save.") : locked_ ? why_ : Tr("Have the game load this save."));
+  }
+
+  static void DrawArrow(bool open) {
+    const float h = ImGui::GetFrameHeight();
+    const ImVec2 corner = ImGui::GetCursorScreenPos();
+    const ImVec2 centre(corner.x + 0.17F * h, corner.y + 0.5F * h);
+    const auto at = [&](float x, float y) { return ImVec2(centre.x + x * h, centre.y + y * h); };
+    ImGui::Dummy({0.34F * h, h});
+    ImDrawList& list = *ImGui::GetWindowDrawList();
+    const ImU32 colour = ImGui::GetColorU32(kDim);
+    if (open) {
+      list.AddTriangleFilled(at(-0.17F, -0.102F), at(0.17F, -0.102F), at(0, 0.136F), colour);
+    } else {
+      list.AddTriangleFilled(at(-0.102F, -0.17F), at(-0.102F, 0.17F), at(0.136F, 0), colour);
+    }
+  }
+
+  // Returns whether the keyboard's or controller's cursor is on it.
+  bool DrawName(const store::Slot& slot) {
+    constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
+    const std::string shown = Shortened(slot.name, ImGui::GetContentRegionAvail().x);
+    ImGui::SetCursorPosY(ImGui::GetCursorPosY() - ImGui::GetStyle().FramePadding.y); // in line with the circle
+    ImGui::PushStyleVar(ImGuiStyleVar_SelectableTextAlign, {0, 0.5F});
+    // It is as high as one line: the whole row lights up instead.
+    for (const ImGuiCol colour : {ImGuiCol_HeaderHovered, ImGuiCol_HeaderActive, ImGuiCol_NavHighlight}) {
+      ImGui::PushStyleColor(colour, 0);
+    }
+    if (ImGui::Selectable(Lbl(shown, "name").c_str(), false, kFlags, {0, ImGui::GetFrameHeight()})) open_ = slot.id;
+    ImGui::PopStyleColor(3);
+    ImGui::PopStyleVar();
+    if (ItemIsLit()) {
+      ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg1, ImGui::GetColorU32(ImGuiCol_HeaderHovered, 0.6F));
+    }
+    const bool has_cursor = ItemHasCursor();
+    if (shown != slot.name) Explain(slot.name);
+    return has_cursor;
+  }
+
+  void DrawOutline(float top, float bottom) const {
+    const ImRect& table = ImGui::GetCurrentTable()->OuterRect;
+    const float padding = ImGui::GetStyle().CellPadding.y - app_.scale;
+    ImGui::TablePushBackgroundChannel();
+    ImGui::GetWindowDrawList()->AddRect({table.Min.x, top - padding}, {table.Max.x, bottom + padding},
+                                        ImGui::GetColorU32(kAccentHover), 0, 0, 2 * app_.scale);
+    ImGui::TablePopBackgroundChannel();
+  }
+
+  static void DrawTrainer(const GameInfo::SaveRow& row) {
+    if (row.state == 1) {
+      ImGui::TextUnformatted(row.trainer.c_str());
+    } else {
+      ImGui::TextColored(kDim, "%s", Tr(row.trainer.empty() ? "empty" : row.trainer.c_str()));
+    }
+    if (row.edition.empty()) return;
+    SameLineIfFits(ImGui::CalcTextSize(("[" + row.edition + "]").c_str()).x, ImGui::GetStyle().ItemSpacing.x);
+    ImGui::TextColored(row.wrong_edition.empty() ? kGood : kBad, "[%s]", row.edition.c_str());
+  }
+
+  App& app_;
+  const bool locked_;
+  const std::string& why_;
+  const store::Index slots_; // copies: the buttons of the box may read the list again
+  std::vector<GameInfo::SaveRow> rows_;
+  bool in_table_ = false;
+  bool has_headers_ = false;
+  std::string choose_;
+  std::string open_;
+  bool duplicate_ = false;
+};
+
+// ---- The questions
+
+struct NameQuestion {
+  const char* id;
+  const char* title;
+  const char* text;
+  const char* note;
+  const char* yes;
+};
+
+// True once the player has named the save.
+bool AskName(App& app, const NameQuestion& question) {
+  if (!BeginModal(Lbl(Tr(question.title), question.id), app.prompt_bar_height)) return false;
+  BeginWindowTexts(app);
+  WrappedText(kText, Tr(question.text));
+  ImGui::SetNextItemWidth(360 * app.scale);
+  if (ImGui::IsWindowAppearing()) ImGui::SetKeyboardFocusHere();
+  const bool entered = pad::InputText("##slotname", &app.slot_name, ImGuiInputTextFlags_EnterReturnsTrue);
+  if (question.note != nullptr) WrappedText(kDim, Tr(question.note));
+  ImGui::Spacing();
+  const bool valid = !store::CleanName(app.slot_name).empty();
+  ImGui::BeginDisabled(!valid);
+  const bool named = (PrimaryButton(TrLbl(question.yes).c_str()) || entered) && valid;
+  ImGui::EndDisabled();
+  ImGui::SameLine();
+  const bool cancelled = ImGui::Button(TrLbl("Cancel").c_str());
+  EndWindowTexts();
+  if (named || cancelled || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+  return named;
+}
+
+bool AskToDelete(const App& app) {
+  const store::Slot* const slot = app.OpenSlot();
+  if (slot == nullptr) return false;
+  const std::string trash = SysWord(sys::RecycleBinName());
+  Question question{.id = "deletesave",
+                    .title = "Delete this save?",
+                    .text = Fmt(Tr("Delete \"%s\"?"), slot->name.c_str()),
+                    .notes = {Fmt(Tr("Its save, its playthrough setup and its backups go to %s (you can take them back "
+                                     "out of it)."),
+                                  trash.c_str())},
+                    .yes = "Delete it",
+                    .no = "Keep it"};
+  if (slot->id == store::kMain.id) {
+    question.notes.emplace_back(Tr("This is the first save: its place in the list stays, empty."));
+  } else if (slot->id == app.slots.Active().id) {
+    question.notes.emplace_back(Tr("It is the save the game loads: after this the game loads the first save."));
+  }
+  return Ask(app, question);
+}
+
+void DrawQuestions(App& app) {
+  switch (std::exchange(app.slot_question, SlotQuestion::kNone)) {
+  case SlotQuestion::kNew:
+    ImGui::OpenPopup("###newsave");
+    break;
+  case SlotQuestion::kRename:
+    ImGui::OpenPopup("###renamesave");
+    break;
+  case SlotQuestion::kDelete:
+    ImGui::OpenPopup("###deletesave");
+    break;
+  case SlotQuestion::kNone:
+    break;
+  }
+  if (AskName(app, {"newsave", "New save", "A new, empty save. What should it be called?",
+                    "The game then starts with New Game. Your other saves stay as they are.", "Make it"})) {
+    app.NewSlot(app.slot_name);
+  }
+  if (AskName(app, {"renamesave", "Rename this save", "The save's new name:", nullptr, "Rename"})) {
+    app.RenameSlot(app.slot_name);
+  }
+  if (AskToDelete(app)) app.DeleteSlot();
+}
+
+void DrawActions(App& app) {
+  ButtonRow row;
+  if (row.Button(TrLbl("New..."))) {
+    app.slot_name = store::NextName(app.slots);
+    app.slot_question = SlotQuestion::kNew;
+  }
+  if (row.Button(TrLbl("Import from Dolphin / GameCube..."))) {
+    if (app.import_open) {
+      app.import_open = false;
+    } else {
+      app.ImportFind();
+    }
+  }
+  if (app.info.saves.check_import && row.Button(TrLbl("Import a Japanese save..."))) {
+    app.ImportFind();
+    app.ImportChooseFile();
+  }
+}
+
+} // namespace
+
+void App::DrawSlots() {
+  WrappedText(fonts.heading, kText, Tr("Saves"));
+  WrappedText(kDim,
+              Tr("Keep several saves side by side. The circle marks the one the game loads (CONTINUE, or New Game "
+                 "when it is empty). Click a save to see what is in it."));
+  std::string why;
+  const bool locked = SlotsLocked(why);
+  ImGui::BeginDisabled(locked);
+  DrawActions(*this);
+  ImGui::EndDisabled();
+  if (locked) WrappedText(kDim, why);
+  if (!slot_message.empty() && !(locked && slot_message == why)) {
+    WrappedText(slot_message_ok ? kGood : kBad, slot_message);
+  }
+  if (import_open) DrawImportPanel(*this, locked);
+  Gap(4 * scale);
+  SlotTable table(*this, locked, why);
+  table.Draw();
+  table.Act();
+  DrawQuestions(*this);
+}
+
+} // namespace launcher

@@ -1,0 +1,152 @@
+// The parts of the open save's box that bring in creatures of other saves. Many of their texts are the game's.
+#include "base/text.h"
+#include "launcher/pages/save_pages.h"
+#include "launcher/widgets.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+using engine::memcard::slots::Slot;
+using Saves = GameInfo::Saves;
+
+constexpr const char* kHandheldGames[] = {"Vorling Ardel", "Vorling Besmir", "Vorling Corvane", "Vorling Dunmere",
+                                          "Vorling Estrill"};
+
+// The buttons of a section: to choose the other save, and to close the section, which is what it returns.
+bool DrawFileButtons(App& app, bool locked, const std::string& choose, const pad::FileFilter& files,
+                     const std::function<void(const std::string&)>& done) {
+  ButtonRow row;
+  ImGui::BeginDisabled(locked);
+  if (row.Button(choose)) {
+    app.BrowseFor(
+        {.mode = pad::FileBrowser::Mode::OpenFile, .title = {}, .filters = {files, {"All files", {}}}, .start = {}},
+        ForTheseSlots(app, done));
+  }
+  ImGui::EndDisabled();
+  return row.Button("Close");
+}
+
+// ---- Trades
+
+std::string TextOf(const Saves::TradeMon& mon, std::size_t number) {
+  std::string text =
+      base::Fmt("#%zu  %s  Lv %s  %s", number, mon.species.c_str(), mon.level.c_str(), mon.nickname.c_str());
+  if (mon.item != "-") text += "  holds " + mon.item;
+  return text;
+}
+
+void DrawSide(const char* label, const std::string& side, const std::vector<Saves::TradeMon>& mons, int& chosen,
+              float scale) {
+  WrappedText(kDim, std::string(label) + ": " + side);
+  ImGui::PushID(label);
+  for (std::size_t i = 0; i < mons.size(); ++i) {
+    const std::string& problem = mons[i].problem;
+    if (problem == "empty") continue;
+    const int index = static_cast<int>(i);
+    ImGui::BeginDisabled(!problem.empty());
+    if (ImGui::Selectable(Lbl(TextOf(mons[i], i + 1), std::to_string(i)).c_str(), chosen == index)) chosen = index;
+    ImGui::EndDisabled();
+    if (problem.empty()) continue;
+    ImGui::Indent(24 * scale);
+    WrappedText(kWarn, problem);
+    ImGui::Unindent(24 * scale);
+  }
+  ImGui::PopID();
+}
+
+void DrawTradeView(App& app, bool locked) {
+  WrappedText(kDim, "GBA save: " + app.trade_file.string());
+  DrawSide("Your save", app.trade.your_side, app.trade.yours, app.trade_yours, app.scale);
+  ImGui::Spacing();
+  DrawSide("GBA party", app.trade.their_side, app.trade.theirs, app.trade_theirs, app.scale);
+  for (const std::string& note : app.trade.notes) WrappedText(kDim, note);
+  ImGui::BeginDisabled(locked);
+  if (PrimaryButton("Trade these two")) app.TradeConfirm();
+  ImGui::EndDisabled();
+}
+
+// ---- Copies
+
+bool IsModded(const App& app) { return app.mons_mode == MonsMode::kModded; }
+
+void DrawMon(App& app, std::size_t i) {
+  const Saves::MonRow& row = app.mons.rows[i];
+  const float indent = 28 * app.scale;
+  bool ticked = app.mons_ticked[i] != 0;
+  const std::string text =
+      base::Fmt("%s   %s  Lv %s  %s", row.where.c_str(), row.species.c_str(), row.level.c_str(), row.nickname.c_str());
+  ImGui::BeginDisabled(!row.problem.empty());
+  if (ImGui::Checkbox(Lbl(text, std::to_string(i)).c_str(), &ticked)) app.mons_ticked[i] = ticked ? 1 : 0;
+  ImGui::EndDisabled();
+  ImGui::Indent(indent);
+  if (!row.problem.empty()) {
+    const std::string stays = IsModded(app) ? app.info.saves.mod_extract_stays : "Stays in the Brimhall save:";
+    WrappedText(kWarn, stays + " " + row.problem);
+  }
+  for (const std::string& loss : row.losses) WrappedText(kDim, "Loses: " + loss);
+  ImGui::Unindent(indent);
+}
+
+void DrawMonsView(App& app, bool locked) {
+  const Saves& saves = app.info.saves;
+  const std::string source = IsModded(app) ? saves.mod_extract_source : "Brimhall save of";
+  WrappedText(kDim, source + " " + app.mons.owner + ": " + app.mons_file.string());
+  if (app.mons.rows.empty()) WrappedText(kDim, "There are no Vorling in that save.");
+  for (std::size_t i = 0; i < app.mons.rows.size(); ++i) DrawMon(app, i);
+  for (const std::string& note : app.mons.notes) WrappedText(kDim, note);
+  const auto ticked = std::ranges::count_if(app.mons_ticked, [](char tick) { return tick != 0; });
+  WrappedText(kText,
+              base::Fmt("Room in this save's PC boxes: %d.  Ticked: %d.", app.mons.room, static_cast<int>(ticked)));
+  ImGui::BeginDisabled(locked);
+  const char* const confirm =
+      IsModded(app) ? saves.mod_extract_confirm.c_str() : "Copy the ticked Vorling into the PC boxes";
+  if (PrimaryButton(confirm)) app.MonsConfirm();
+  ImGui::EndDisabled();
+}
+
+} // namespace
+
+void App::DrawTrade(const Slot& slot, bool locked) {
+  ImGui::PushID("trade");
+  ImGui::Spacing();
+  ImGui::Separator();
+  WrappedText(fonts.heading, kText, info.saves.trade_label);
+  WrappedText(kDim,
+              "Trade one Vorling of this save for one of a Game Boy Advance save (" + base::Join(kHandheldGames, ", ") +
+                  "), as the GameCube's link cable does. Every Vorling is checked first: the game's own rules and "
+                  "\"could it exist\". Your GBA save is never changed: a new file is made next to it. Backups of "
+                  "both saves are made before anything is written.");
+  if (DrawFileButtons(*this, locked, "Choose a GBA save...", {"Game Boy Advance saves", {"sav", "srm", "sa1"}},
+                      [this, id = slot.id](const std::string& path) { TradePick(id, path); })) {
+    trade_slot.clear();
+    trade_loaded = false;
+  }
+  if (!trade_error.empty()) WrappedText(kBad, trade_error);
+  if (trade_loaded) DrawTradeView(*this, locked);
+  ImGui::PopID();
+}
+
+void App::DrawMons(const Slot& slot, bool locked) {
+  const bool modded = IsModded(*this);
+  ImGui::PushID("mons");
+  ImGui::Spacing();
+  ImGui::Separator();
+  WrappedText(fonts.heading, kText, modded ? info.saves.mod_extract_title : info.saves.sibling_import_label);
+  WrappedText(kDim, modded ? info.saves.mod_extract_text
+                           : "Copy Vorling out of a Vorling Brimhall (USA) save into the PC boxes of this save. The "
+                             "Brimhall save is only read. Look at what each Vorling loses on the way before you "
+                             "confirm; Vorling that can't come say why.");
+  if (DrawFileButtons(*this, locked, modded ? info.saves.mod_extract_choose : "Choose a Brimhall save...",
+                      {"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd"}},
+                      [this, id = slot.id, mode = mons_mode](const std::string& path) { MonsPick(id, mode, path); })) {
+    mons_slot.clear();
+    mons_loaded = false;
+  }
+  if (!mons_error.empty()) WrappedText(kBad, mons_error);
+  if (mons_loaded) DrawMonsView(*this, locked);
+  ImGui::PopID();
+}
+
+} // namespace launcher
