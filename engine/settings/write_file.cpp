@@ -47,6 +47,12 @@ struct SplitId {
   std::string_view name;
 };
 
+// Whether an id can be written as a line of its section and is the same when it is read again.
+bool HasSection(std::string_view id) {
+  const std::size_t dot = id.find('.');
+  return dot != id.npos && dot != 0 && dot + 1 < id.size() && std::string_view(";#[").find(id[dot + 1]) == id.npos;
+}
+
 void AppendEntry(std::string& lines, std::string_view name, std::string_view value) {
   lines += name;
   lines += " = ";
@@ -110,12 +116,11 @@ std::string Registry::FileText() const {
     AppendEntry(lines, id.name, TextOf(i, entries[i].saved));
   }
   for (const auto& [id, value] : unknown_values) {
-    const std::size_t dot = id.find('.');
-    if (dot == id.npos || dot == 0) {
-      AppendEntry(text, id, value);
-    } else {
+    if (HasSection(id)) {
       const SplitId split(id);
       AppendEntry(sections.Of(split.section), split.name, value);
+    } else {
+      AppendEntry(text, id, value);
     }
   }
   return text + sections.Text();
