@@ -47,10 +47,12 @@ struct SplitId {
   std::string_view name;
 };
 
-// Whether an id can be written as a line of its section and is the same when it is read again.
+// Whether an id is the same again after it was written as a line of its section.
 bool HasSection(std::string_view id) {
-  const std::size_t dot = id.find('.');
-  return dot != id.npos && dot != 0 && dot + 1 < id.size() && std::string_view(";#[").find(id[dot + 1]) == id.npos;
+  if (id.find('.') == id.npos) return false;
+  const auto is_trimmed = [](std::string_view text) { return !text.empty() && Trimmed(text) == text; };
+  const SplitId split(id);
+  return is_trimmed(split.section) && is_trimmed(split.name) && std::string_view(";#[").find(split.name[0]) == id.npos;
 }
 
 void AppendEntry(std::string& lines, std::string_view name, std::string_view value) {
