@@ -2,18 +2,26 @@
 #pragma once
 
 #include <bit>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 namespace base {
 
 using Bytes = std::vector<std::uint8_t>;
 using ByteView = std::span<const std::uint8_t>;
+
+// The nearest multiple that isn't below the value.
+template <std::unsigned_integral T>
+constexpr T RoundUp(T value, std::type_identity_t<T> multiple) {
+  return (value + multiple - 1) / multiple * multiple;
+}
 
 // Numbers at byte offsets of a block. What lies outside reads as 0 or as nothing: test a record with `Holds` once, then
 // read its fields.

@@ -55,7 +55,7 @@ std::string FileNameFor(std::string_view id) {
   std::string name(id);
   for (char& c : name) {
     const char lower = AsciiLower(c);
-    if (!(lower >= 'a' && lower <= 'z') && !(c >= '0' && c <= '9') && c != '-') c = '_';
+    if (!(lower >= 'a' && lower <= 'z') && !IsDigit(c) && c != '-') c = '_';
   }
   return name;
 }
@@ -64,8 +64,8 @@ std::string PercentEncode(std::string_view path) {
   std::string encoded;
   for (const char c : path) {
     const char lower = AsciiLower(c);
-    const bool plain = (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') ||
-                       std::string_view("-./:_~").find(c) != std::string_view::npos;
+    const bool plain =
+        (lower >= 'a' && lower <= 'z') || IsDigit(c) || std::string_view("-./:_~").find(c) != std::string_view::npos;
     encoded += plain ? std::string(1, c) : Fmt("%%%02X", static_cast<unsigned char>(c));
   }
   return encoded;

@@ -17,6 +17,7 @@ namespace base {
 // Only the 26 ASCII letters change; every other byte stays.
 constexpr char AsciiLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 std::string AsciiLower(std::string_view text);
+constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool SameIgnoringCase(std::string_view a, std::string_view b);
 
 // Without the spaces and tabs at both ends.

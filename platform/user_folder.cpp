@@ -1,5 +1,6 @@
 #include "platform/user_folder.h"
 
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "platform/program_places.h"
@@ -15,6 +16,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+using base::Environment;
 using vantor::data::LocationMode;
 using vantor::data::StatusCode;
 
@@ -34,11 +36,6 @@ struct Folder {
 bool Exists(const fs::path& path) {
   std::error_code error;
   return fs::exists(fs::symlink_status(path, error));
-}
-
-std::string_view Environment(const char* name) {
-  const char* value = std::getenv(name);
-  return value != nullptr ? value : "";
 }
 
 // The text that follows a quoted key. Descriptors written by hand needn't be proper JSON for this.
@@ -82,7 +79,7 @@ Choice ChoiceAbove(const Places& places) {
 }
 
 Choice ChoiceForThisRun() {
-  if (const std::string_view given = Environment("ZORV_DATA_FOLDER"); !given.empty()) {
+  if (const std::string given = Environment("ZORV_DATA_FOLDER"); !given.empty()) {
     return {given, "--data-folder (for this run)", kPortUserThisRun};
   }
   return ChoiceAbove(FindPlaces());

@@ -13,6 +13,7 @@ where() {
 }
 
 where "0|$PWD/home/Vorling ZORV|default|"
+HOME=$PWD/player XDG_DATA_HOME="" where "0|$PWD/player/.local/share/Vorling ZORV|default|"
 
 $program switch portable
 where "1|$PWD/games/portable|portable (data_location.json next to the program above)|$PWD/games/portable/cache"

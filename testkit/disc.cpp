@@ -21,8 +21,6 @@ constexpr std::size_t kBigFile = 0x1000;
 constexpr std::uint32_t kMemorySize = 0x1800000;
 constexpr std::uint32_t kMemoryEnd = 0x81800000;
 
-std::size_t Align(std::size_t offset, std::size_t multiple) { return (offset + multiple - 1) / multiple * multiple; }
-
 // The disc's folders and files as a tree, in the order of its file table.
 struct Node {
   std::string name;
@@ -110,7 +108,7 @@ Offsets PlaceFiles(const Disc& disc, std::size_t first) {
   std::size_t at = first;
   for (const DiscFile& file : disc.files) {
     offsets[file.path] = at;
-    at = Align(at + file.content.size(), 4);
+    at = base::RoundUp(at + file.content.size(), 4);
     if (file.content.size() > kBigFile) at += kGapBehindBigFile;
   }
   return offsets;
@@ -170,10 +168,10 @@ void FillGaps(base::Bytes& content, std::size_t from) {
 DiscImage MakeDiscImage(const Disc& disc) {
   const Node tree = MakeTree(disc);
   const base::Bytes loader = MakeLoader();
-  const std::size_t dol_at = Align(kLoader + loader.size(), 0x100);
-  const std::size_t table_at = Align(dol_at + disc.main_dol.size(), 0x100);
+  const std::size_t dol_at = base::RoundUp(kLoader + loader.size(), 0x100);
+  const std::size_t table_at = base::RoundUp(dol_at + disc.main_dol.size(), 0x100);
   const std::size_t table_end = table_at + FileTable(tree, {}).Take().size();
-  const std::size_t files_at = Align(table_end, 0x800) + kGapBeforeFiles;
+  const std::size_t files_at = base::RoundUp(table_end, 0x800) + kGapBeforeFiles;
 
   DiscImage image;
   image.offsets = PlaceFiles(disc, files_at);
@@ -181,7 +179,7 @@ DiscImage MakeDiscImage(const Disc& disc) {
   std::size_t end = files_at;
   for (const DiscFile& file : disc.files) end = std::max(end, image.offsets[file.path] + file.content.size());
 
-  image.size = std::max<std::uint64_t>(disc.size, Align(end, kCluster));
+  image.size = std::max<std::uint64_t>(disc.size, base::RoundUp(end, kCluster));
   image.content.resize(end);
   if (disc.noise_in_gaps) FillGaps(image.content, table_end);
 
@@ -192,7 +190,7 @@ DiscImage MakeDiscImage(const Disc& disc) {
   header.Zeros(0x420 - header.size());
   const auto table_size = static_cast<std::uint32_t>(table.size());
   header.U32(static_cast<std::uint32_t>(dol_at)).U32(static_cast<std::uint32_t>(table_at));
-  header.U32(table_size).U32(table_size).U32(kMemoryEnd - static_cast<std::uint32_t>(Align(table_size, 32)));
+  header.U32(table_size).U32(table_size).U32(kMemoryEnd - static_cast<std::uint32_t>(base::RoundUp(table_size, 32)));
   header.U32(static_cast<std::uint32_t>(files_at)).U32(static_cast<std::uint32_t>(end - files_at)).U32(0);
   header.U32(0).U32(kMemorySize).Zeros(0x10).U32(Region(disc.game_id));
 

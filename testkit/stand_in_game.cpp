@@ -12,6 +12,7 @@
 //   STAND_IN_SMALL=a,b    draws these pictures too small
 //
 // The hidden work is that of the real program: ZORV_RENDER_ICON draws pictures, ZORV_PREPARE_SHADERS reports progress.
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "platform/folder_claim.h"
@@ -27,13 +28,9 @@
 namespace {
 
 namespace fs = std::filesystem;
+using base::Environment;
 
 constexpr int kExitCodeOfAGame = 7;
-
-std::string Environment(const char* name) {
-  const char* value = std::getenv(name);
-  return value != nullptr ? value : "";
-}
 
 int Number(std::string_view text, int otherwise) {
   int number = otherwise;

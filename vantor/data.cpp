@@ -16,6 +16,11 @@ constexpr Log kLog("vantor::data");
 fs::path path_or_empty(const char* path) { return path != nullptr ? fs::path(path) : fs::path(); }
 
 fs::path sdl_preference_path(const std::string& organization, const std::string& application) {
+  // Set but empty it means the same as unset. SDL would take the root of the file system for the user's folder.
+  constexpr const char* kUserData = "XDG_DATA_HOME";
+  const char* const user_data = SDL_getenv(kUserData);
+  if (user_data != nullptr && *user_data == '\0') SDL_UnsetEnvironmentVariable(SDL_GetEnvironment(), kUserData);
+
   char* path = SDL_GetPrefPath(organization.empty() ? nullptr : organization.c_str(), application.c_str());
   const fs::path copy = path_or_empty(path);
   SDL_free(path);

@@ -15,8 +15,6 @@ struct LogFileCandidate {
   std::uint64_t size;
 };
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
 void warn(const char* action, const fs::path& path, const std::error_code& error) {
   std::fprintf(stderr, "[WARNING | vantor::log] Failed to %s '%s': %s\n", action, path.c_str(),
                error.message().c_str());
@@ -82,13 +80,13 @@ bool matches_generated_log_name(std::string_view name, std::string_view prefix) 
   if (!name.starts_with('-') || name.size() < 1 + kPattern.size()) return false;
   name.remove_prefix(1);
   for (const char wanted : kPattern) {
-    if (wanted == '0' ? !is_digit(name.front()) : name.front() != wanted) return false;
+    if (wanted == '0' ? !base::IsDigit(name.front()) : name.front() != wanted) return false;
     name.remove_prefix(1);
   }
   if (name.starts_with('-')) {
     name.remove_prefix(1);
-    if (name.empty() || !is_digit(name.front())) return false;
-    while (!name.empty() && is_digit(name.front())) name.remove_prefix(1);
+    if (name.empty() || !base::IsDigit(name.front())) return false;
+    while (!name.empty() && base::IsDigit(name.front())) name.remove_prefix(1);
   }
   return name == ".log";
 }

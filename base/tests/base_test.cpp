@@ -106,10 +106,12 @@ TEST_F(Folder, ARenameOrCopyToAFreeNameSparesWhatIsThere) {
   EXPECT_EQ(Content(folder_ / "b") + Content(folder_ / "c"), "ba");
 
   EXPECT_EQ(base::CopyToFreeName(folder_ / "b", folder_ / "c"), std::errc::file_exists);
+  std::ofstream(folder_ / "d.tmp") << "t";
   EXPECT_FALSE(base::CopyToFreeName(folder_ / "b", folder_ / "d"));
   EXPECT_TRUE(base::CopyToFreeName(folder_ / "missing", folder_ / "e"));
   EXPECT_EQ(Content(folder_ / "b") + Content(folder_ / "c") + Content(folder_ / "d"), "bab");
-  EXPECT_FALSE(fs::exists(folder_ / "d.tmp"));
+  EXPECT_EQ(Content(folder_ / "d.tmp"), "t");
+  EXPECT_EQ(base::ListFolder(folder_).size(), 4U);
 }
 
 TEST(Text, NumbersReadTheSameInEveryLocale) {

@@ -7,9 +7,10 @@
 namespace engine::controls {
 namespace {
 
+using base::IsDigit;
+
 constexpr std::size_t kGuidLength = 32;
 
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsHexDigit(char c) { return IsDigit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); }
 
 bool Matches(const ControllerChoice& choice, const std::vector<ConnectedPad>& pads, std::size_t i) {

@@ -38,8 +38,4 @@ inline constexpr std::uint64_t kMemberAlignment = 32;
 // 28 zeros and "FSYS"; not every archive has one.
 inline constexpr std::uint64_t kFooterSize = 32;
 
-constexpr std::uint64_t Align(std::uint64_t offset, std::uint64_t multiple) {
-  return (offset + multiple - 1) / multiple * multiple;
-}
-
 } // namespace fsys

@@ -20,7 +20,7 @@ std::optional<Member> MakeMember(const std::uint8_t* data, std::uint32_t size, b
 
 std::uint64_t Place(std::span<Member> members, std::uint64_t end) {
   for (Member& member : members) {
-    member.offset = Align(end, kMemberAlignment);
+    member.offset = base::RoundUp(end, kMemberAlignment);
     end = member.offset + member.stored.size();
   }
   return end;

@@ -39,7 +39,7 @@ std::uint64_t RecordOf(const FsysArchive& archive, std::uint32_t index);
 class Output {
 public:
   Output(std::uint64_t data_end, bool footer)
-      : size_(Align(data_end, kMemberAlignment) + (footer ? kFooterSize : 0)), footer_(footer) {
+      : size_(base::RoundUp(data_end, kMemberAlignment) + (footer ? kFooterSize : 0)), footer_(footer) {
     if (size_ <= 0xFFFFFFFF) bytes_ = base::AllocateCBuffer<std::uint8_t>(size_);
   }
 

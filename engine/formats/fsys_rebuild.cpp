@@ -6,7 +6,7 @@
 namespace {
 
 using base::BigEndian;
-using fsys::Align;
+using base::RoundUp;
 using fsys::Member;
 using fsys::Output;
 using fsys::RecordOf;
@@ -39,8 +39,8 @@ bool TakesEntry(const FsysArchive& archive, std::uint64_t data, std::uint16_t id
 // The tables of one more entry, which lie behind the old ones.
 struct AddedTables {
   AddedTables(std::uint64_t old_data, std::uint32_t old_count, std::size_t name_size)
-      : table(Align(old_data, 4)), name(table + 4 * (std::uint64_t{old_count} + 1)), record(Align(name + name_size, 4)),
-        data(Align(record + fsys::kRecordSize, fsys::kMemberAlignment)) {}
+      : table(RoundUp(old_data, 4)), name(table + 4 * (std::uint64_t{old_count} + 1)),
+        record(RoundUp(name + name_size, 4)), data(RoundUp(record + fsys::kRecordSize, fsys::kMemberAlignment)) {}
 
   std::uint64_t table;
   std::uint64_t name;

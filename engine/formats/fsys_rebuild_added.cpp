@@ -7,7 +7,7 @@
 namespace {
 
 using base::BigEndian;
-using fsys::Align;
+using base::RoundUp;
 using fsys::kRecordSize;
 using fsys::Member;
 using fsys::Output;
@@ -56,9 +56,9 @@ std::optional<Layout> ReadLayout(const BigEndian& in, const FsysArchive& archive
 Layout Grown(const Layout& old, std::uint64_t more_entries, std::uint64_t more_names) {
   Layout grown = old;
   grown.count = old.count + more_entries;
-  grown.names = old.table + Align(4 * grown.count, 16);
-  grown.records = grown.names + Align(old.records - old.names + more_names, 16);
-  grown.data = Align(grown.Record(grown.count), fsys::kMemberAlignment);
+  grown.names = old.table + RoundUp(4 * grown.count, 16);
+  grown.records = grown.names + RoundUp(old.records - old.names + more_names, 16);
+  grown.data = RoundUp(grown.Record(grown.count), fsys::kMemberAlignment);
   grown.data_end = old.data_end - old.data + grown.data;
   return grown;
 }

@@ -7,7 +7,7 @@
 namespace engine::formats {
 namespace {
 
-using fsys::Align;
+using base::RoundUp;
 
 struct Names {
   std::string text;
@@ -41,9 +41,9 @@ FsysMember Packed(FsysMember member) {
 
 base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> members) {
   const Names names = CollectNames(members);
-  const std::uint64_t names_at = Align(fsys::kUsualTable + 4 * members.size(), 16);
-  const std::uint64_t records_at = Align(names_at + names.text.size(), 16);
-  const std::uint64_t data_at = Align(records_at + fsys::kRecordSize * members.size(), fsys::kMemberAlignment);
+  const std::uint64_t names_at = RoundUp(fsys::kUsualTable + 4 * members.size(), 16);
+  const std::uint64_t records_at = RoundUp(names_at + names.text.size(), 16);
+  const std::uint64_t data_at = RoundUp(records_at + fsys::kRecordSize * members.size(), fsys::kMemberAlignment);
   const auto word = [](std::uint64_t value) { return static_cast<std::uint32_t>(value); };
 
   base::BigEndianWriter out;
@@ -61,7 +61,7 @@ base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> membe
     out.U8(member.unpacked_size ? fsys::kPackedFlag : 0).Zeros(7).U32(stored_size).U32(0);
     out.U32(names.full_at[i] == 0 ? 0 : word(names_at + names.full_at[i]));
     out.U32(member.type).U32(word(names_at + names.at[i])).Zeros(fsys::kRecordSize - fsys::kRecordFieldsEnd);
-    member_at = Align(member_at + stored_size, fsys::kMemberAlignment);
+    member_at = RoundUp(member_at + stored_size, fsys::kMemberAlignment);
   }
   out.PadTo(fsys::kMemberAlignment);
   for (const FsysMember& member : members) out.Add(member.stored).PadTo(fsys::kMemberAlignment);

@@ -26,9 +26,7 @@ constexpr std::string_view kRestoring = ".restoring";
 constexpr std::size_t kTitleSize = 32;
 constexpr std::time_t kCardEpoch = 946684800; // 2000-01-01
 
-bool AllDigits(std::string_view text) {
-  return std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
-}
+bool AllDigits(std::string_view text) { return std::ranges::all_of(text, base::IsDigit); }
 
 // A time, and "_2", "_3" ... for further backups in the same second.
 bool IsBackupName(std::string_view name) {

@@ -1,12 +1,12 @@
 #include "engine/memcard/sources.h"
 
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <optional>
 #include <set>
 
@@ -180,12 +180,7 @@ bool IsGameBoySize(std::size_t size) { return size == 512 || size == 32768 || si
 
 } // namespace
 
-Environment RealEnvironment() {
-  return {kThisPlatform, [](const char* name) {
-            const char* value = std::getenv(name);
-            return std::string(value ? value : "");
-          }};
-}
+Environment RealEnvironment() { return {kThisPlatform, base::Environment}; }
 
 std::vector<fs::path> DolphinUserFolders(const Environment& environment) {
   const auto variable = [&](const char* name) { return environment.get ? environment.get(name) : std::string(); };

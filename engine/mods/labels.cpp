@@ -1,9 +1,13 @@
 #include "engine/mods/labels.h"
 
+#include "base/text.h"
+
 #include <algorithm>
 
 namespace engine::mods {
 namespace {
+
+using base::IsDigit;
 
 constexpr std::size_t kLongestLabel = 96;
 constexpr std::size_t kLongestKind = 16;
@@ -11,7 +15,6 @@ constexpr std::size_t kLongestNamespace = 40;
 constexpr std::size_t kLongestSlug = 48;
 
 constexpr bool IsSmallLetter(char c) { return c >= 'a' && c <= 'z'; }
-constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 // Small letters, digits, "-" and "_", with a letter or digit in front.
 bool IsWord(std::string_view text) {

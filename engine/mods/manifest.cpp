@@ -13,6 +13,7 @@ namespace engine::mods {
 namespace {
 
 using base::Fmt;
+using base::IsDigit;
 using i18n::Tr;
 
 constexpr int kFormat = 1;
@@ -36,8 +37,6 @@ const AppliesWord& WordOf(Applies applies) {
   const auto index = static_cast<std::size_t>(applies);
   return index < kApplies.size() ? kApplies[index] : kApplies.back();
 }
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 bool IsIdCharacter(char c) {
   const char lower = base::AsciiLower(c);

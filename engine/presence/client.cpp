@@ -1,5 +1,6 @@
 #include "engine/presence/client.h"
 
+#include "base/environment.h"
 #include "base/text.h"
 #include "engine/presence/link.h"
 
@@ -10,7 +11,6 @@
 #include <cerrno>
 #include <condition_variable>
 #include <cstdio>
-#include <cstdlib>
 #include <mutex>
 #include <optional>
 #include <system_error>
@@ -20,27 +20,23 @@
 namespace engine::presence {
 namespace {
 
+using base::Environment;
 using Clock = std::chrono::steady_clock;
 
 constexpr milliseconds kTurn{200};
 constexpr milliseconds kLongestWaitAfterDrop{3'000};
 
-std::string Variable(const char* name) {
-  const char* const value = std::getenv(name);
-  return value == nullptr ? "" : value;
-}
-
 // Where the app may listen: the folders for sockets, and below them those of its sandboxed installations.
 std::vector<std::string> Candidates(const std::string& test_endpoint) {
   if (test_endpoint.find('/') != test_endpoint.npos) return {test_endpoint};
   if (!test_endpoint.empty()) {
-    const std::string folder = Variable("TMPDIR");
+    const std::string folder = Environment("TMPDIR");
     return {(folder.empty() ? "/tmp" : folder) + "/" + test_endpoint};
   }
 
   std::vector<std::string> bases;
-  for (std::string folder :
-       {Variable("XDG_RUNTIME_DIR"), Variable("TMPDIR"), Variable("TMP"), Variable("TEMP"), std::string("/tmp")}) {
+  for (std::string folder : {Environment("XDG_RUNTIME_DIR"), Environment("TMPDIR"), Environment("TMP"),
+                             Environment("TEMP"), std::string("/tmp")}) {
     while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();
     if (!folder.empty() && std::find(bases.begin(), bases.end(), folder) == bases.end()) bases.push_back(folder);
   }

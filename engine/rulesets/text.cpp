@@ -25,7 +25,7 @@ bool SplitPair(std::string_view piece, char separator, std::string& key, std::st
 }
 
 bool ToInt(std::string_view text, int& out) {
-  const bool digits = std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+  const bool digits = std::ranges::all_of(text, base::IsDigit);
   if (text.empty() || text.size() > 9 || !digits) return false;
   std::from_chars(text.data(), text.data() + text.size(), out);
   return true;

@@ -94,7 +94,7 @@ fs::path SavesFolder(const fs::path& folder) { return folder / "saves"; }
 
 std::uint32_t NumberOf(std::string_view id) {
   const bool fits = id.size() >= 2 && id.size() <= 9 && id[0] == 's' && id[1] != '0' &&
-                    std::ranges::all_of(id.substr(1), [](char c) { return c >= '0' && c <= '9'; });
+                    std::ranges::all_of(id.substr(1), base::IsDigit);
   std::uint32_t number = 0;
   if (fits) std::from_chars(id.data() + 1, id.data() + id.size(), number);
   return number;

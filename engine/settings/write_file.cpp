@@ -47,6 +47,14 @@ struct SplitId {
   std::string_view name;
 };
 
+// Whether an id is the same again after it was written as a line of its section.
+bool HasSection(std::string_view id) {
+  if (id.find('.') == id.npos) return false;
+  const auto is_trimmed = [](std::string_view text) { return !text.empty() && Trimmed(text) == text; };
+  const SplitId split(id);
+  return is_trimmed(split.section) && is_trimmed(split.name) && std::string_view(";#[").find(split.name[0]) == id.npos;
+}
+
 void AppendEntry(std::string& lines, std::string_view name, std::string_view value) {
   lines += name;
   lines += " = ";
@@ -110,12 +118,11 @@ std::string Registry::FileText() const {
     AppendEntry(lines, id.name, TextOf(i, entries[i].saved));
   }
   for (const auto& [id, value] : unknown_values) {
-    const std::size_t dot = id.find('.');
-    if (dot == id.npos || dot == 0) {
-      AppendEntry(text, id, value);
-    } else {
+    if (HasSection(id)) {
       const SplitId split(id);
       AppendEntry(sections.Of(split.section), split.name, value);
+    } else {
+      AppendEntry(text, id, value);
     }
   }
   return text + sections.Text();

@@ -81,16 +81,20 @@ volume = 100
 
 TEST_F(SettingsFile, UncommentingALineMakesThePresetCustomAndLosesNothing) {
   Put("\xEF\xBB\xBF"
-      "format=1\r\npreset = original\r\nfuture=1\r\n[ video ]\r\nwidescreen = yes\r\nrays = a = b ; c\r\n"
+      "format=1\r\npreset = original\r\nfuture=1\r\nvideo.;rays=2\r\nvideo.=3\r\n[ video ]\r\nwidescreen = yes\r\nrays "
+      "= a = b ; c\r\n"
       "[later]\r\nx.y = 1\r\n[audio]\r\nloudness = 30\r\n; volume = 7\r\n");
   ASSERT_TRUE(registry.Load(folder));
   EXPECT_THAT(messages, IsEmpty());
-  EXPECT_THAT(registry.report.unknown_ids, ElementsAre("future", "later.x.y", "video.rays"));
+  EXPECT_THAT(registry.report.unknown_ids, ElementsAre("future", "later.x.y", "video.", "video.;rays", "video.rays"));
   EXPECT_THAT(registry.report.former_ids_found, ElementsAre(Pair("audio.loudness", "audio.volume")));
 
   ASSERT_TRUE(registry.Save(folder));
   const std::string text = Content("settings.ini");
-  EXPECT_THAT(text, HasSubstr("\nformat = 1\npreset = custom\nbased_on = original\nfuture = 1\n\n[video]\n"));
+  EXPECT_THAT(
+      text,
+      HasSubstr(
+          "\nformat = 1\npreset = custom\nbased_on = original\nfuture = 1\nvideo. = 3\nvideo.;rays = 2\n\n[video]\n"));
   EXPECT_THAT(text, HasSubstr("\nwidescreen = on\n"));
   EXPECT_THAT(text, HasSubstr("\nscale = 1\nrays = a = b ; c\n\n[audio]\n"));
   EXPECT_THAT(text, testing::EndsWith("\nvolume = 30\n\n[later]\nx.y = 1\n"));

@@ -1,12 +1,12 @@
 #include "games/zorv/card_root/card_root.h"
 
+#include "base/environment.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/saveslots/slots.h"
 #include "games/zorv/card_root/exports.h"
 #include "platform/user_folder.h"
 
-#include <cstdlib>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -17,6 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 namespace slots = engine::memcard::slots;
+using base::Environment;
 
 struct Found {
   fs::path root;
@@ -36,11 +37,6 @@ std::string sNameText;
 thread_local bool tOverride = false;
 thread_local fs::path tRoot;
 
-std::string Variable(const char* name) {
-  const char* value = std::getenv(name);
-  return value ? value : "";
-}
-
 // The slot whose name or id the player gave. Collects the names on the way.
 const slots::Slot* FindByName(const slots::Index& index, const std::string& name, std::string& names) {
   const std::string wanted = slots::CleanName(name);
@@ -53,7 +49,7 @@ const slots::Slot* FindByName(const slots::Index& index, const std::string& name
 
 Found Search() {
   Found found;
-  const std::string card_folder = Variable("ZORV_CARD_DIR"), save_name = Variable("ZORV_SAVE_NAME");
+  const std::string card_folder = Environment("ZORV_CARD_DIR"), save_name = Environment("ZORV_SAVE_NAME");
   if (!card_folder.empty()) {
     found.root = base::WithoutTrailingSeparators(card_folder);
     found.slots = false;

@@ -1,5 +1,7 @@
 #include "games/zorv/data/common_tables.h"
 
+#include "base/bytes.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -231,10 +233,6 @@ const std::vector<Table>& Tables() {
   return tables;
 }
 
-std::uint32_t Align(std::uint32_t offset, std::uint32_t multiple) {
-  return (offset + multiple - 1) / multiple * multiple;
-}
-
 // Lays out the fields of one table and owns them.
 class Description {
 public:
@@ -245,7 +243,7 @@ public:
     table_ = {
         .name = table.name,
         .gc_size = table.gc_size,
-        .pc_size = has_pointers_ ? Align(pc_size_, 8) : pc_size_,
+        .pc_size = has_pointers_ ? base::RoundUp(pc_size_, 8) : pc_size_,
         .fields = fields_.data(),
         .field_count = static_cast<std::uint32_t>(fields_.size()),
     };
@@ -258,7 +256,7 @@ private:
     const std::uint32_t start = gc_size_;
     for (DataFieldDesc field : part.fields) {
       const DataFieldSizes sizes = DataTable_SizesOf(field.kind);
-      if (has_pointers_) pc_size_ = Align(pc_size_, sizes.pc);
+      if (has_pointers_) pc_size_ = base::RoundUp(pc_size_, sizes.pc);
       field.gc_offset = gc_size_;
       field.pc_offset = pc_size_;
       if (part.records != 0) field.count = part.records;

@@ -49,10 +49,6 @@ std::vector<std::uint8_t*>& TablePlaces() {
   return places;
 }
 
-constexpr std::uint32_t RoundUp(std::uint32_t value, std::uint32_t multiple) {
-  return (value + multiple - 1) / multiple * multiple;
-}
-
 Layout ReadLayout(const base::BigEndian& dol, std::uint32_t image_end) {
   constexpr std::uint64_t kAddresses = 0x48;
   constexpr std::uint64_t kSizes = 0x90;
@@ -68,7 +64,7 @@ Layout ReadLayout(const base::BigEndian& dol, std::uint32_t image_end) {
   layout.bss_start = dol.U32(kBss);
   layout.bss_end = layout.bss_start + dol.U32(kBss + 4);
   layout.image_end = image_end;
-  layout.arena_start = RoundUp(RoundUp(image_end + kBehindImage, 8) + kBeforeArena, 32);
+  layout.arena_start = base::RoundUp(base::RoundUp(image_end + kBehindImage, 8) + kBeforeArena, 32);
   return layout;
 }
 
@@ -85,7 +81,7 @@ bool LayOut(base::ByteView dol, std::uint8_t* memory) {
 // Buffers are kept for the next program: the game's code may hold on to them.
 bool CopyTable(base::ByteView dol, const DolTable& table, std::uint8_t*& place) {
   if (place == nullptr) {
-    const std::size_t size = RoundUp(table.size, kTableAlignment);
+    const std::size_t size = base::RoundUp(table.size, kTableAlignment);
     place = static_cast<std::uint8_t*>(std::aligned_alloc(kTableAlignment, size));
   }
   return place != nullptr && PortDol_Read(dol.data(), dol.size(), table.address, place, table.size);

@@ -1,4 +1,5 @@
 // Builds a room's objects into rows of the game's tables.
+#include "base/text.h"
 #include "games/zorv/port/objects.h"
 
 #include <algorithm>
@@ -25,7 +26,7 @@ std::uint16_t Angle(double degrees) { return Low16(std::llround(degrees)); }
 
 // The number of an item that is given by its digits. None is as high as the highest.
 std::optional<std::uint32_t> NumberIn(const std::string& digits) {
-  const bool only_digits = std::all_of(digits.begin(), digits.end(), [](char c) { return c >= '0' && c <= '9'; });
+  const bool only_digits = std::all_of(digits.begin(), digits.end(), base::IsDigit);
   if (digits.empty() || !only_digits) return std::nullopt;
   std::uint32_t number = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);

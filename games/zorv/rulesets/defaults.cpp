@@ -1,4 +1,5 @@
 // The choice that a playthrough begins with: by the player's settings, or by the environment of a test run.
+#include "base/environment.h"
 #include "base/text.h"
 #include "engine/rulesets/text.h"
 #include "engine/settings/settings.h"
@@ -10,12 +11,8 @@
 namespace zorv::rulesets {
 namespace {
 
+using base::Environment;
 using engine::rulesets::SplitOn;
-
-std::string Variable(const char* name) {
-  const char* const value = std::getenv(name);
-  return value != nullptr ? value : "";
-}
 
 void LeftOut(const char* variable, const char* what, const std::string& value) {
   std::fprintf(stderr, "[rulesets] %s: no %s \"%s\"; left out\n", variable, what, value.c_str());
@@ -30,13 +27,13 @@ bool UsePreset(const std::string& id, Looks& looks) {
 }
 
 void ReadRules(TestChoice& test) {
-  if (const std::string id = Variable("ZORV_RULESET"); Registry().FindRuleSet(id) != nullptr) {
+  if (const std::string id = Environment("ZORV_RULESET"); Registry().FindRuleSet(id) != nullptr) {
     test.choice.rule_set = id;
     test.set_rules = true;
   } else if (!id.empty()) {
     LeftOut("ZORV_RULESET", "rule set", id);
   }
-  for (const std::string& piece : SplitOn(Variable("ZORV_RULE_DETAILS"), ',')) {
+  for (const std::string& piece : SplitOn(Environment("ZORV_RULE_DETAILS"), ',')) {
     std::string name, value;
     if (!engine::rulesets::SplitPair(piece, ':', name, value)) continue;
     test.choice.mechanics[name] = value;
@@ -45,7 +42,7 @@ void ReadRules(TestChoice& test) {
 }
 
 void ReadVorling(TestChoice& test) {
-  if (const std::string number = Variable("ZORV_VORLING"); !number.empty()) {
+  if (const std::string number = Environment("ZORV_VORLING"); !number.empty()) {
     const int generation = std::atoi(number.c_str());
     if (Registry().FindGeneration(generation) != nullptr) {
       test.choice.gens = {generation};
@@ -54,7 +51,7 @@ void ReadVorling(TestChoice& test) {
       LeftOut("ZORV_VORLING", "generation", number);
     }
   }
-  for (const std::string& option : SplitOn(Variable("ZORV_VORLING_OPTIONS"), ',')) {
+  for (const std::string& option : SplitOn(Environment("ZORV_VORLING_OPTIONS"), ',')) {
     test.choice.SetOption(option, true);
     test.set_vorling = true;
   }
@@ -62,7 +59,7 @@ void ReadVorling(TestChoice& test) {
 
 void ReadLooks(TestChoice& test) {
   Looks& looks = test.choice.looks;
-  const std::string wanted = Variable("ZORV_LOOKS");
+  const std::string wanted = Environment("ZORV_LOOKS");
   if (!UsePreset(wanted, looks)) {
     for (const std::string& piece : SplitOn(wanted, ',')) {
       const std::string source = base::AsciiLower(piece);
@@ -73,7 +70,7 @@ void ReadLooks(TestChoice& test) {
       }
     }
   }
-  const std::string pins = Variable("ZORV_LOOKS_PINS");
+  const std::string pins = Environment("ZORV_LOOKS_PINS");
   for (const std::string& piece : SplitOn(pins, ',')) {
     std::string species, source;
     if (!engine::rulesets::SplitPair(piece, ':', species, source)) continue;
@@ -104,7 +101,7 @@ Choice LauncherDefaults(bool gen4_allowed) {
 
 TestChoice Test() {
   TestChoice test;
-  if (Variable("ZORV_REQUIRE_ORIGINAL") == "1") return test;
+  if (Environment("ZORV_REQUIRE_ORIGINAL") == "1") return test;
   ReadRules(test);
   ReadVorling(test);
   ReadLooks(test);

@@ -1,0 +1,15 @@
+// The variables that a program was started with.
+#pragma once
+
+#include <cstdlib>
+#include <string>
+
+namespace base {
+
+// Empty for a variable that isn't set.
+inline std::string Environment(const char* name) {
+  const char* const value = std::getenv(name);
+  return value != nullptr ? value : "";
+}
+
+} // namespace base
