@@ -6,7 +6,7 @@
 namespace launcher {
 
 App::App(const GameInfo& description) : info(description) {
-  browser.recent_file = info.settings_folder / "launcher_recent_folders.txt";
+  if (!info.player_files_read_only) browser.recent_file = info.settings_folder / "launcher_recent_folders.txt";
 }
 
 App::~App() {

@@ -1,6 +1,7 @@
 #include "launcher/main_loop.h"
 
 #include "launcher/text.h"
+#include "launcher/widgets.h"
 
 #include <imgui_internal.h>
 
@@ -108,6 +109,8 @@ bool MainLoop::TakeKey(const SDL_KeyboardEvent& key) {
     return true;
   }
   if (pressed) LeaveControllerMode();
+  // ImGui has keys choose something only once they have moved. A question answers to Enter from the start.
+  if (pressed && AnyPopupOpen() && !ImGui::IsAnyItemActive()) ImGui::GetCurrentContext()->NavDisableHighlight = false;
   return false;
 }
 

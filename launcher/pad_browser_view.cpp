@@ -41,6 +41,24 @@ bool BeginModal(const char* id) {
   return is_open;
 }
 
+// Where the focus is about to go from the panel beside the current one; nowhere while it isn't there.
+ImGuiDir MoveFromOtherPanel() {
+  const ImGuiContext& context = *ImGui::GetCurrentContext();
+  const ImGuiWindow* const from = context.NavWindow;
+  const bool is_there = from != nullptr && from != context.CurrentWindow &&
+                        (from->Flags & ImGuiWindowFlags_ChildWindow) != 0 &&
+                        from->ParentWindow == context.CurrentWindow->ParentWindow;
+  return is_there ? context.NavMoveDir : ImGuiDir_None;
+}
+
+// Gives the current panel the focus, at the row that had it last.
+void EnterPanel() {
+  ImGuiWindow* const panel = ImGui::GetCurrentContext()->CurrentWindow;
+  ImGui::NavMoveRequestCancel();
+  ImGui::SetNavWindow(panel);
+  ImGui::NavInitWindow(panel, false);
+}
+
 enum class Icon { kFolder, kFile, kUp };
 
 void DrawIcon(ImDrawList* list, Icon icon, ImVec2 at, float s) {
@@ -80,9 +98,9 @@ public:
     const float spacing = ImGui::GetStyle().ItemSpacing.y;
     const float bottom = browser_.request.mode == Mode::SaveFile ? 2 * ImGui::GetFrameHeight() + 3 * spacing
                                                                  : ImGui::GetFrameHeight() + 2 * spacing;
-    DrawPanel("##places", 250 * scale_, -bottom, [this] { DrawPlaces(); });
+    DrawPanel("##places", ImGuiDir_Left, {250 * scale_, -bottom}, [this] { DrawPlaces(); });
     ImGui::SameLine();
-    DrawPanel("##files", 0, -bottom, [this] { DrawEntries(); });
+    DrawPanel("##files", ImGuiDir_Right, {0, -bottom}, [this] { DrawEntries(); });
     if (browser_.request.mode == Mode::SaveFile) DrawFileName();
     DrawButtons();
     if (!is_busy) TakeShortcuts(input);
@@ -101,10 +119,19 @@ private:
     ImGui::PopStyleColor();
   }
 
+  // `side`: where the panel lies from the other one.
   template <typename Content>
-  void DrawPanel(const char* id, float width, float height, const Content& content) const {
+  void DrawPanel(const char* id, ImGuiDir side, const ImVec2& size, const Content& content) const {
     // Flattened, the controller moves freely between both panels and the buttons.
-    if (ImGui::BeginChild(id, {width, height}, ImGuiChildFlags_Border, ImGuiWindowFlags_NavFlattened)) content();
+    if (ImGui::BeginChild(id, size, ImGuiChildFlags_Border, ImGuiWindowFlags_NavFlattened)) {
+      // The rows of both panels are seldom level with each other: ImGui would find none at the side, and take one of
+      // the other panel for what comes after the last row of this one.
+      const ImGuiDir move = MoveFromOtherPanel();
+      if (move == side) EnterPanel();
+      ImGui::PushItemFlag(ImGuiItemFlags_NoNav, move == ImGuiDir_Up || move == ImGuiDir_Down);
+      content();
+      ImGui::PopItemFlag();
+    }
     ImGui::EndChild();
   }
 

@@ -97,6 +97,13 @@ void SetUpPages(App& app) {
   options.text_input = [](const char* label, std::string& text) { return pad::InputText(label, &text, 0); };
 }
 
+void LogSaves(App& app) {
+  if (app.info.saves.saves_root.empty()) return;
+  const engine::memcard::slots::Slot& active = app.slots.Active();
+  Log("save: \"" + active.name + "\" of " + std::to_string(app.slots.slots.size()) + " (" +
+      engine::memcard::slots::RootOf(app.SavesFolder(), active.id).string() + ")");
+}
+
 void RunWindow(App& app) {
   const SdlSession session(app.info.name);
   const float display_scale = SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay());
@@ -139,6 +146,7 @@ int App::Run() {
   InitModTools();
   mod_updater.OnStart();
   LookAtSlots(true);
+  LogSaves(*this);
   try {
     RunWindow(*this);
   } catch (const std::runtime_error& error) {

@@ -59,8 +59,8 @@ expect "$games/game-0.8.0/portable/save" save
 starts 0.7.3
 [ -z "$(ls data/updates | grep -v updater.ini)" ] || fail "a package is left"
 
-# "Restart now" goes through the starter, and this launcher ends.
-printf '#!/bin/sh\npwd >restarted\n' >"$games/Vorling ZORV Launcher.sh"
+# "Restart now" goes through the starter, and this launcher ends, with its script.
+printf '#!/bin/sh\necho "$PWD, script: $ZORV_LAUNCHER_SCRIPT." >restarted\n' >"$games/Vorling ZORV Launcher.sh"
 ZORV_LAUNCHER_SCRIPT=update:restart timeout 60 "$games/game-0.7.3/zorv_launcher" || fail "the launcher didn't end"
 for _ in {1..100}; do [ -s "$games/restarted" ] && break; sleep 0.1; done
-expect "$games/restarted" "$games"
+expect "$games/restarted" "$games, script: ."

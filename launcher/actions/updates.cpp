@@ -128,8 +128,13 @@ void App::RestartLauncher() {
   if (layout.mac) return RestartApplication(*this);
   const std::string program = Starter(*this).string();
   std::string error;
-  sys::Process* const launcher =
-      sys::StartProgram({.program = program, .folder = layout.player_folder.string(), .self_restart = true}, error);
+  sys::Process* const launcher = sys::StartProgram({.program = program,
+                                                    .folder = layout.player_folder.string(),
+                                                    .custom_environment = true,
+                                                    // It would drive the new launcher to this point again.
+                                                    .drop_prefixes = {"ZORV_LAUNCHER_SCRIPT="},
+                                                    .self_restart = true},
+                                                   error);
   if (launcher == nullptr) {
     restart_message = base::Fmt(Tr("Please close this window and open %s again (the restart didn't work: %s)."),
                                 info.name.c_str(), error.c_str());

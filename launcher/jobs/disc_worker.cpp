@@ -62,12 +62,11 @@ private:
     base::ReplaceFile(info_.settings_folder / kPlainDiscFile, disc_ + "\n");
   }
 
+  // The UI thread looks at the saves anew as soon as it sees the key: they have to be those of the edition by then.
   void UseEdition(const std::string& edition) {
-    {
-      const std::lock_guard lock(app_.key_mutex);
-      app_.disc_key = edition;
-    }
     if (info_.saves.use_saves_of) info_.saves.use_saves_of(edition);
+    const std::lock_guard lock(app_.key_mutex);
+    app_.disc_key = edition;
   }
 
   void ReadSave(const std::string& disc) {

@@ -148,11 +148,14 @@ float Width(const App& app) {
 
 void TakeShortcuts(App& app) {
   if (app.enter_page_countdown > 0 && --app.enter_page_countdown == 0) app.enter_page = true;
-  if (!app.controller_mode || app.keyboard.open || app.browser.open || app.controls.capturing ||
-      ImGui::IsAnyItemActive() || AnyPopupOpen()) {
+  if (app.keyboard.open || app.browser.open || app.controls.capturing || ImGui::IsAnyItemActive() || AnyPopupOpen()) {
     return;
   }
+  // What is to the right of an item is seldom level with it.
   const pad::Input& input = app.pad_input;
+  const bool right = input.Pressed(pad::Btn::Right) || ImGui::IsKeyPressed(ImGuiKey_RightArrow, false);
+  if (right && app.nav_focused) app.enter_page_countdown = kFramesToPage - 1;
+  if (!app.controller_mode) return;
   if (const int page = Direction(input, pad::Btn::RB, pad::Btn::LB)) {
     TurnPage(app, page);
   } else if (const int tab = Direction(input, pad::Btn::RT, pad::Btn::LT)) {
@@ -160,7 +163,6 @@ void TakeShortcuts(App& app) {
   }
   app.menu_wanted |= input.Pressed(pad::Btn::Start);
   app.focus_nav |= input.Pressed(pad::Btn::B);
-  if (input.Pressed(pad::Btn::Right) && app.nav_focused) app.enter_page_countdown = kFramesToPage - 1;
 }
 
 void DrawNavigation(App& app, float height) {

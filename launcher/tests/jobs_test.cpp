@@ -58,6 +58,9 @@ protected:
 
 TEST_F(JobsTest, JudgeTheDiscBeforeTheSaveIsRead) {
   std::string reason;
+  info_.saves.use_saves_of = [this](const std::string& edition) {
+    EXPECT_TRUE(edition.empty() || app_.DiscEdition() != edition) << "nobody may look at the saves yet";
+  };
   Work("");
   EXPECT_FALSE(app_.background.verdict_ready);
   EXPECT_TRUE(app_.background.summary_ready);

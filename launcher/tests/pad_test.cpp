@@ -189,6 +189,17 @@ TEST_F(BrowserTest, FindsAFileOfAnotherKindInAnotherFolder) {
   EXPECT_EQ(folder_.Files()["settings/recent.txt"], (folder_ / "discs/Alpha").string() + "\n");
 }
 
+TEST_F(BrowserTest, LeadsToTheSideToThePlacesAndDownToTheButtons) {
+  for (const char* place : {"Desktop", "Documents", "Downloads"}) std::filesystem::create_directory(folder_ / place);
+  filters_.clear();
+  Open(FileBrowser::Mode::OpenFile, folder_ / "discs/Alpha");
+  Press({Btn::Left, Btn::Down, Btn::Right, Btn::Down, Btn::A});
+  EXPECT_THAT(results_, ElementsAre("")) << "the button below the only file gives up";
+  Open(FileBrowser::Mode::OpenFile, folder_ / "discs/Alpha");
+  Press({Btn::Left, Btn::A});
+  EXPECT_EQ(browser_.Where(), folder_ / "Desktop") << "the place that had the focus before";
+}
+
 TEST_F(BrowserTest, StaysAtTheTopAndGivesUpWithoutAFile) {
   Open(FileBrowser::Mode::Folder, "/usr");
   Press({Btn::B});

@@ -56,6 +56,39 @@ TEST_F(PagesTest, LeadFromTheFirstQuestionToTheGame) {
                                      "(.|\n)*disc: .*/Games/good.iso(.|\n)*started .*/game"));
 }
 
+void SendKey(SDL_Scancode key, bool down) {
+  SDL_Window** const windows = SDL_GetWindows(nullptr);
+  SDL_Event event{};
+  event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+  event.key.windowID = SDL_GetWindowID(windows[0]);
+  event.key.scancode = key;
+  event.key.key = SDL_GetKeyFromScancode(key, SDL_KMOD_NONE, true);
+  event.key.down = down;
+  SDL_PushEvent(&event);
+  SDL_free(windows);
+}
+
+TEST_F(PagesTest, CanBeUsedWithTheKeyboardAlone) {
+  for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
+  info_.register_settings = [](engine::settings::Registry& registry) {
+    engine::settings::RegisterStandardSettings(registry);
+    registry.Add(engine::settings::Definition::Enum("system.language", engine::settings::Category::kSystem, "", "",
+                                                    {{"us", ""}}, "us", "us"));
+  };
+  info_.extra.language_setting = "system.language";
+  // The two questions; then the focus shows up at the pages' names, and goes on to the button that chooses a disc.
+  const std::vector<SDL_Scancode> keys = {SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RIGHT,
+                                          SDL_SCANCODE_RIGHT, SDL_SCANCODE_RETURN};
+  info_.extra.languages = [&, frame = 0U]() mutable { // asked for in every frame
+    const std::size_t key = ++frame / 8;
+    if (key > 0 && key <= keys.size() && frame % 4 == 0) SendKey(keys[key - 1], frame % 8 == 0);
+    if (SDL_Event quit{.type = SDL_EVENT_QUIT}; key == keys.size() + 2) SDL_PushEvent(&quit);
+    return std::vector<Labelled>{};
+  };
+  EXPECT_THAT(Run(""), ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced"
+                                     "(.|\n)*file browser: Choose a file"));
+}
+
 TEST_F(PagesTest, AskBeforeADoubtfulDiscIsPlayed) {
   const std::string ask = "disc:doubtful.iso|wait:disc|pad:start|wait:none|pad:down|pad:a|wait:none|";
   EXPECT_THAT(Run(ask + "pad:a|wait:none|quit"), Not(HasSubstr("started")));

@@ -8,6 +8,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <map>
+#include <optional>
 
 namespace launcher {
 
@@ -34,12 +36,15 @@ protected:
     MakeGame("exit 7");
   }
   ~ScriptedLauncher() override {
-    for (const std::string& name : variables_) unsetenv(name.c_str());
+    for (const auto& [name, value] : variables_) {
+      value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());
+    }
   }
 
   void SetVariable(const std::string& name, const std::string& value) {
+    const char* const before = std::getenv(name.c_str());
+    variables_.try_emplace(name, before != nullptr ? std::optional<std::string>(before) : std::nullopt);
     setenv(name.c_str(), value.c_str(), 1);
-    variables_.push_back(name);
   }
 
   void MakeGame(const std::string& commands) {
@@ -66,7 +71,7 @@ protected:
   GameInfo info_;
 
 private:
-  std::vector<std::string> variables_;
+  std::map<std::string, std::optional<std::string>> variables_; // as they were before
 };
 
 } // namespace launcher
