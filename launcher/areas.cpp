@@ -8,11 +8,18 @@ namespace {
 
 constexpr float kLinesPerStep = 4;
 
+// From outside, the focus gets only to what is in sight: on its way down it would miss a window that begins with texts.
+bool PassesBy(const ImGuiContext& context, const ImGuiWindow& window) {
+  return context.NavId != 0 && context.NavWindow == window.ParentWindow && context.NavMoveDir == ImGuiDir_Down &&
+         context.NavScoringRect.Max.y <= window.Pos.y && context.NavMoveResultOther.Window != &window;
+}
+
 // Where the focus has no way further up or down in the window, the next step scrolls before it leaves.
 void ScrollBeforeLeaving() {
   const ImGuiContext& context = *ImGui::GetCurrentContext();
   const ImGuiWindow& window = *context.CurrentWindow;
-  if (!context.NavMoveScoringItems || context.NavWindow != &window || context.NavMoveResultLocal.ID != 0) return;
+  const bool leaves = context.NavWindow == &window && context.NavMoveResultLocal.ID == 0;
+  if (!context.NavMoveScoringItems || !(leaves || PassesBy(context, window))) return;
   const int direction = context.NavMoveDir == ImGuiDir_Down ? 1 : context.NavMoveDir == ImGuiDir_Up ? -1 : 0;
   const float step = kLinesPerStep * ImGui::GetTextLineHeight() * static_cast<float>(direction);
   const float target = std::clamp(window.Scroll.y + step, 0.0F, window.ScrollMax.y);
