@@ -45,6 +45,7 @@ struct PageName {
 };
 // The pages that there are, in the order of the navigation.
 inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
+                                        {Page::kExtra, "extra", "Extra assets"},
                                         {Page::kPreset, "preset", "Preset"},
                                         {Page::kSettings, "settings", "Settings"},
                                         {Page::kControls, "controls", "Controls"},
@@ -460,6 +461,7 @@ public:
     bool make_started = false; // and its end not yet taken over
     std::optional<extra::MakeJob::Snapshot> last_result;
     std::string make_message;
+    bool show_answer = false; // the row scrolls to what became of a pressed button
 
     std::thread look_thread;
     std::atomic<bool> looking{false};
@@ -481,6 +483,7 @@ public:
   void ExtraMake(int source, bool confirmed);
   void ExtraCancel(int source);
   void ExtraRemove(int source);
+  bool ConverterRuns() const; // then the data folder has to stay where it is
   std::filesystem::path ExtraFolder(const GameInfo::ExtraSource& source) const;
   std::filesystem::path ExtraFolder2(const GameInfo::ExtraSource& source) const;
   std::filesystem::path ExtraFolder3(const GameInfo::ExtraSource& source) const;

@@ -6,6 +6,10 @@
 #include <mutex>
 #include <thread>
 
+namespace launcher::sys {
+struct Process;
+}
+
 namespace launcher::extra {
 
 struct Status {
@@ -80,12 +84,15 @@ public:
     if (thread_.joinable()) thread_.join();
   }
 
+  // False with a sentence in `error` when the converter doesn't start.
   bool Start(const MakeRequest& request, std::string& error);
   void Cancel() { cancel_requested_ = true; }
   bool running() const { return running_; }
   Snapshot Get() const;
 
 private:
+  void Run(const MakeRequest& request, sys::Process* converter);
+
   std::thread thread_;
   std::atomic<bool> running_{false};
   std::atomic<bool> cancel_requested_{false};

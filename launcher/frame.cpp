@@ -117,6 +117,8 @@ void DrawPage(App& app) {
   switch (app.page) {
   case Page::kDisc:
     return app.DrawDiscPage();
+  case Page::kExtra:
+    return app.DrawExtraPage();
   case Page::kPreset:
     return app.DrawPresetPage();
   case Page::kSettings:
@@ -127,7 +129,6 @@ void DrawPage(App& app) {
     return app.DrawSavePage();
   case Page::kReports:
     return app.DrawReportsPage();
-  case Page::kExtra:
   case Page::kMods:
     break; // nothing leads there yet
   }

@@ -38,6 +38,7 @@ void MainLoop::Run() {
     app_.WatchGame();
     app_.TakeDiscResults();
     app_.TakeUpdateResults();
+    app_.ExtraPoll();
     app_.RunScript();
     app_.FollowLanguage();
     app_.UpdatePresence();

@@ -4,8 +4,6 @@
 #include "launcher/app.h"
 #include "launcher/text.h"
 
-#include <algorithm>
-
 namespace launcher {
 namespace {
 
@@ -37,8 +35,7 @@ void StartGame(App& app) {
 }
 
 bool HasMoreToDo(const App& app) {
-  return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() ||
-         std::ranges::any_of(app.extra_jobs, [](const auto& state) { return state->job.running(); });
+  return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() || app.ConverterRuns();
 }
 
 void TakeOverFromGame(App& app) {

@@ -145,6 +145,7 @@ int App::Run() {
   InitModUpdater();
   InitModTools();
   mod_updater.OnStart();
+  ExtraStart();
   LookAtSlots(true);
   LogSaves(*this);
   try {

@@ -22,6 +22,23 @@ bool SummaryRead(App& app) {
   return app.OpenSummary(summary) && !app.summary_busy && !app.open_summary_stale;
 }
 
+bool AllExtras(const App& app, const auto& test) {
+  return std::ranges::all_of(app.extra_jobs, [&](const auto& state) { return test(*state); });
+}
+
+bool ExtrasRest(App& app) {
+  return AllExtras(app, [](const App::ExtraState& state) {
+    return !state.job.running() && !state.make_started && !state.looking && !state.look_again;
+  });
+}
+
+bool ConverterIsOnItsWay(App& app) {
+  constexpr std::uint64_t kSteps = 2;
+  return !app.ConverterRuns() || !AllExtras(app, [](const App::ExtraState& state) {
+    return !state.job.running() || state.job.Get().step <= kSteps;
+  });
+}
+
 struct Wait {
   const char* name;
   bool (*is_over)(App& app);
@@ -36,14 +53,27 @@ constexpr Wait kWaits[] = {
     {"modupdate", [](App& app) { return !app.mod_updater.WaitPending(); }},
     {"modtools", [](App& app) { return !app.mod_tools.WaitPending(); }},
     {"game", [](App& app) { return !app.game_running && !app.play_pending; }},
+    {"extra", ExtrasRest},
+    {"extraprogress", ConverterIsOnItsWay},
+    {"extradisc",
+     [](App& app) {
+       return AllExtras(app, [](const auto& state) { return state.disc_check.state() != extra::DiscCheck::kChecking; });
+     }},
     {"icon",
      [](App& app) {
        return !app.background.busy && PicturesTaken(app) && app.settings.Text("system.app_icon") == app.applied_icon;
      }},
 };
 
+constexpr std::string_view kStageWait = "extrastage="; // and the name of a converter's stage
+
 // There is nothing to wait for under any other name.
 bool IsOver(App& app, const std::string& name) {
+  if (name.starts_with(kStageWait)) {
+    return AllExtras(app, [stage = name.substr(kStageWait.size())](const App::ExtraState& state) {
+      return !state.job.running() || state.job.Get().stage == stage;
+    });
+  }
   const auto wait = std::ranges::find_if(kWaits, [&](const Wait& known) { return name == known.name; });
   return wait == std::end(kWaits) || wait->is_over(app);
 }

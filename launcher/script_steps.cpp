@@ -243,7 +243,7 @@ constexpr Step kSteps[] = {
 
 bool Do(App& app, const std::string& name, const std::string& argument) {
   for (const std::span<const Step> steps :
-       {std::span<const Step>(kSteps), StepsForMods(), StepsForReports(), StepsForSaves()}) {
+       {std::span<const Step>(kSteps), StepsForExtras(), StepsForMods(), StepsForReports(), StepsForSaves()}) {
     const auto step = std::ranges::find_if(steps, [&](const Step& known) { return name == known.name; });
     if (step == steps.end()) continue;
     step->run(app, argument);

@@ -22,9 +22,10 @@ struct Step {
   const char* name;
   void (*run)(App& app, const std::string& argument);
 };
+std::span<const Step> StepsForExtras();  // script_extras.cpp
 std::span<const Step> StepsForMods();    // script_mods.cpp
 std::span<const Step> StepsForReports(); // script_reports.cpp
-std::span<const Step> StepsForSaves(); // script_saves.cpp
+std::span<const Step> StepsForSaves();   // script_saves.cpp
 
 // `name` in small letters. False for a step that there isn't. A step that can't be done logs why and changes nothing.
 bool Do(App& app, const std::string& name, const std::string& argument);

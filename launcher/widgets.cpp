@@ -47,6 +47,14 @@ bool PrimaryButton(const char* label, const ImVec2& size) {
   return pressed;
 }
 
+bool SmallButton(const char* label) {
+  const ImVec2& padding = ImGui::GetStyle().FramePadding;
+  ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, Scaled(padding.x, padding.y, 0.5F));
+  const bool pressed = ImGui::Button(label);
+  ImGui::PopStyleVar();
+  return pressed;
+}
+
 void WrappedText(const ImVec4& colour, const std::string& text) {
   ImGui::PushStyleColor(ImGuiCol_Text, colour);
   ImGui::PushTextWrapPos(0);
@@ -74,6 +82,14 @@ void ShortText(const ImVec4& colour, const std::string& text, float room) {
   ImGui::TextUnformatted(shown.c_str());
   ImGui::PopStyleColor();
   if (shown != text && ImGui::IsItemHovered()) ImGui::SetTooltip("%s", text.c_str());
+}
+
+void PathField(std::string path, float width) {
+  ImGui::SetNextItemWidth(width);
+  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true); // there is nothing to type
+  ImGui::InputText("##path", path.data(), path.size() + 1, ImGuiInputTextFlags_ReadOnly);
+  ImGui::PopItemFlag();
+  if (TextWidth(path) > ImGui::GetItemRectSize().x) Explain(path);
 }
 
 void Gap(float height) { ImGui::Dummy({0, height}); }

@@ -18,6 +18,9 @@ std::string HumanBytes(std::uint64_t bytes);
 // The one button of a page or window that leads on.
 bool PrimaryButton(const char* label, const ImVec2& size = {});
 
+// For what is seldom needed. ImGui's own leaves no room around its text.
+bool SmallButton(const char* label);
+
 // Wrapped, and never taken for a format.
 void WrappedText(const ImVec4& colour, const std::string& text);
 void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text);
@@ -25,6 +28,9 @@ void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text);
 // On one line. A text that is wider than `room` ends with dots and is shown whole when the mouse is over it.
 void ShortText(const ImVec4& colour, const std::string& text, float room);
 std::string Shortened(const std::string& text, float room);
+
+// A file's name in a field of its own. One that is too long for it is shown whole when the mouse is over it.
+void PathField(std::string path, float width);
 
 void Gap(float height);
 

@@ -40,6 +40,7 @@ private:
 // Each adds one group.
 void AddDiscs(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
+void AddHandheldDumps(FixtureFolder& out);
 void AddMods(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
 void AddModShelf(FixtureFolder& out);

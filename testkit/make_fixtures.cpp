@@ -12,6 +12,7 @@ int main(int argc, char** argv) {
   testkit::FixtureFolder out(argv[1]);
   testkit::AddDiscs(out);
   testkit::AddGameFiles(out);
+  testkit::AddHandheldDumps(out);
   testkit::AddMods(out);
   testkit::AddSaves(out);
   testkit::AddModShelf(out);

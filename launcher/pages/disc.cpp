@@ -27,7 +27,7 @@ void ChooseDisc(App& app) {
 }
 
 void DrawDiscField(App& app) {
-  std::string disc = app.settings.Text("system.disc_path");
+  const std::string disc = app.settings.Text("system.disc_path");
   const std::string choose = TrLbl("Choose...");
   const std::string again = TrLbl("Check again");
   const ImGuiStyle& style = ImGui::GetStyle();
@@ -36,11 +36,7 @@ void DrawDiscField(App& app) {
     buttons += ImGui::CalcTextSize(label.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x;
   }
   WrappedText(kDim, Tr("Disc image file"));
-  ImGui::SetNextItemWidth(-buttons);
-  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true); // there is nothing to type
-  ImGui::InputText("##disc", disc.data(), disc.size() + 1, ImGuiInputTextFlags_ReadOnly);
-  ImGui::PopItemFlag();
-  if (ImGui::CalcTextSize(disc.c_str()).x > ImGui::GetItemRectSize().x) Explain(disc);
+  PathField(disc, -buttons);
   ImGui::SameLine();
   if (ImGui::Button(choose.c_str())) ChooseDisc(app);
   ImGui::SameLine();

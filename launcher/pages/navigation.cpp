@@ -31,6 +31,7 @@ void CancelCapture(App& app) {
 // Not every game has all of them.
 std::vector<PageName> PagesOf(const GameInfo& info) {
   std::vector<PageName> pages(std::begin(kPageIds), std::end(kPageIds));
+  if (info.extra.sources.empty()) std::erase_if(pages, [](const PageName& name) { return name.page == Page::kExtra; });
   if (info.reports_folder.empty())
     std::erase_if(pages, [](const PageName& name) { return name.page == Page::kReports; });
   return pages;
@@ -56,12 +57,18 @@ void TurnPage(App& app, int step) {
   Log(std::string("pad: page ") + next.id);
 }
 
+std::string NextTab(const std::vector<std::string>& tabs, const std::string& current, int step) {
+  const auto index = static_cast<std::size_t>(std::ranges::find(tabs, current) - tabs.begin());
+  return tabs[Neighbour(index, tabs.size(), step)];
+}
+
 void TurnTab(App& app, int step) {
   if (app.page == Page::kSettings && !app.settings_tabs.empty()) {
-    const auto current = std::ranges::find(app.settings_tabs, app.settings_tab);
-    const auto index = static_cast<std::size_t>(current - app.settings_tabs.begin());
-    app.settings_tab_wanted = app.settings_tabs[Neighbour(index, app.settings_tabs.size(), step)];
+    app.settings_tab_wanted = NextTab(app.settings_tabs, app.settings_tab, step);
     Log("pad: tab " + app.settings_tab_wanted);
+  } else if (app.page == Page::kExtra && !app.extra_tabs.empty()) {
+    app.extra_tab_wanted = NextTab(app.extra_tabs, app.extra_tab, step);
+    Log("pad: extra tab " + app.extra_tab_wanted);
   } else if (app.page == Page::kControls) {
     app.controls.port = (app.controls.port + step + engine::controls::kPortCount) % engine::controls::kPortCount;
     Log("pad: controller tab " + std::to_string(app.controls.port + 1));

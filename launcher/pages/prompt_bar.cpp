@@ -19,7 +19,7 @@ std::vector<pad::Prompt> Prompts(const App& app) {
   prompts.insert(prompts.end(), {{Btn::A, "Select"}, {Btn::B, AnyPopupOpen() ? "Back" : "To the pages"}});
   if (AnyPopupOpen()) return prompts; // the other buttons rest
   prompts.insert(prompts.end(), {{Btn::LB, ""}, {Btn::RB, "Page"}});
-  if (app.page == Page::kSettings || app.page == Page::kControls) {
+  if (app.page == Page::kExtra || app.page == Page::kSettings || app.page == Page::kControls) {
     prompts.insert(prompts.end(), {{Btn::LT, ""}, {Btn::RT, "Tab"}});
   }
   prompts.push_back({Btn::Start, "Menu"});

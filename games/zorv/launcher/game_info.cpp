@@ -9,6 +9,7 @@
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/disc/disc_verdict.h"
 #include "games/zorv/launcher/disc.h"
+#include "games/zorv/launcher/extra_sources.h"
 #include "games/zorv/launcher/hidden_runs.h"
 #include "games/zorv/launcher/imports.h"
 #include "games/zorv/launcher/run_mode.h"
@@ -173,7 +174,8 @@ void DescribeSaves(GameInfo& info) {
   DescribeMissingPages(saves);
 }
 
-void DescribeLanguages(GameInfo::ExtraAssets& extra) {
+void DescribeExtraAssets(GameInfo::ExtraAssets& extra) {
+  extra.sources = ExtraSources();
   extra.identify_disc = IdentifyDisc;
   extra.is_other_edition = IsOtherEdition;
   extra.language_setting = "system.language";
@@ -192,7 +194,7 @@ GameInfo DescribeGame(const cli::Options& options, const std::vector<std::string
   DescribeDisc(info);
   DescribeMods(info);
   DescribeSaves(info);
-  DescribeLanguages(info.extra);
+  DescribeExtraAssets(info.extra);
   SetUpUpdates(info.updates, sys::ProgramFolder());
 
   info.command_line_disc = options.disc;

@@ -1,0 +1,226 @@
+// What the buttons of the Extra assets page do.
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/manifest.h"
+#include "launcher/app.h"
+#include "launcher/converters.h"
+#include "launcher/text.h"
+
+#include <algorithm>
+
+namespace launcher {
+namespace {
+
+namespace fs = std::filesystem;
+using base::Fmt;
+using engine::i18n::Tr;
+using extra::MakeJob;
+using Source = GameInfo::ExtraSource;
+
+constexpr const char* kPhases[] = {"idle", "running", "done", "failed", "wrong disc", "cancelled"};
+
+App::ExtraState* StateOf(App& app, int source) {
+  const auto i = static_cast<std::size_t>(source);
+  return source >= 0 && i < app.extra_jobs.size() ? app.extra_jobs[i].get() : nullptr;
+}
+
+// Earlier versions kept what they had made among the mods.
+void TakeOverOldMod(App& app, const Source& source) {
+  const fs::path old_folder = app.info.mods_folder / source.mod_id, folder = app.ExtraFolder(source);
+  std::error_code error;
+  if (app.info.player_files_read_only || source.mod_id.empty() ||
+      !base::IsFile(old_folder / engine::mods::kManifestFile) || fs::exists(folder, error)) {
+    return;
+  }
+  fs::create_directories(folder.parent_path(), error);
+  error = base::RenameToFreeName(old_folder, folder);
+  Log("extra: " + source.id + ": moved the old mod folder " + old_folder.string() + " to " + folder.string() +
+      (error ? " (failed: " + error.message() + ")" : ""));
+  if (!error) {
+    for (engine::mods::ModList::Profile& profile : app.mods.profiles) {
+      std::erase_if(profile.entries,
+                    [&](const auto& entry) { return base::SameIgnoringCase(entry.first, source.mod_id); });
+    }
+    app.SaveMods();
+  }
+  app.ReloadMods();
+}
+
+// The game disc for the converter, or why there is none yet.
+extra::GameDiscChoice FindGameDisc(App& app, const Source& source) {
+  const std::string disc = app.settings.Text("system.disc_path");
+  if (!source.needs_plain_disc || disc.empty()) return {disc, {}};
+  std::string edition;
+  {
+    const std::lock_guard lock(app.background.mutex);
+    if (!app.background.verdict_ready || app.background.disc != disc)
+      return {{}, Tr("still looking at your game disc")};
+    edition = app.background.verdict.edition;
+  }
+  return extra::ChooseGameDisc(source, disc, edition, app.RememberedPlainDisc(),
+                               [](const std::string& path) { return base::IsFile(path); });
+}
+
+std::string ConverterRefusal(App::ExtraState& state) {
+  const std::lock_guard lock(state.look_mutex);
+  if (!state.looked) return Tr("still looking at what is installed");
+  return state.converter_present ? "" : Tr("the converter isn't next to the game");
+}
+
+// Why the converter can't start; empty when it can.
+std::string Refusal(App& app, const Source& source, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
+  if (const std::string refusal = ConverterRefusal(state); !refusal.empty()) return refusal;
+  if (!game_disc.refusal.empty()) return game_disc.refusal;
+  if (source.needs_game_disc && game_disc.path.empty()) return Tr("choose your own game disc on the Disc page first");
+  const std::string chosen = app.settings.Text(source.disc_setting);
+  if (chosen.empty()) {
+    return Fmt(source.is_dump ? Tr("choose the %s dump first") : Tr("choose the %s disc first"),
+               source.disc_title.c_str());
+  }
+  if (state.disc_check.state() != extra::DiscCheck::kRight || state.disc_check.path() != chosen) {
+    return source.is_dump ? Tr("that file isn't the right game dump (or is still being looked at)")
+                          : Tr("that disc isn't the right game (or is still being looked at)");
+  }
+  if (app.info.player_files_read_only)
+    return Tr("this is a test run on the player's own files, which it never changes");
+  return app.data_busy ? Tr("your data is being copied to its new folder") : "";
+}
+
+// Whether the player has to be told first how long it takes.
+bool TakesLong(const Source& source, App::ExtraState& state) {
+  const std::lock_guard lock(state.look_mutex);
+  return !source.long_work_note.empty() && state.third_status.state != extra::Status::kReady;
+}
+
+extra::MakeRequest RequestFor(const App& app, const Source& source, const std::string& game_disc) {
+  const GameInfo& info = app.info;
+  const extra::ConverterFiles files{.disc = app.settings.Text(source.disc_setting),
+                                    .game_disc = game_disc,
+                                    .out = app.ExtraFolder(source),
+                                    .out2 = app.ExtraFolder2(source),
+                                    .out3 = app.ExtraFolder3(source),
+                                    .game_program = info.game_program,
+                                    .data_folder = info.settings_folder};
+  return {.program = extra::ConverterPath(source, info.game_program.parent_path()),
+          .arguments = extra::ConverterArguments(source, files),
+          .out = files.out,
+          .out2 = files.out2,
+          .out3 = files.out3,
+          .output_file = files.out.string() + ".log"};
+}
+
+std::string ResultLine(const MakeJob::Snapshot& result) {
+  std::string text = kPhases[result.phase];
+  if (!result.message.empty()) text += " (" + result.message + ")";
+  if (result.phase != MakeJob::kDone) return text;
+  return text + " (" + std::to_string(result.made) + " made, " + std::to_string(result.second_count) + " kept, " +
+         std::to_string(result.bytes) + " bytes)";
+}
+
+fs::path FolderNamed(const App& app, const std::string& name) {
+  return name.empty() ? fs::path() : app.info.settings_folder / "extra_assets" / name;
+}
+
+} // namespace
+
+fs::path App::ExtraFolder(const Source& source) const { return FolderNamed(*this, source.id); }
+fs::path App::ExtraFolder2(const Source& source) const { return FolderNamed(*this, source.second.folder); }
+fs::path App::ExtraFolder3(const Source& source) const { return FolderNamed(*this, source.third.folder); }
+
+bool App::ConverterRuns() const {
+  return std::ranges::any_of(extra_jobs, [](const auto& state) { return state->job.running(); });
+}
+
+void App::ExtraStart() {
+  for (const Source& source : info.extra.sources) {
+    ExtraState& state = *extra_jobs.emplace_back(std::make_unique<ExtraState>());
+    TakeOverOldMod(*this, source);
+    state.disc_check.Start(source, settings.Text(source.disc_setting), info.extra);
+    ExtraLook(static_cast<int>(extra_jobs.size()) - 1);
+  }
+}
+
+void App::ExtraPoll() {
+  for (std::size_t i = 0; i < extra_jobs.size(); ++i) {
+    ExtraState& state = *extra_jobs[i];
+    const bool has_ended = state.make_started && !state.job.running();
+    if (has_ended) {
+      state.make_started = false;
+      state.last_result = state.job.Get();
+      Log("extra: " + info.extra.sources[i].id + ": " + ResultLine(*state.last_result));
+    }
+    if (has_ended || (state.look_again && !state.looking)) ExtraLook(static_cast<int>(i));
+  }
+}
+
+void App::ExtraSelectDisc(int source, const std::string& path) {
+  ExtraState* const state = StateOf(*this, source);
+  if (state == nullptr) return;
+  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  Log("extra disc (" + row.id + "): " + path);
+  if (!settings.SetText(row.disc_setting, path)) {
+    play_error = Fmt(Tr("This file name can't be used: %s"), path.c_str());
+    return;
+  }
+  SaveSettingsIfChanged();
+  state->make_message.clear();
+  state->disc_check.Start(row, path, info.extra);
+}
+
+void App::ExtraMake(int source, bool confirmed) {
+  ExtraState* const state = StateOf(*this, source);
+  if (state == nullptr || state->job.running()) return;
+  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  const extra::GameDiscChoice game_disc = FindGameDisc(*this, row);
+  state->show_answer = true;
+  if (const std::string refusal = Refusal(*this, row, *state, game_disc); !refusal.empty()) {
+    state->make_message = Fmt(Tr("Can't start: %s."), refusal.c_str());
+    return Log("extra: " + state->make_message);
+  }
+  state->make_message.clear();
+  if (!confirmed && TakesLong(row, *state)) {
+    extra_warning = source;
+    return;
+  }
+  close_extra_warning = confirmed;
+
+  const extra::MakeRequest request = RequestFor(*this, row, game_disc.path);
+  state->make_started = state->job.Start(request, state->make_message);
+  if (!state->make_started) return Log("extra: " + state->make_message);
+  state->last_result.reset();
+  Log("extra: " + row.id + ": started " + request.program.string());
+}
+
+void App::ExtraCancel(int source) {
+  ExtraState* const state = StateOf(*this, source);
+  if (state == nullptr || !state->job.running()) return;
+  Log("extra: " + info.extra.sources[static_cast<std::size_t>(source)].id + ": cancel");
+  state->job.Cancel();
+}
+
+void App::ExtraRemove(int source) {
+  ExtraState* const state = StateOf(*this, source);
+  if (state == nullptr || state->job.running() || info.player_files_read_only || data_busy) return;
+  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  std::error_code first_error;
+  for (const fs::path& folder : {ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)}) {
+    if (folder.empty()) continue;
+    for (const char* ending : {"", ".tmp", ".old", ".work"}) {
+      std::error_code error;
+      fs::remove_all(folder.string() + ending, error);
+      if (!first_error) first_error = error;
+    }
+  }
+  Log("extra: " + row.id + ": removed " + ExtraFolder(row).string() +
+      (first_error ? " (" + first_error.message() + ")" : ""));
+  state->last_result.reset();
+  state->show_answer = true;
+  state->make_message = first_error ? Fmt(Tr("Not everything could be removed (%s)."), first_error.message().c_str())
+                                    : Tr("Removed. Make it again here whenever you like.");
+  ReloadMods();
+  ExtraLook(source);
+}
+
+} // namespace launcher

@@ -1,0 +1,29 @@
+// What the converters say while they work: a line for every event, among others that are only for people.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace launcher::extra {
+
+struct Line {
+  enum Kind : std::int32_t { kNone, kProgress, kDone, kError, kStage };
+
+  Kind kind = kNone;
+  std::uint64_t number1 = 0; // progress: the step; stage: where it starts, in percent of the whole run
+  std::uint64_t number2 = 0; // progress: how many steps there are; stage: where it ends
+  std::string text;          // progress: what is being made; stage: its name
+  std::uint64_t made = 0;
+  std::uint64_t second_count = 0; // what this counts depends on the converter
+  std::uint64_t bytes = 0;
+  std::string message;
+};
+
+// One line without its line feed. What makes no sense is a line of no kind.
+Line ParseLine(std::string_view line);
+
+// The first word that looks like a version, without a "v" before it. Empty when there is none.
+std::string ParseVersionOutput(std::string_view text);
+
+} // namespace launcher::extra

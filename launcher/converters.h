@@ -1,0 +1,40 @@
+// The programs that make assets from other games' discs: where they are and how they are called.
+#pragma once
+
+#include "launcher/game_info.h"
+
+#include <string_view>
+
+namespace launcher::extra {
+
+// Both ignore case. Null when there is none.
+const GameInfo::ExtraSource* FindSource(const std::vector<GameInfo::ExtraSource>& sources, std::string_view id);
+bool AcceptsGameId(const GameInfo::ExtraSource& source, std::string_view game_id);
+
+// Where the source's converter has to be; `game_folder` holds the game program.
+std::filesystem::path ConverterPath(const GameInfo::ExtraSource& source, const std::filesystem::path& game_folder);
+
+struct ConverterFiles {
+  std::string disc;      // of the other game
+  std::string game_disc; // of this one
+  std::filesystem::path out;
+  std::filesystem::path out2; // these two may be empty
+  std::filesystem::path out3;
+  std::filesystem::path game_program;
+  std::filesystem::path data_folder;
+};
+std::vector<std::string> ConverterArguments(const GameInfo::ExtraSource& source, const ConverterFiles& files);
+
+struct GameDiscChoice {
+  std::string path;
+  std::string refusal; // why there is none
+};
+// The game disc for the converter. `edition` is that of `disc`; `plain_disc` the plain game's, as last seen.
+GameDiscChoice ChooseGameDisc(const GameInfo::ExtraSource& source, const std::string& disc, const std::string& edition,
+                              const std::string& plain_disc, const std::function<bool(const std::string&)>& usable);
+
+// Asks the converter. Empty when it has no answer in time. `output_file` is there only meanwhile.
+std::string QueryVersion(const std::filesystem::path& program, const std::filesystem::path& output_file,
+                         std::int32_t milliseconds, const std::string& version_argument);
+
+} // namespace launcher::extra

@@ -1,0 +1,227 @@
+// One of the discs or dumps on the Extra assets page: what is made of it, the player's file, and the converter at work.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/areas.h"
+#include "launcher/extra_status.h"
+#include "launcher/widgets.h"
+
+#include <utility>
+
+namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using extra::DiscCheck;
+using extra::MakeJob;
+using extra::Status;
+using Source = GameInfo::ExtraSource;
+
+constexpr float kLeastFieldWidth = 250;
+
+ImVec4 ColourOf(Status::State state) {
+  switch (state) {
+  case Status::kReady:
+    return kGood;
+  case Status::kOutOfDate:
+    return kWarn;
+  case Status::kNoConverter:
+    return kBad;
+  case Status::kNotMade:
+    break;
+  }
+  return kDim;
+}
+
+class Row {
+public:
+  Row(App& app, int index)
+      : app_(app), index_(index), source_(app.info.extra.sources[static_cast<std::size_t>(index)]),
+        state_(*app.extra_jobs[static_cast<std::size_t>(index)]), file_(app.settings.Text(source_.disc_setting)) {
+    const std::lock_guard lock(state_.look_mutex);
+    status_ = state_.status;
+    second_ = state_.second_status;
+    third_ = state_.third_status;
+    unfinished_ = state_.unfinished_kept;
+    names_ = state_.names;
+    looked_ = state_.looked;
+  }
+
+  void Draw() {
+    const Panel panel(app_.scale);
+    WrappedText(app_.fonts.heading, kText, Tr(source_.title));
+    DrawMade();
+    WrappedText(kDim, Fmt(source_.is_dump ? Tr("From a %s dump. %s") : Tr("From a %s disc. %s"),
+                          source_.disc_title.c_str(), Tr(source_.description).c_str()));
+    Gap(4 * app_.scale);
+    DrawFile();
+    DrawFileCheck();
+    Gap(4 * app_.scale);
+    const bool running = state_.job.running();
+    ImGui::BeginGroup();
+    if (running) {
+      DrawRun();
+    } else {
+      DrawMake();
+    }
+    if (!state_.make_message.empty()) WrappedText(kWarn, state_.make_message);
+    ImGui::EndGroup();
+    if (std::exchange(state_.show_answer, false)) ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY);
+    DrawUse();
+    DrawLookAndRemove(running);
+  }
+
+private:
+  bool IsMade() const { return looked_ && (status_.state == Status::kReady || status_.state == Status::kOutOfDate); }
+
+  static void DrawStatus(const auto& status) {
+    WrappedText(ColourOf(status.state), status.short_line);
+    if (!status.explanation.empty()) WrappedText(kDim, status.explanation);
+  }
+
+  void DrawMade() const {
+    if (!looked_) return WrappedText(kBusy, Tr("Looking..."));
+    ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, Scaled(10, 4, app_.scale)); // these lines belong together
+    DrawStatus(status_);
+    if (!names_.empty() && IsMade()) WrappedText(kDim, Tr("Made: ") + base::Join(names_, ", "));
+    if (!source_.second.folder.empty()) DrawStatus(second_);
+    if (!source_.third.folder.empty()) DrawStatus(third_);
+    ImGui::PopStyleVar();
+    Gap(0);
+  }
+
+  void DrawFile() {
+    const char* const what = source_.is_dump ? Tr("%s dump file (.3ds / .cci / .cia)") : Tr("%s disc image");
+    WrappedText(kDim, Fmt(what, source_.disc_title.c_str()));
+    const std::string choose = source_.is_dump ? TrLbl("Choose dump...") : TrLbl("Choose disc...");
+    const ImGuiStyle& style = ImGui::GetStyle();
+    const float button =
+        ImGui::CalcTextSize(choose.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x;
+    const bool fits = ImGui::GetContentRegionAvail().x - button >= kLeastFieldWidth * app_.scale;
+    PathField(file_, fits ? -button : -1);
+    if (fits) ImGui::SameLine();
+    if (ImGui::Button(choose.c_str())) ChooseFile();
+  }
+
+  void ChooseFile() {
+    const pad::FileFilter files = source_.is_dump
+                                      ? pad::FileFilter{Tr("3DS game dumps (3DS, CCI, CIA)"), {"3ds", "cci", "cia"}}
+                                      : pad::FileFilter{Tr("Disc images (ISO, RVZ, WBFS, CISO, GCZ...)"),
+                                                        {"iso", "gcm", "rvz", "wia", "gcz", "ciso", "wbfs"}};
+    app_.BrowseFor({.mode = pad::FileBrowser::Mode::OpenFile,
+                    .title = {},
+                    .filters = {files, {Tr("All files"), {}}},
+                    .start = std::filesystem::path(file_).parent_path()},
+                   [&app = app_, index = index_](const std::string& path) { app.ExtraSelectDisc(index, path); });
+  }
+
+  void DrawFileCheck() const {
+    switch (state_.disc_check.state()) {
+    case DiscCheck::kNothing:
+      if (!file_.empty()) return;
+      return WrappedText(kDim, source_.is_dump ? Tr("No dump chosen yet.") : Tr("No disc chosen yet."));
+    case DiscCheck::kChecking:
+      return WrappedText(kBusy,
+                         source_.is_dump ? Tr("Looking at the dump file...") : Tr("Looking at the disc image..."));
+    case DiscCheck::kRight:
+      return WrappedText(kGood, state_.disc_check.message());
+    case DiscCheck::kOtherGame:
+    case DiscCheck::kUnreadable:
+      return WrappedText(kBad, state_.disc_check.message());
+    }
+  }
+
+  void DrawRun() {
+    if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
+    const extra::Bar bar = extra::BarOf(state_.job.Get());
+    ImGui::ProgressBar(bar.fraction, {-1, 0}, bar.text.c_str());
+    WrappedText(kDim, source_.third.folder.empty()
+                          ? Tr("This can take a while. The window stays usable; Cancel stops it and leaves nothing "
+                               "half-made.")
+                          : Tr("This takes a while. You can keep using the launcher or play meanwhile (the launcher "
+                               "stays open until it is done). Cancel pauses it: what is made so far is kept, and Make "
+                               "continues later."));
+  }
+
+  void DrawMake() {
+    const bool goes_on = unfinished_ && !source_.third.folder.empty();
+    const std::string label = goes_on ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());
+    if (ImGui::Button(label.c_str())) app_.ExtraMake(index_, false);
+    if (source_.needs_game_disc) {
+      Explain(source_.is_dump ? Tr("Needs your own game disc (Disc page) and this dump file.")
+                              : Tr("Needs your own game disc (Disc page) and this disc."));
+    }
+    if (state_.last_result) DrawResult(*state_.last_result);
+  }
+
+  void DrawResult(const MakeJob::Snapshot& run) const {
+    if (run.phase != MakeJob::kDone) return WrappedText(run.phase == MakeJob::kCancelled ? kWarn : kBad, run.message);
+    const auto made = static_cast<unsigned long long>(run.made),
+               second = static_cast<unsigned long long>(run.second_count);
+    const std::string size = HumanBytes(run.bytes);
+    if (!source_.ready_note.empty()) {
+      return WrappedText(kGood, Fmt(Tr("Done (%s). %s"), size.c_str(), Tr(source_.ready_note).c_str()));
+    }
+    if (!source_.enable_setting.empty()) {
+      return WrappedText(kGood, Fmt(Tr("Done: %llu made, %llu kept as the game's own (%s). Turn it on with the setting "
+                                       "below."),
+                                    made, second, size.c_str()));
+    }
+    WrappedText(kGood, Fmt(Tr("Done: %llu made (%s)."), made, size.c_str()));
+    if (second == 0) return;
+    WrappedText(kDim, Fmt(Tr("%d could not be converted (see conversion_log.txt in the folder)."),
+                          static_cast<int>(run.second_count)));
+  }
+
+  void DrawUse() {
+    const std::size_t setting = app_.settings.Find(source_.enable_setting);
+    if (!IsMade() || setting == engine::settings::npos) return;
+    Gap(4 * app_.scale);
+    const char* const label = "Use them in the game (setting: %s)";
+    const std::string& name = app_.settings.entries[setting].def.name;
+    bool on = app_.settings.Bool(source_.enable_setting);
+    if (ImGui::Checkbox(Lbl(Fmt(Tr(label), Tr(name).c_str()), Fmt(label, name.c_str())).c_str(), &on)) {
+      app_.settings.SetBool(source_.enable_setting, on);
+      app_.SaveSettingsIfChanged();
+    }
+    WrappedText(kDim,
+                Tr("The same switch is in Settings and in the game's SETTINGS page. It is an improvement, so it is "
+                   "not part of Original: turning it on here makes the preset Custom. The game reads it when it "
+                   "starts."));
+  }
+
+  void DrawLookAndRemove(bool running) {
+    if (SmallButton(TrLbl("Look again").c_str())) {
+      app_.ExtraLook(index_);
+      if (!file_.empty()) state_.disc_check.Start(source_, file_, app_.info.extra);
+    }
+    if (!IsMade() || running || app_.info.player_files_read_only) return;
+    ImGui::SameLine();
+    if (SmallButton(TrLbl("Remove what was made").c_str())) app_.remove_extra = index_;
+  }
+
+  App& app_;
+  int index_;
+  const Source& source_;
+  App::ExtraState& state_;
+  std::string file_; // the player's disc image or dump
+
+  Status status_;
+  extra::SecondStatus second_;
+  extra::SecondStatus third_;
+  bool unfinished_ = false;
+  std::vector<std::string> names_;
+  bool looked_ = false;
+};
+
+} // namespace
+
+void App::DrawExtraRow(int source) {
+  ImGui::PushID(source);
+  Row(*this, source).Draw();
+  ImGui::PopID();
+  ImGui::Spacing();
+}
+
+} // namespace launcher

@@ -1,0 +1,67 @@
+#include "testkit/handheld_dump.h"
+
+#include "testkit/fixtures.h"
+
+namespace testkit {
+namespace {
+
+constexpr std::size_t kHeaderSize = 512;
+
+base::Bytes MakeGamePartition(const HandheldGame& game) {
+  base::LittleEndianWriter header;
+  header.Zeros(0x100).Text("NCCH").Zeros(0x150 - 0x104).Text(game.product_code).Zeros(0x18F - header.size());
+  return header.U8(game.encrypted ? 0 : 4).PadTo(kHeaderSize).Take();
+}
+
+// What the digital copy says of its contents.
+base::Bytes MakeDescription(const DownloadDump& dump) {
+  constexpr std::uint32_t kSignatureKind = 0x10004;
+  constexpr std::size_t kSignatureSize = 320, kBeforeRecords = 2500;
+  base::BigEndianWriter out;
+  out.U32(kSignatureKind).Zeros(kSignatureSize + kBeforeRecords - out.size());
+  out.Put(kSignatureSize + 0x4C, dump.title_kind);
+  out.Put(kSignatureSize + 0x9E, static_cast<std::uint16_t>(dump.contents.size()));
+  for (const DownloadDump::Content& content : dump.contents) {
+    out.U32(0).U16(content.index).U16(content.encrypted ? 1 : 0).U64(content.size).Zeros(32);
+  }
+  return out.Take();
+}
+
+} // namespace
+
+base::Bytes MakeCartridgeDump(const HandheldGame& game) {
+  constexpr std::uint32_t kPartition = 0x1000;
+  base::LittleEndianWriter out;
+  out.Zeros(0x100).Text("NCSD").Zeros(0x120 - 0x104).U32(kPartition / 512).PadTo(kPartition);
+  return out.Add(MakeGamePartition(game)).Take();
+}
+
+base::Bytes MakeDownloadDump(const DownloadDump& dump) {
+  constexpr std::uint32_t kStart = 0x2020, kCertificates = 100, kTicket = 70, kMeta = 10;
+  const base::Bytes description = MakeDescription(dump);
+  base::LittleEndianWriter out;
+  out.U32(kStart).U32(0).U32(kCertificates).U32(kTicket).U32(static_cast<std::uint32_t>(description.size()));
+  out.U32(kMeta).U64(0).Zeros(0x2000);
+  for (const DownloadDump::Content& content : dump.contents) {
+    const std::size_t at = std::size_t{0x20} + content.index / 8;
+    if (content.present) out.Put(at, static_cast<std::uint8_t>(out.bytes()[at] | 0x80 >> content.index % 8));
+  }
+  for (const std::uint32_t size : {kCertificates, kTicket}) out.PadTo(64).Zeros(size);
+  out.PadTo(64).Add(description).PadTo(64).Zeros(kMeta).PadTo(64);
+  for (const DownloadDump::Content& content : dump.contents) {
+    if (content.index == 0) return out.Add(MakeGamePartition(dump.game)).Take();
+    if (content.present && content.size < 1 << 20) out.Zeros(content.size);
+  }
+  return out.Take();
+}
+
+void AddHandheldDumps(FixtureFolder& out) {
+  out.Group("Dumps of a handheld game, headers alone");
+  out.Add("dumps/game.3ds", "a decrypted cartridge", MakeCartridgeDump());
+  out.Add("dumps/encrypted.3ds", "an encrypted one", MakeCartridgeDump({.encrypted = true}));
+  out.Add("dumps/game.cia", "a decrypted digital copy", MakeDownloadDump());
+  out.Add("dumps/update.cia", "an update of the game", MakeDownloadDump({.title_kind = 0x4000E}));
+  out.Add("dumps/more.cia", "extra content of the game", MakeDownloadDump({.title_kind = 0x4008C}));
+}
+
+} // namespace testkit

@@ -1,0 +1,34 @@
+// Makes up dumps of handheld games: headers alone, as whoever only wants to know the game reads them.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <string_view>
+#include <vector>
+
+namespace testkit {
+
+struct HandheldGame {
+  std::string_view product_code = "CTR-P-H5TA";
+  bool encrypted = false;
+};
+
+// A cartridge image, as in files that end in ".3ds" or ".cci".
+base::Bytes MakeCartridgeDump(const HandheldGame& game = {});
+
+// A digital copy, as in files that end in ".cia".
+struct DownloadDump {
+  struct Content {
+    std::uint16_t index = 0;
+    std::uint64_t size = 1024; // as the file says
+    bool encrypted = false;
+    bool present = true;
+  };
+
+  HandheldGame game;
+  std::uint32_t title_kind = 0x40000; // a game
+  std::vector<Content> contents = {{}};
+};
+base::Bytes MakeDownloadDump(const DownloadDump& dump = {});
+
+} // namespace testkit
