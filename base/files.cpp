@@ -155,9 +155,9 @@ std::error_code RenameToFreeName(const std::filesystem::path& from, const std::f
 std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to) {
   std::error_code error;
   if (std::filesystem::exists(to, error)) return std::make_error_code(std::errc::file_exists);
-  // "NAME.tmp" may be a file of its own in a folder that is being copied.
+  // "NAME.tmp" may be a file of its own in a folder that is being copied. The next try replaces what a killed one left.
   std::filesystem::path temporary = to;
-  temporary += ".copy" + std::to_string(getpid()) + ".tmp";
+  temporary += ".copy.tmp";
   std::filesystem::copy_file(from, temporary, std::filesystem::copy_options::overwrite_existing, error);
   if (!error) error = RenameToFreeName(temporary, to);
   if (error) unlink(temporary.c_str());
