@@ -319,6 +319,7 @@ public:
   bool DeleteSlot();
   bool ExportSlot(const std::string& id, const std::string& path);
   void ExportAllSaves(const std::filesystem::path& folder);
+  int CountSaves() const; // those that can be exported
   bool BinFolder(const std::filesystem::path& folder, std::string& error);
   void CopyCode(const std::string& code);
   void DrawSlots();
@@ -562,6 +563,7 @@ public:
   bool DataLocked(std::string& reason);
   void AskMoveData(bool portable);
   void StartMoveData();
+  void TakeMovedData(); // once a frame
   void AskRemoveData();
   void RemoveAllData();
   void OpenDataFolder();
