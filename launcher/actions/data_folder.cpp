@@ -17,7 +17,7 @@ using engine::i18n::Tr;
 
 // Whether something that may write to the player's files is at work.
 bool IsWorking(const App& app) {
-  return app.update_busy || app.import_busy ||
+  return app.update_busy || app.import_busy || app.mod_updater.WaitPending() || app.mod_tools.Busy() ||
          std::ranges::any_of(app.extra_jobs, [](const auto& state) { return state->job.running(); });
 }
 
