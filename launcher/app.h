@@ -49,6 +49,7 @@ inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
                                         {Page::kPreset, "preset", "Preset"},
                                         {Page::kSettings, "settings", "Settings"},
                                         {Page::kControls, "controls", "Controls"},
+                                        {Page::kMods, "mods", "Mods"},
                                         {Page::kSave, "save", "Save"},
                                         {Page::kReports, "reports", "Reports"}};
 
@@ -281,6 +282,7 @@ public:
   void ReloadMods();
   void SaveMods();
   void RebuildReview();
+  void ForgetReview();     // and what is known about the mods' folders
   std::string ModTarget(); // the disc's target key; empty while there is no verdict
   void InitModUpdater();
   void InitModTools();
@@ -294,9 +296,12 @@ public:
   bool review_dirty = true;
   std::map<std::string, std::string> review_needs;
   std::map<std::string, std::string> review_support;
+  std::map<std::string, std::string> review_applies; // when their changes take effect
   std::map<std::string, modupd::PreviousInfo> review_previous;
   std::vector<std::string> mod_messages; // the last six
   std::string turn_on_pending;
+  std::vector<float> mod_row_heights;    // as last drawn, 0 where they aren't known
+  std::pair<float, float> mod_rows_room; // the width and scale for which they hold
   std::string new_list_name;
   modupd::Updater mod_updater;
   modtools::Tools mod_tools;
@@ -319,6 +324,7 @@ public:
   bool DeleteSlot();
   bool ExportSlot(const std::string& id, const std::string& path);
   void ExportAllSaves(const std::filesystem::path& folder);
+  int CountSaves() const; // those that can be exported
   bool BinFolder(const std::filesystem::path& folder, std::string& error);
   void CopyCode(const std::string& code);
   void DrawSlots();
@@ -562,6 +568,7 @@ public:
   bool DataLocked(std::string& reason);
   void AskMoveData(bool portable);
   void StartMoveData();
+  void TakeMovedData(); // once a frame
   void AskRemoveData();
   void RemoveAllData();
   void OpenDataFolder();

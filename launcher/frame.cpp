@@ -125,12 +125,12 @@ void DrawPage(App& app) {
     return app.DrawSettingsPage();
   case Page::kControls:
     return app.DrawControlsPage();
+  case Page::kMods:
+    return app.DrawModsPage();
   case Page::kSave:
     return app.DrawSavePage();
   case Page::kReports:
     return app.DrawReportsPage();
-  case Page::kMods:
-    break; // nothing leads there yet
   }
 }
 

@@ -39,6 +39,7 @@ void MainLoop::Run() {
     app_.TakeDiscResults();
     app_.TakeUpdateResults();
     app_.ExtraPoll();
+    app_.TakeMovedData();
     app_.RunScript();
     app_.FollowLanguage();
     app_.UpdatePresence();
@@ -49,7 +50,7 @@ void MainLoop::Run() {
 }
 
 bool MainLoop::Lively() const {
-  return settling_frames_ > 0 || app_.background.busy || app_.update_busy || !app_.script.empty() ||
+  return settling_frames_ > 0 || app_.background.busy || app_.update_busy || app_.data_busy || !app_.script.empty() ||
          ImGui::IsAnyItemActive() || app_.page == Page::kControls || app_.pad_input.AnyDown() || app_.keyboard.open ||
          !app_.pad_buttons.empty();
 }

@@ -49,6 +49,7 @@ constexpr Wait kWaits[] = {
     {"import", [](App& app) { return !app.import_busy; }},
     {"pictures", [](App& app) { return !app.background.preparing && PicturesTaken(app); }},
     {"shaders", [](App& app) { return !app.background.busy && !app.background.shaders_pending; }},
+    {"data", [](App& app) { return !app.data_busy && app.data_state != DataState::kFinished; }},
     {"update", [](App& app) { return !app.update_busy && app.update_generation == app.update_generation_seen; }},
     {"modupdate", [](App& app) { return !app.mod_updater.WaitPending(); }},
     {"modtools", [](App& app) { return !app.mod_tools.WaitPending(); }},

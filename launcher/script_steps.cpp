@@ -157,25 +157,42 @@ void TellFocus(App& app, const std::string& /*argument*/) {
       "; controller mode " + (app.controller_mode ? "on" : "off"));
 }
 
-void AnswerDataQuestion(App& app, const std::string& argument) {
-  const Pair question(argument);
-  const std::string what = AsciiLower(question.key);
-  if (what == "close") {
-    app.script_close = true;
-  } else if (what == "restart") {
-    app.RestartForData();
-  } else if (what == "open") {
-    app.OpenDataFolder();
-  } else if (what == "export") {
-    app.page = Page::kSave;
-    app.ExportAllSaves(question.value);
-  } else if (what != "first") {
-    Log("expected data:first|export|open|restart|close");
-  } else if (question.value == "user" || question.value == "portable") {
-    app.AnswerDataFirst(question.value == "portable");
+void AnswerFirstDataQuestion(App& app, const std::string& place) {
+  if (place == "user" || place == "portable") {
+    app.AnswerDataFirst(place == "portable");
   } else {
     app.ask_data = true;
   }
+}
+
+void MoveData(App& app, bool agreed) {
+  app.AskMoveData(PortUser_Location(app.info.name.c_str()).mode != kPortUserPortable);
+  if (!app.open_data_move) return Log("data: " + app.data_message);
+  if (agreed) app.StartMoveData();
+}
+
+void RemoveData(App& app, bool agreed) {
+  app.AskRemoveData();
+  if (!app.open_data_remove) return Log("data: " + app.data_message);
+  if (agreed) app.RemoveAllData();
+}
+
+void DoDataStep(App& app, const std::string& argument) {
+  const Pair step(argument);
+  const std::string what = AsciiLower(step.key);
+  const bool agreed = AsciiLower(step.value) == "yes";
+  if (what == "close") {
+    app.script_close = true;
+    return;
+  }
+  app.page = Page::kSave;
+  if (what == "first") return AnswerFirstDataQuestion(app, step.value);
+  if (what == "move") return MoveData(app, agreed);
+  if (what == "remove") return RemoveData(app, agreed);
+  if (what == "export") return app.ExportAllSaves(step.value);
+  if (what == "open") return app.OpenDataFolder();
+  if (what == "restart") return app.RestartForData();
+  Log("expected data:first|move|remove|export|open|restart|close");
 }
 
 void Update(App& app, const std::string& argument) {
@@ -233,7 +250,7 @@ constexpr Step kSteps[] = {
     {"pad", PressButtons},
     {"type", [](App& app, const std::string& text) { Type(app, text); }},
     {"padwhere", TellFocus},
-    {"data", AnswerDataQuestion},
+    {"data", DoDataStep},
     {"update", Update},
     {"openfolder", OpenFolder},
     {"shortcut", [](App& app, const std::string& place) { app.Shortcut(AsciiLower(place) == "desktop"); }},

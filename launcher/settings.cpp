@@ -75,6 +75,7 @@ void App::FollowLanguage() {
   if (language == followed_language) return;
   followed_language = language;
   const bool translated = engine::i18n::SetLanguage(language);
+  ForgetReview();
   Log("language: " + language + (translated ? " (texts of this port translated)" : " (English)"));
 }
 

@@ -46,10 +46,12 @@ void SameLineIfFits(float width, float gap);
 // Buttons beside each other, and below each other where there is no more room.
 class ButtonRow {
 public:
+  // `beside_last`: the row goes on behind the last item.
+  explicit ButtonRow(bool beside_last = false) : is_first_(!beside_last) {}
   bool Button(const std::string& label);
 
 private:
-  bool is_first_ = true;
+  bool is_first_;
 };
 
 // The first row of a table: only texts, with nothing to press.

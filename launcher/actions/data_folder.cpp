@@ -1,17 +1,44 @@
-// The folder that holds all of the player's data.
+// The folder that holds all of the player's data: shown, moved to another place, or emptied.
+#include "launcher/data_folder.h"
+
+#include "base/files.h"
+#include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "platform/user_folder.h"
+#include "launcher/jobs/job_thread.h"
+
+#include <algorithm>
 
 namespace launcher {
-
-using engine::i18n::Tr;
-
 namespace {
 
-void TellMissing(App& app) {
+using base::Fmt;
+using engine::i18n::Tr;
+
+// Whether something that may write to the player's files is at work.
+bool IsWorking(const App& app) {
+  return app.update_busy || app.import_busy || app.mod_updater.WaitPending() || app.mod_tools.Busy() ||
+         std::ranges::any_of(app.extra_jobs, [](const auto& state) { return state->job.running(); });
+}
+
+void Refuse(App& app, const std::string& reason) {
+  app.data_message = reason;
   app.data_message_ok = false;
-  app.data_message = Tr("This version of the launcher can't do that yet.");
+}
+
+// What became of the old folder, once the data is in the new one.
+std::string TellOldFolder(App& app) {
+  std::string error;
+  if (app.BinFolder(app.data_from, error)) {
+    const std::filesystem::path& bin = app.info.saves.save_bin_folder;
+    const std::string place = bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
+    return Fmt(Tr("Your data is now in %s. The old folder went to %s, so you can still take it back."),
+               app.data_to.c_str(), place.c_str());
+  }
+  Log("data folder: the old folder stays: " + error);
+  return Fmt(Tr("Your data is now in %s. The old folder is still in %s; delete it yourself once you have checked that "
+                "the game works."),
+             app.data_to.c_str(), app.data_from.c_str());
 }
 
 } // namespace
@@ -25,15 +52,77 @@ bool App::DataLocked(std::string& reason) {
     reason = Tr("Your data is being copied.");
   } else if (background.preparing || background.shaders_pending) {
     reason = Tr("The launcher is still preparing pictures for your disc; try again in a minute.");
+  } else if (IsWorking(*this)) {
+    reason = Tr("The launcher is still working on your files; try again when it is done.");
   } else {
     return false;
   }
   return true;
 }
 
-void App::AskMoveData(bool /*portable*/) { TellMissing(*this); }
+void App::AskMoveData(bool portable) {
+  const PortUserLocation location = PortUser_Location(info.name.c_str());
+  std::string reason;
+  if (DataLocked(reason)) return Refuse(*this, reason);
+  if (!location.canChange) {
+    return Refuse(*this, Tr("This run keeps its data in a folder it was given (--data-folder)."));
+  }
+  if (portable && !location.problem.empty()) {
+    return Refuse(*this, Fmt(Tr("Portable isn't possible here: %s."), location.problem.c_str()));
+  }
+  data_to_portable = portable;
+  data_from = location.path;
+  data_to = base::WithoutTrailingSeparators(portable ? location.portablePath : location.defaultPath);
+  const datafolder::Size size = datafolder::Measure(data_from);
+  data_total_files = size.files;
+  data_total_bytes = size.bytes;
+  data_message.clear();
+  data_state = DataState::kAsked;
+  open_data_move = true;
+}
 
-void App::AskRemoveData() { TellMissing(*this); }
+void App::TakeMovedData() {
+  if (data_state != DataState::kFinished || data_busy) return;
+  data_thread.join();
+  data_state = DataState::kShown;
+  std::string error;
+  {
+    const std::lock_guard lock(data_mutex);
+    data_message_ok = data_moved;
+    error = data_result;
+  }
+  data_message = data_message_ok ? TellOldFolder(*this) : error;
+  Log(data_message_ok ? "data folder: moved to " + data_to.string() : "data folder: not moved: " + error);
+}
+
+void App::AskRemoveData() {
+  std::string reason;
+  if (DataLocked(reason)) return Refuse(*this, reason);
+  const int mode = PortUser_Location(info.name.c_str()).mode;
+  if (mode == kPortUserCustom || mode == kPortUserThisRun) {
+    return Refuse(*this, Tr("This folder was chosen by hand or for this run, so the launcher doesn't empty it: it "
+                            "could hold more than the game's data. Delete it yourself (Open data folder)."));
+  }
+  remove_state = RemoveState::kAsked;
+  remove_saves = CountSaves();
+  data_message.clear();
+  open_data_remove = true;
+}
+
+void App::RemoveAllData() {
+  std::string error;
+  if (DataLocked(error)) return Refuse(*this, error); // something may have begun since the question
+  StopWorker();
+  StopAndJoin(summary_thread, summary_stop);
+
+  const std::filesystem::path folder = PortUser_Folder(info.name.c_str());
+  std::vector<std::filesystem::path> leftovers;
+  data_message_ok = datafolder::RemoveContents(folder, leftovers, error);
+  remove_state = data_message_ok ? RemoveState::kRemoved : RemoveState::kSomeLeft;
+  data_message = data_message_ok ? Fmt(Tr("All game data was removed from %s."), folder.c_str())
+                                 : Fmt(Tr("Some files could not be removed (in use?): %s"), error.c_str());
+  Log("data folder: remove all: " + (data_message_ok ? "done" : error));
+}
 
 void App::OpenDataFolder() {
   const std::filesystem::path folder = PortUser_Folder(info.name.c_str());

@@ -97,7 +97,18 @@ fs::path DerivedGamesSaves(const GameInfo::Saves& saves) {
   return folder != saves.saves_root ? folder : fs::path{};
 }
 
+int CountSavesIn(const App& app, const fs::path& saves) {
+  if (saves.empty()) return 0;
+  const std::vector<store::Slot> slots = store::Load(saves).slots;
+  return static_cast<int>(std::ranges::count_if(
+      slots, [&](const store::Slot& slot) { return base::IsFile(SaveFileOf(app, store::RootOf(saves, slot.id))); }));
+}
+
 } // namespace
+
+int App::CountSaves() const {
+  return CountSavesIn(*this, info.saves.saves_root) + CountSavesIn(*this, DerivedGamesSaves(info.saves));
+}
 
 void App::ExportAllSaves(const fs::path& folder) {
   namespace data = vantor::data;

@@ -1,11 +1,79 @@
-// What would come of the mod list as it is now.
+// What would come of the mod list as it is now, and what the Mods page tells about each mod.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/games.h"
+#include "engine/mods/load.h"
+#include "engine/mods/order.h"
 #include "launcher/app.h"
 
 namespace launcher {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::mods::ModFolder;
+using Missing = engine::mods::Requirements::Missing;
+
+std::string TellMissing(const Missing& missing) {
+  if (missing.found_version.empty()) return Fmt(Tr("Needs \"%s\", which isn't installed."), missing.id.c_str());
+  return Fmt(Tr("Needs \"%s\" in version %s %s; you have %s."), missing.id.c_str(), missing.op.c_str(),
+             missing.version.c_str(), missing.found_version.c_str());
+}
+
+// What a mod that is off lacks; empty when it can be used.
+std::string TellNeeds(const App& app, const ModFolder& mod, const std::vector<std::string>& on_ids) {
+  const auto requirements = engine::mods::ResolveRequirements(mod, app.mod_folders, on_ids, app.review_target);
+  std::vector<std::string> needs;
+  for (const Missing& missing : requirements.missing) needs.push_back(TellMissing(missing));
+  needs.insert(needs.end(), requirements.problems.begin(), requirements.problems.end());
+  if (!engine::mods::SupportsGame(mod.manifest, app.review_target)) {
+    needs.push_back(engine::mods::NotForTargetText(mod.manifest, app.review_target));
+  }
+  return base::Join(needs, " ");
+}
+
+std::string TellApplies(const App& app, const ModFolder& mod) {
+  const engine::mods::AppliesVerdict verdict = engine::mods::CheckApplies(mod, app.info.looks_or_sound, nullptr);
+  const char* const effective = Tr(engine::mods::AppliesName(verdict.effective));
+  if (verdict.declared != verdict.effective) {
+    return Fmt(Tr("Applies: %s (it says %s, but %s)"), effective, Tr(engine::mods::AppliesName(verdict.declared)),
+               verdict.why.c_str());
+  }
+  const bool at_new_game = verdict.effective == engine::mods::Applies::NewPlaythrough;
+  return Fmt(at_new_game ? Tr("Applies: %s (chosen at New Game)") : Tr("Applies: %s"), effective);
+}
+
+// The folders are read again only when they may have changed: there can be hundreds.
+void ReadFolders(App& app) {
+  for (const ModFolder& mod : app.mod_folders) {
+    const std::string& id = mod.manifest.id;
+    app.review_applies[id] = TellApplies(app, mod);
+    if (mod.texture_pack) continue;
+    app.review_support[id] = engine::mods::SupportText(engine::mods::SupportOf(mod.folder, mod.manifest), true);
+  }
+}
+
+} // namespace
 
 void App::RebuildReview() {
   review_target = ModTarget();
-  review = engine::mods::ReviewList(mods.Active(), mod_folders, review_target);
+  const engine::mods::ModList::Profile& profile = mods.Active();
+  review = engine::mods::ReviewList(profile, mod_folders, review_target);
+  if (review_applies.empty()) ReadFolders(*this);
+
+  std::vector<std::string> on_ids;
+  for (const auto& [id, is_on] : profile.entries) {
+    if (is_on) on_ids.push_back(id);
+  }
+  review_needs.clear();
+  review_previous.clear();
+  for (const engine::mods::ReviewRow& row : review) {
+    if (row.folder == nullptr) continue;
+    review_previous[row.id] = mod_updater.Previous(row.folder->manifest.id);
+    if (row.on) continue;
+    if (std::string needs = TellNeeds(*this, *row.folder, on_ids); !needs.empty()) review_needs[row.id] = needs;
+  }
+  mod_row_heights.clear();
   review_dirty = false;
 }
 

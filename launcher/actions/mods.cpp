@@ -19,7 +19,7 @@ void App::ReloadMods() {
   for (const std::string& problem : problems) mod_load_messages.push_back({Message::Warning, problem});
 
   const std::vector<std::string> added = engine::mods::AddNewMods(mods, mod_folders);
-  review_dirty = true;
+  ForgetReview();
   for (const std::string& id : added) {
     const engine::mods::ModFolder* const folder = engine::mods::FindById(mod_folders, id);
     const char* const text = folder != nullptr && folder->texture_pack
@@ -39,6 +39,12 @@ void App::SaveMods() {
     mods_error = Fmt(Tr("The mod list couldn't be saved to %s."), info.mod_list_file.c_str());
     Log("mods: " + mods_error);
   }
+}
+
+void App::ForgetReview() {
+  review_dirty = true;
+  review_support.clear();
+  review_applies.clear();
 }
 
 std::string App::ModTarget() {

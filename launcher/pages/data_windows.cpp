@@ -1,22 +1,52 @@
-// Where the player's data is kept: the question of the first start.
+// The windows about the folder of the player's data: where it is kept, its move to another place, and its end.
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/areas.h"
+#include "launcher/text.h"
 #include "launcher/widgets.h"
-#include "platform/user_folder.h"
+
+#include <algorithm>
 
 namespace launcher {
 namespace {
 
+using base::Fmt;
 using engine::i18n::Tr;
 
 constexpr float kWidth = 600;
 
+// Opens the window when that was asked for; false while it is closed.
+bool BeginWindow(const App& app, bool& wanted, const char* title, const char* id) {
+  if (std::exchange(wanted, false)) ImGui::OpenPopup(("###" + std::string(id)).c_str());
+  if (!BeginModal(Lbl(Tr(title), id), app.prompt_bar_height)) return false;
+  // The window takes its size from its texts: they have to know where to wrap.
+  BeginArea("##texts", {kWidth * app.scale, 0}, ImGuiChildFlags_AutoResizeY);
+  return true;
+}
+
+void EndWindow(bool close) {
+  EndArea();
+  if (close) ImGui::CloseCurrentPopup();
+  ImGui::EndPopup();
+}
+
+bool Cancelled(const App& app) { return app.BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false); }
+
+// For controllers, which lose the focus when a window's buttons make room for others.
+void FocusNewButtons(const App& app, int state) {
+  int& seen = *ImGui::GetStateStorage()->GetIntRef(ImGui::GetID("state"), state);
+  if (std::exchange(seen, state) != state && app.controller_mode) pad::EnterCurrentWindow();
+}
+
+bool Button(const char* text, const char* id) { return ImGui::Button(Lbl(Tr(text), id).c_str()); }
+
+// ---- Where the data is kept
+
 void DrawFolder(const char* explanation, const std::filesystem::path& folder) {
   WrappedText(kDim, Tr(explanation));
-  WrappedText(kDim, base::Fmt(Tr("Folder: %s"), base::WithoutTrailingSeparators(folder).c_str()));
+  WrappedText(kDim, Fmt(Tr("Folder: %s"), base::WithoutTrailingSeparators(folder).c_str()));
   ImGui::Spacing();
 }
 
@@ -35,29 +65,147 @@ bool DrawPlaces(App& app) {
   return (user || portable) && app.data_asked; // the other place may refuse
 }
 
-} // namespace
-
-void App::DrawDataWindows() {
-  if (ask_data) {
-    ImGui::OpenPopup("###datafirst");
-    ask_data = false;
-  }
-  if (!BeginModal(Lbl(Tr("Where should your data be kept?"), "datafirst"), prompt_bar_height)) return;
-  // The window takes its size from its texts: they have to know where to wrap.
-  BeginArea("##texts", {kWidth * scale, 0}, ImGuiChildFlags_AutoResizeY);
+void DrawFirstQuestion(App& app) {
+  if (!BeginWindow(app, app.ask_data, "Where should your data be kept?", "datafirst")) return;
   WrappedText(kText, Tr("Your saves, settings and mods need a home. Choose once; you can change it later on the Save "
                         "page (\"Move my data\")."));
   ImGui::Spacing();
-  const bool answered = DrawPlaces(*this);
-  if (!data_message.empty() && !data_message_ok) WrappedText(kBad, data_message);
+  const bool answered = DrawPlaces(app);
+  if (!app.data_message.empty() && !app.data_message_ok) WrappedText(kBad, app.data_message);
   WrappedText(kDim,
               Tr("If you close this window without choosing, your user folder is used and you are asked again next "
                  "time."));
-  EndArea();
-  if (answered || script_close || BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false)) {
-    ImGui::CloseCurrentPopup();
+  EndWindow(answered || app.script_close || Cancelled(app));
+}
+
+// ---- The move. What these draw is true once the window is to close.
+
+void DrawStep(const std::string& text) {
+  ImGui::Bullet();
+  WrappedText(kText, text);
+}
+
+bool DrawMoveQuestion(App& app) {
+  WrappedText(app.fonts.heading, kText,
+              app.data_to_portable ? Tr("Move your data next to the game?")
+                                   : Tr("Move your data to your user folder?"));
+  WrappedText(kText, Fmt(Tr("From: %s"), app.data_from.c_str()));
+  WrappedText(kText, Fmt(Tr("To: %s"), app.data_to.c_str()));
+  WrappedText(kDim, Fmt(Tr("%llu files, %s"), static_cast<unsigned long long>(app.data_total_files),
+                        Fmt("%.1f MB", static_cast<double>(app.data_total_bytes) / 1e6).c_str()));
+  ImGui::Spacing();
+  const std::filesystem::path& bin = app.info.saves.save_bin_folder;
+  DrawStep(Tr("Everything is copied and the copy is checked before anything is switched. Your saves are never touched "
+              "until the copy is right."));
+  DrawStep(Fmt(Tr("Then the old folder goes to %s, so you can still take it back."),
+               (bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string()).c_str()));
+  DrawStep(Tr("The launcher then starts again to use the new place."));
+  if (!app.data_message.empty()) WrappedText(kBad, app.data_message);
+  ImGui::Spacing();
+  if (Button("Move my data", "datamove-go")) app.StartMoveData();
+  ImGui::SameLine();
+  const bool cancel = Button("Cancel", "datamove-cancel");
+  ImGui::SetItemDefaultFocus();
+  return cancel || Cancelled(app);
+}
+
+void DrawMoveProgress(App& app) {
+  const bool checking = app.data_state == DataState::kChecking;
+  const std::uint64_t done = app.data_done_files;
+  const std::uint64_t total = app.data_total_files;
+  WrappedText(app.fonts.heading, kText, checking ? Tr("Checking the copy...") : Tr("Copying your data..."));
+  const float fraction =
+      checking || total == 0 ? 1 : std::min(static_cast<float>(done) / static_cast<float>(total), 1.0F);
+  ImGui::ProgressBar(
+      fraction, {kWidth * app.scale, 0},
+      Fmt(Tr("%llu of %llu files"), static_cast<unsigned long long>(done), static_cast<unsigned long long>(total))
+          .c_str());
+  if (Button("Cancel", "datamove-stop")) app.data_stop = true;
+}
+
+bool DrawMoveResult(App& app) {
+  const bool moved = app.data_message_ok;
+  WrappedText(app.fonts.heading, kText, moved ? Tr("Your data has moved") : Tr("Your data was not moved"));
+  WrappedText(moved ? kText : kWarn, app.data_message);
+  if (!moved) WrappedText(kDim, Fmt(Tr("Nothing was lost: your data is still in %s."), app.data_from.c_str()));
+  ImGui::Spacing();
+  if (!moved) return Button("Close", "datamove-close") || Cancelled(app);
+  // Nothing may be done in the old folder any more.
+  if (!PrimaryButton(Lbl(Tr("Restart the launcher"), "datamove-restart").c_str()) && !app.BackPressed()) return false;
+  app.RestartForData();
+  return true;
+}
+
+void DrawMove(App& app) {
+  if (!BeginWindow(app, app.open_data_move, "Move my data", "datamove")) return;
+  const DataState state = app.data_state;
+  const bool working = state == DataState::kCopying || state == DataState::kChecking;
+  FocusNewButtons(app, static_cast<int>(state));
+  bool close = false;
+  if (state == DataState::kAsked) {
+    close = DrawMoveQuestion(app);
+  } else if (working) {
+    DrawMoveProgress(app);
+  } else if (state == DataState::kFinished) {
+    WrappedText(kText, Tr("Finishing..."));
+  } else {
+    close = DrawMoveResult(app);
   }
-  ImGui::EndPopup();
+  EndWindow(close || (app.script_close && !working));
+}
+
+// ---- The end of all data
+
+void ExportFirst(App& app) {
+  app.BrowseFor({.mode = pad::FileBrowser::Mode::Folder, .title = Tr("Export my saves first...")},
+                [&app](const std::string& folder) { app.ExportAllSaves(folder); });
+}
+
+bool DrawRemoveQuestion(App& app) {
+  WrappedText(app.fonts.heading, kText, Tr("Remove all game data?"));
+  WrappedText(kText, Fmt(Tr("This deletes everything the game keeps in %s: your saves, settings, mods, logs and bug "
+                            "reports."),
+                         PortUser_Folder(app.info.name.c_str()).c_str()));
+  WrappedText(kBad, Fmt(Tr("Saves that will be deleted: %d"), app.remove_saves));
+  WrappedText(kText, Tr("This cannot be undone. The game and the launcher themselves are not removed."));
+  if (!app.data_message.empty()) WrappedText(app.data_message_ok ? kGood : kBad, app.data_message);
+  ImGui::Spacing();
+  ButtonRow row;
+  if (row.Button(Lbl(Tr("Export my saves first..."), "dataremove-export"))) ExportFirst(app);
+  ImGui::PushStyleColor(ImGuiCol_Button, kBad);
+  ImGui::PushStyleColor(ImGuiCol_Text, kGround);
+  if (row.Button(Lbl(Tr("Delete everything"), "dataremove-go"))) app.RemoveAllData();
+  ImGui::PopStyleColor(2);
+  const bool keep = row.Button(Lbl(Tr("Keep my data"), "dataremove-cancel"));
+  ImGui::SetItemDefaultFocus();
+  return keep || Cancelled(app);
+}
+
+bool DrawRemoveResult(App& app) {
+  WrappedText(app.fonts.heading, kText,
+              app.remove_state == RemoveState::kRemoved ? Tr("Game data removed")
+                                                        : Tr("Not everything could be removed"));
+  WrappedText(app.data_message_ok ? kText : kWarn, app.data_message);
+  ImGui::Spacing();
+  if (!Button("Close the launcher", "dataremove-quit") && !app.BackPressed()) return false;
+  app.quit = true;
+  return true;
+}
+
+void DrawRemove(App& app) {
+  if (!BeginWindow(app, app.open_data_remove, "Remove all game data?", "dataremove")) return;
+  const RemoveState state = app.remove_state;
+  FocusNewButtons(app, static_cast<int>(state));
+  const bool close = state == RemoveState::kAsked ? DrawRemoveQuestion(app) : DrawRemoveResult(app);
+  EndWindow(close || app.script_close);
+}
+
+} // namespace
+
+void App::DrawDataWindows() {
+  DrawFirstQuestion(*this);
+  DrawMove(*this);
+  DrawRemove(*this);
 }
 
 } // namespace launcher

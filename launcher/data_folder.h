@@ -1,0 +1,48 @@
+// Copies the player's data to another place, checks the copy, and empties folders. What is copied stays as it is.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace launcher::datafolder {
+
+struct Size {
+  std::uint64_t files = 0;
+  std::uint64_t bytes = 0;
+};
+using CopyProgress = std::function<void(std::uint64_t files, std::uint64_t bytes)>;
+
+Size Measure(const std::filesystem::path& folder);
+
+// A folder that isn't there is empty.
+bool IsEmpty(const std::filesystem::path& folder);
+
+// A folder is inside itself.
+bool IsInside(const std::filesystem::path& inner, const std::filesystem::path& outer);
+
+// Whether `from` may be copied into `to`, which has to be empty. Like all that can fail here, it gives the reason as a
+// sentence for the player.
+bool CanCopy(const std::filesystem::path& from, const std::filesystem::path& to, std::string& error);
+
+// Copies everything, with the times of the files, and ends when it is on the disk. Leaves nothing behind when it fails
+// or is stopped. `progress` may be null.
+bool Copy(const std::filesystem::path& from, const std::filesystem::path& to, const std::atomic<bool>& stop,
+          const CopyProgress& progress, std::string& error);
+
+// Whether each file of `from` has its copy in `to`. `growing` is a log of `from` that is still being written: its copy
+// may be shorter.
+bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, const std::filesystem::path& growing,
+            std::string& error);
+
+// Has the system write out all that is still to be written to the folder's disk.
+std::error_code WriteOut(const std::filesystem::path& folder);
+
+// `leftovers` gets what can't be removed. The folder itself stays.
+bool RemoveContents(const std::filesystem::path& folder, std::vector<std::filesystem::path>& leftovers,
+                    std::string& error);
+
+} // namespace launcher::datafolder

@@ -1,0 +1,44 @@
+// The player's data is neither moved nor removed while anything else is at work on it.
+#include "launcher/app.h"
+#include "launcher/tests/scripted_launcher.h"
+
+#include <gmock/gmock.h>
+
+namespace launcher {
+namespace {
+
+using testing::HasSubstr;
+
+class DataMoveTest : public ScriptedLauncher {
+protected:
+  DataMoveTest() {
+    info_.name = "Data Move Test"; // the folder of each name is looked up once
+    SetVariable("ZORV_DATA_FOLDER", (folder_ / "data").string());
+    folder_.Write("data/saves/a.gci", std::string("save"));
+  }
+};
+
+TEST_F(DataMoveTest, WaitsForOtherWork) {
+  App app(info_);
+  const auto before = folder_.Files();
+  app.remove_state = RemoveState::kAsked; // it began after the questions
+  app.data_state = DataState::kAsked;
+  app.update_busy = true;
+  for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
+    app.data_message.clear();
+    (app.*act)();
+    EXPECT_THAT(app.data_message, HasSubstr("still working"));
+  }
+  EXPECT_FALSE(app.data_busy);
+  EXPECT_EQ(folder_.Files(), before);
+  app.update_busy = false;
+
+  EXPECT_THAT(Run("data:move=yes|data:remove=yes|quit"),
+              AllOf(HasSubstr("data: This run keeps its data in a folder"), HasSubstr("data: This folder was chosen")));
+  info_.player_files_read_only = true;
+  EXPECT_THAT(Run("data:remove=yes|quit"), HasSubstr("data: Test run on the player's own files"));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "data/saves/a.gci"));
+}
+
+} // namespace
+} // namespace launcher
