@@ -78,12 +78,14 @@ bool HoldsPlayerData(const fs::path& folder) {
 }
 
 bool LinksStayInside(const fs::path& folder, std::string& error) {
+  const auto leaves = [&](const fs::path& link) {
+    return Fail(error, base::Fmt(Tr("the package holds a link that leaves its folder: %s"), link.c_str()));
+  };
+  if (TypeOf(folder) == fs::file_type::symlink) return leaves(folder.filename());
   std::error_code problem;
   for (fs::recursive_directory_iterator entry(folder, problem), end; entry != end; entry.increment(problem)) {
     const fs::path name = entry->path().lexically_relative(folder);
-    if (TypeOf(entry->path()) == fs::file_type::symlink && !StaysInside(folder, name)) {
-      return Fail(error, base::Fmt(Tr("the package holds a link that leaves its folder: %s"), name.c_str()));
-    }
+    if (TypeOf(entry->path()) == fs::file_type::symlink && !StaysInside(folder, name)) return leaves(name);
   }
   return !problem || Fail(error, Tr("the package can't be read"));
 }

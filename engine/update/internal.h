@@ -32,7 +32,7 @@ private:
 // The player's saves and settings are kept in the folder.
 bool HoldsPlayerData(const std::filesystem::path& folder);
 
-// False, with a sentence, when a link below the folder leads out of it.
+// False, with a sentence, when a link below the folder leads out of it, or when the folder is a link itself.
 bool LinksStayInside(const std::filesystem::path& folder, std::string& error);
 
 // Makes programs executable that were packed where files have no such mark. Returns how many.
