@@ -242,7 +242,8 @@ private:
                         "talk); the people are left out."));
       return false;
     }
-    if (built_.people.empty() && !room_.replace_people) return false;
+    // A file may empty a room, but not by people that can't be used.
+    if (built_.people.empty() && (!room_.replace_people || !room_.people.empty())) return false;
     if (tables_.claimed.insert(place_.floor).second) return true;
     LeaveOutPeople(Tr(": another mod already adds people to this room; these people are left out."));
     return false;

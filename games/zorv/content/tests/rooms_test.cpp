@@ -73,6 +73,14 @@ TEST_F(ModRooms, KeepTheirPeopleWhenNoScriptCouldListNewOnes) {
   EXPECT_EQ(Rows("floor_event_list").size(), 1U);
 }
 
+TEST_F(ModRooms, KeepTheirPeopleWhenNoneOfTheNewOnesCanBeUsed) {
+  Write("one/objects/M1_lab.json",
+        "{'replace_people': true, 'people': [{'name': 'a', 'model': 1, 'talk': 'no_such_function'}]}");
+  Load({"one"});
+  EXPECT_THAT(Told(), ElementsAre(HasSubstr("no_such_function")));
+  EXPECT_THAT(Rows("floor_chars"), IsEmpty());
+}
+
 TEST_F(ModRooms, PlayTheirOwnModsSong) {
   for (const std::string mod : {"one", "two"}) {
     AddRoom(mod, "hall");
