@@ -34,6 +34,11 @@ struct ModText {
 // place here: each is checked.
 std::vector<ModText> JsonFilesOf(const std::filesystem::path& mod, std::string_view folder, bool recursive);
 
+// Finds a file that the mod's own lists name. Such a file is used wherever in the mod it lies, so the report no longer
+// calls it ignored.
+bool FindNamedFile(const std::filesystem::path& mod, const std::string& name, Report& report,
+                   std::filesystem::path& file);
+
 // The member of that name if it has that type, else null.
 const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,
                                         engine::mods::json::Value::Kind kind);

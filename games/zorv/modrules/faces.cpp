@@ -36,7 +36,7 @@ void CheckRow(const std::filesystem::path& mod, const std::string& path, const s
     const Value* const value = FindOf(row, member.name, Value::String);
     if (value == nullptr || !base::AsciiLower(value->text).ends_with(member.extension)) continue;
     std::filesystem::path ignored;
-    if (engine::mods::ResolveLayoutFile(mod, "", value->text, ignored)) continue;
+    if (FindNamedFile(mod, value->text, report, ignored)) continue;
     report.Problem(member.code, path, static_cast<std::int32_t>(value->line),
                    std::string("the ") + member.name + " of \"" + name + "\" is " + value->text +
                        ", but the mod has no such " + member.what + " (the path starts inside the mod, like " +

@@ -61,6 +61,15 @@ std::vector<ModText> JsonFilesOf(const fs::path& mod, std::string_view folder, b
   return files;
 }
 
+bool FindNamedFile(const fs::path& mod, const std::string& name, Report& report, fs::path& file) {
+  if (!engine::mods::ResolveLayoutFile(mod, "", name, file)) return false;
+  const std::string path = engine::modcheck::PathText(fs::path(name).lexically_normal());
+  std::erase_if(report.findings, [&](const engine::modcheck::Finding& finding) {
+    return finding.code == "unknown-kind" && engine::mods::StripGameFolder(finding.path) == path;
+  });
+  return true;
+}
+
 const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,
                                         engine::mods::json::Value::Kind kind) {
   const engine::mods::json::Value* const value = engine::mods::json::Find(object, name);

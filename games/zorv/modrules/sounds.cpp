@@ -60,8 +60,7 @@ private:
 
   void CheckFile(const Value& entry, const std::string& name) {
     fs::path file;
-    if (!engine::mods::ResolveLayoutFile(mod_, "", name, file) &&
-        !engine::mods::ResolveLayoutFile(mod_, "", "sounds/" + name, file)) {
+    if (!FindNamedFile(mod_, name, report_, file) && !FindNamedFile(mod_, "sounds/" + name, report_, file)) {
       return Problem("sound-missing", entry,
                      "the sound file " + Quoted(name) +
                          " is not in the mod (the path starts inside the mod, like sounds/blip.wav)");

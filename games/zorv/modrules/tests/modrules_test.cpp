@@ -82,6 +82,16 @@ TEST_F(ModRules, WantTheFilesOfNewSpecies) {
                                           "face-missing games/GQVE01/data/a.json:1", "model-missing data/a.json:3"));
 }
 
+TEST_F(ModRules, CallNoFileIgnoredThatAListNames) {
+  Write("data/a.json", R"({"add": {"vorling": {"Moss": {"copy": 1, "model": "models/moss.pkx"}}}})");
+  Write("sounds/songs.json", R"({"songs": [{"name": "tune", "file": "tune.wav"}]})");
+  Write("models/moss.pkx", "a model");
+  Write("games/zorv/models/moss.pkx", "its own");
+  Write("models/old.pkx", "left over");
+  Write("tune.wav", testkit::WavFile{.data = base::Bytes(100)}.Make());
+  EXPECT_THAT(Places(Check()), ElementsAre("unknown-kind models/old.pkx"));
+}
+
 TEST_F(ModRules, JudgeBattleEffects) {
   Write("battle/good.json", R"({"moves": {"Tackle": {"effects": [{"status": "burn"}]}, "Spark": {"crit": "always"}},
                                 "abilities": {"Mossy": {"acts_as": "Fern"}}})");
