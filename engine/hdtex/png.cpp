@@ -1,6 +1,7 @@
 #include "engine/hdtex/png.h"
 
 #include "base/files.h"
+#include "engine/formats/png.h"
 
 #include <zlib.h>
 
@@ -9,18 +10,7 @@
 namespace engine::hdtex {
 namespace {
 
-constexpr base::Bytes::value_type kSignature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
-constexpr std::uint8_t kBitDepth = 8;
-constexpr std::uint8_t kRgba = 6;
 constexpr std::size_t kLongestStoredBlock = 65535;
-
-void AddChunk(base::BigEndianWriter& file, std::string_view type, base::ByteView data) {
-  file.U32(static_cast<std::uint32_t>(data.size()));
-  const std::size_t checked_from = file.size();
-  file.Text(type).Add(data);
-  const base::ByteView checked = base::ByteView(file.bytes()).subspan(checked_from);
-  file.U32(static_cast<std::uint32_t>(crc32_z(0, checked.data(), checked.size())));
-}
 
 // Each row behind a byte that says that it isn't filtered.
 base::Bytes UnfilteredRows(std::uint32_t width, std::uint32_t height, const std::uint8_t* rgba) {
@@ -53,15 +43,7 @@ base::Bytes Store(base::ByteView data) {
 } // namespace
 
 base::Bytes EncodePngRgba(std::uint32_t width, std::uint32_t height, const std::uint8_t* rgba) {
-  base::BigEndianWriter header;
-  header.U32(width).U32(height).U8(kBitDepth).U8(kRgba).Zeros(3); // deflate, no filter method, not interlaced
-
-  base::BigEndianWriter file;
-  file.Add(kSignature);
-  AddChunk(file, "IHDR", header.bytes());
-  AddChunk(file, "IDAT", Store(UnfilteredRows(width, height, rgba)));
-  AddChunk(file, "IEND", {});
-  return file.Take();
+  return formats::MakePng(width, height, formats::PngColour::kRgba, Store(UnfilteredRows(width, height, rgba)));
 }
 
 bool WritePngRgba(const std::filesystem::path& file, std::uint32_t width, std::uint32_t height,

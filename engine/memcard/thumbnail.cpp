@@ -1,6 +1,7 @@
 #include "engine/memcard/thumbnail.h"
 
 #include "base/files.h"
+#include "engine/formats/png.h"
 
 #include <algorithm>
 #include <array>
@@ -18,14 +19,6 @@ constexpr std::array<std::uint8_t, 8> kSignature = {0x89, 'P', 'N', 'G', '\r', '
 constexpr std::uint32_t kHeaderSize = 13;
 constexpr std::uint32_t kChunkFrame = 12; // length, type and checksum
 constexpr std::uint8_t kRgb = 2, kRgba = 6;
-
-void AddChunk(base::BigEndianWriter& out, std::string_view type, base::ByteView data) {
-  out.U32(static_cast<std::uint32_t>(data.size()));
-  const std::size_t start = out.size();
-  out.Text(type).Add(data);
-  const base::ByteView summed = base::ByteView(out.bytes()).subspan(start);
-  out.U32(static_cast<std::uint32_t>(crc32(0, summed.data(), static_cast<uInt>(summed.size()))));
-}
 
 struct Header {
   std::uint32_t width = 0;
@@ -134,14 +127,7 @@ base::Bytes EncodePng(const Picture& picture) {
   if (compress2(compressed.data(), &length, rows.data(), rows.size(), 6) != Z_OK) return {};
   compressed.resize(length);
 
-  base::BigEndianWriter header;
-  header.U32(picture.width).U32(picture.height).U8(8).U8(kRgb).U8(0).U8(0).U8(0);
-  base::BigEndianWriter out;
-  out.Add(kSignature);
-  AddChunk(out, "IHDR", header.bytes());
-  AddChunk(out, "IDAT", compressed);
-  AddChunk(out, "IEND", {});
-  return out.Take();
+  return formats::MakePng(picture.width, picture.height, formats::PngColour::kRgb, compressed);
 }
 
 bool DecodePng(base::ByteView png, Picture& out, std::string& error, bool keep_alpha) {
