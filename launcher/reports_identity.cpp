@@ -9,10 +9,10 @@
 namespace launcher::reports {
 namespace {
 
+using base::IsDigit;
+
 constexpr std::string_view kHome = "%USERPROFILE%";
 constexpr std::string_view kName = "%USERNAME%";
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 bool IsWordCharacter(char c) {
   return IsDigit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '-' || c == '.' || c == '_' ||

@@ -1,6 +1,7 @@
 #include "engine/randomizer/settings_code.h"
 
 #include "base/bytes.h"
+#include "base/text.h"
 
 #include <algorithm>
 #include <bit>
@@ -9,6 +10,8 @@
 
 namespace engine::randomizer {
 namespace {
+
+using base::IsDigit;
 
 // Without the letters and digits that are easily confused.
 constexpr std::string_view kAlphabet = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
@@ -78,8 +81,6 @@ std::uint16_t CheckOf(const Schema& schema, base::ByteView payload) {
   for (const std::uint8_t byte : payload) add(byte);
   return static_cast<std::uint16_t>(hash ^ hash >> 16);
 }
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 std::string Upper(std::string_view text) {
   std::string upper(text);

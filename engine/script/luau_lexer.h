@@ -1,6 +1,8 @@
 // Splits the text of a mod script into its words.
 #pragma once
 
+#include "base/text.h"
+
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,7 +38,7 @@ struct Token {
 // Ends with one `kEnd`.
 std::vector<Token> Tokens(std::string_view source);
 
-constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+using base::IsDigit;
 constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 constexpr bool IsSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 

@@ -1,5 +1,6 @@
 #include "engine/update/signed_json.h"
 
+#include "base/text.h"
 #include "engine/i18n/i18n.h"
 
 #include <algorithm>
@@ -8,10 +9,11 @@
 namespace engine::update {
 namespace {
 
+using base::IsDigit;
+
 constexpr int kMostDepth = 16;
 constexpr std::size_t kMostDigits = 18; // that surely fit into 64 bits
 
-constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 constexpr bool IsHighSurrogate(std::uint32_t code) { return code >= 0xD800 && code <= 0xDBFF; }
 constexpr bool IsLowSurrogate(std::uint32_t code) { return code >= 0xDC00 && code <= 0xDFFF; }
 
