@@ -14,10 +14,10 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
 
 std::vector<HostilePackage> HostilePackages() {
   std::vector<HostilePackage> packages;
-  const auto add = [&](std::string what, std::vector<ZipEntry> more) {
+  const auto add = [&](std::string what, std::vector<ZipFile> more) {
     std::ranges::replace_if(
         what, [](char c) { return c < ' '; }, '?');
-    std::vector<ZipEntry> entries = GameFolder("0.8.0");
+    std::vector<ZipFile> entries = GameFolder("0.8.0");
     entries.insert(entries.end(), std::make_move_iterator(more.begin()), std::make_move_iterator(more.end()));
     packages.push_back({std::move(what), MakeZip(entries)});
   };
@@ -68,19 +68,18 @@ std::vector<HostilePackage> HostilePackages() {
       {Link("evil", "../evil"), {.name = "evil", .content = "evil"}, Link("evil", "../evil")});
   add("a file that is a folder", {{.name = "a/"}, {.name = "a", .content = "evil"}});
   add("a file in a file", {{.name = "a", .content = "evil"}, {.name = "a/evil", .content = "evil"}});
-  add("a size that is too small", {{.name = "a", .content = "evil", .size_lie = ~0U}});
-  add("a size that is too large", {{.name = "a", .content = "evil", .size_lie = 1}});
-  add("a packed size that is too small",
-      {{.name = "a", .content = std::string(99999, 'a'), .deflated = true, .size_lie = ~0U}});
-  add("a packed size that is too large", {{.name = "a", .content = "evil", .deflated = true, .size_lie = 1}});
-  add("more than 4 GB", {{.name = "a", .size_lie = 0xFFFFFFFE}, {.name = "b", .size_lie = 0xFFFFFFFE}});
-  add("a size beyond 32 bits", {{.name = "a", .size_lie = 0xFFFFFFFF}});
-  add("a wrong checksum", {{.name = "a", .content = "evil", .crc_lie = 1}});
-  add("a file from beyond the end", {{.name = "a", .content = "evil", .offset_lie = 1U << 30}});
-  add("a file from the middle of another", {{.name = "a", .content = "evil", .offset_lie = 1}});
+  add("a size that is too small", {{.name = "a", .content = "evil", .deflated = false, .size = 3}});
+  add("a size that is too large", {{.name = "a", .content = "evil", .deflated = false, .size = 5}});
+  add("a packed size that is too small", {{.name = "a", .content = std::string(99999, 'a'), .size = 99998}});
+  add("a packed size that is too large", {{.name = "a", .content = "evil", .size = 5}});
+  add("more than 4 GB", {{.name = "a", .size = 0xFFFFFFFE}, {.name = "b", .size = 0xFFFFFFFE}});
+  add("a size beyond 32 bits", {{.name = "a", .size = 0xFFFFFFFF}});
+  add("a wrong checksum", {{.name = "a", .content = "evil", .crc = 1}});
+  add("a file from beyond the end", {{.name = "a", .content = "evil", .offset = 1U << 30}});
+  add("a file from the middle of another", {{.name = "a", .content = "evil", .offset = 1}});
   add("an encrypted file", {{.name = "a", .content = "evil", .flags = 1}});
-  add("a file packed in an unknown way", {{.name = "a", .content = "evil", .method_lie = 12}});
-  add("stored bytes that claim to be deflated", {{.name = "a", .content = "evil", .method_lie = 8}});
+  add("a file packed in an unknown way", {{.name = "a", .content = "evil", .method = 12}});
+  add("stored bytes that claim to be deflated", {{.name = "a", .content = "evil", .deflated = false, .method = 8}});
   packages.push_back({"another version", MakeZip(GameFolder("0.9.0"))});
   packages.push_back({"no game", MakeZip({{.name = "version.txt", .content = "0.8.0"}})});
   packages.push_back({"nothing", MakeZip({})});

@@ -7,7 +7,7 @@ namespace testkit {
 void AddUpdates(FixtureFolder& out) {
   // Everybody may know this seed: it signs what is made up.
   const engine::update::Seed seed{'m', 'a', 'd', 'e', ' ', 'u', 'p'};
-  const auto add = [&](const std::string& name, std::string_view what, const std::vector<ZipEntry>& entries) {
+  const auto add = [&](const std::string& name, std::string_view what, const std::vector<ZipFile>& entries) {
     const base::Bytes zip = MakeZip(entries);
     out.Add("updates/" + name + ".zip", what, zip);
     return zip;
@@ -16,7 +16,7 @@ void AddUpdates(FixtureFolder& out) {
   const base::Bytes package = add("game", "version 0.8.0, with stand-ins for its programs", GameFolder("0.8.0"));
   add("wrapped", "the same in a folder", GameFolder("0.8.0", "Vorling ZORV/"));
   add("app", "the same as an application for the Mac", GameFolder("0.8.0", "Vorling ZORV.app/Contents/MacOS/"));
-  std::vector<ZipEntry> whole = GameFolder("0.8.0", "game/");
+  std::vector<ZipFile> whole = GameFolder("0.8.0", "game/");
   whole.push_back(
       {.name = "Vorling ZORV Launcher.sh", .content = "#!/bin/sh\nexec game/zorv_launcher\n", .mode = 0100755});
   add("player_folder", "the same as a whole player's folder", whole);

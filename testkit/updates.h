@@ -4,6 +4,7 @@
 #include "base/bytes.h"
 #include "engine/update/manifest.h"
 #include "engine/update/signature.h"
+#include "testkit/zip.h"
 
 #include <cstdint>
 #include <string>
@@ -12,25 +13,8 @@
 
 namespace testkit {
 
-struct ZipEntry {
-  std::string name; // ends in "/" for a folder
-  std::string content;
-  std::uint32_t mode = 0100644; // as on Unix; 0: from another system
-  bool deflated = false;
-
-  // What the list of files says in place of the truth.
-  std::uint16_t flags = 0;
-  std::uint16_t method_lie = 0; // added to the method, as the others are to what they lie about
-  std::uint32_t size_lie = 0;
-  std::uint32_t crc_lie = 0;
-  std::uint32_t offset_lie = 0;
-};
-
-ZipEntry Link(std::string name, std::string target);
-base::Bytes MakeZip(const std::vector<ZipEntry>& entries);
-
 // A game folder with stand-ins for its programs, which print its version; below `top` when that is given.
-std::vector<ZipEntry> GameFolder(const std::string& version, const std::string& top = "");
+std::vector<ZipFile> GameFolder(const std::string& version, const std::string& top = "");
 
 // A release that consists of this package.
 engine::update::Manifest ManifestOf(const std::string& version, base::ByteView package);

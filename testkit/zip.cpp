@@ -27,6 +27,10 @@ std::uint32_t Crc(const std::string& content) {
 
 } // namespace
 
+ZipFile Link(std::string name, std::string target) {
+  return {.name = std::move(name), .content = std::move(target), .mode = 0120777};
+}
+
 base::Bytes MakeZip(const std::vector<ZipFile>& files, std::string_view comment) {
   base::LittleEndianWriter zip;
   base::LittleEndianWriter directory;
@@ -49,7 +53,7 @@ base::Bytes MakeZip(const std::vector<ZipFile>& files, std::string_view comment)
 
     directory.Text("PK\1\2").U16(static_cast<std::uint16_t>(file.made_by | 20));
     common(directory, file.name);
-    directory.U16(0).U16(0).U16(0).U32(file.mode << 16).U32(offset).Text(file.name);
+    directory.U16(0).U16(0).U16(0).U32(file.mode << 16).U32(file.offset.value_or(offset)).Text(file.name);
   }
 
   const auto directory_offset = static_cast<std::uint32_t>(zip.size());

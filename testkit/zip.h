@@ -25,8 +25,11 @@ struct ZipFile {
   std::optional<std::uint32_t> size;
   std::optional<std::uint32_t> packed_size;
   std::optional<std::uint32_t> crc;
+  std::optional<std::uint32_t> offset;
   std::optional<std::string> name_before_data;
 };
+
+ZipFile Link(std::string name, std::string target);
 
 base::Bytes MakeZip(const std::vector<ZipFile>& files, std::string_view comment = "");
 

@@ -27,7 +27,7 @@ protected:
   }
 
   void MakeGame(const std::string& name, const std::string& version) {
-    for (const testkit::ZipEntry& file : testkit::GameFolder(version)) {
+    for (const testkit::ZipFile& file : testkit::GameFolder(version)) {
       folder_.Write(fs::path("games") / name / file.name, file.content);
     }
   }
@@ -161,7 +161,7 @@ TEST_F(InstallTest, StartsTheOldOrTheNewVersionWhateverHappens) {
 }
 
 TEST_F(InstallTest, SetsUpAPlayersFolderElsewhere) {
-  std::vector<testkit::ZipEntry> entries = testkit::GameFolder("0.8.0", "Game/game/");
+  std::vector<testkit::ZipFile> entries = testkit::GameFolder("0.8.0", "Game/game/");
   entries.push_back({.name = "Game/New Starter.sh", .content = "#!/bin/sh"});
   fs::create_directories(folder_ / "new/place");
   fs::rename(games_ / "game-0.7.3", folder_ / "bin");

@@ -21,7 +21,7 @@ class MacTest : public testing::Test {
 protected:
   MacTest() {
     setenv("ZORV_UPDATE_NO_OPEN", "", 1);
-    for (const testkit::ZipEntry& file : testkit::GameFolder("0.7.3")) {
+    for (const testkit::ZipFile& file : testkit::GameFolder("0.7.3")) {
       folder_.Write("it's $HOME/My ZORV.app/Contents/MacOS/" + file.name, file.content);
     }
   }
@@ -29,7 +29,7 @@ protected:
 
   Layout Find() const { return FindLayout(app_ / "Contents/MacOS/", "unused"); }
 
-  std::string InstallZip(const std::vector<testkit::ZipEntry>& entries) {
+  std::string InstallZip(const std::vector<testkit::ZipFile>& entries) {
     const base::Bytes zip = testkit::MakeZip(entries);
     const InstallRequest request{.layout = Find(),
                                  .manifest = testkit::ManifestOf("0.8.0", zip),
@@ -89,7 +89,7 @@ TEST_F(MacTest, AnUpdateWaitsUntilTheLauncherHasEnded) {
 
 TEST_F(MacTest, TakesOneWholeApplication) {
   const std::string app = std::string("New.app") + kInside;
-  std::vector<testkit::ZipEntry> entries = testkit::GameFolder("0.8.0", app);
+  std::vector<testkit::ZipFile> entries = testkit::GameFolder("0.8.0", app);
   entries.push_back({.name = "read me"});
   EXPECT_EQ(InstallZip(entries), "the package holds something besides the app: read me");
   entries.back().name = "Other.app/";

@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testkit::Link;
-using testkit::ZipEntry;
+using testkit::ZipFile;
 
 class ZipTest : public testing::Test {
 protected:
@@ -21,7 +21,7 @@ protected:
     EXPECT_EQ(extracted, error.empty());
     return error;
   }
-  std::string Extract(const std::vector<ZipEntry>& entries) { return Extract(testkit::MakeZip(entries)); }
+  std::string Extract(const std::vector<ZipFile>& entries) { return Extract(testkit::MakeZip(entries)); }
 
   testkit::ScratchFolder folder_;
 };
@@ -29,7 +29,7 @@ protected:
 TEST_F(ZipTest, UnpacksFilesFoldersAndLinks) {
   const std::string large(200000, 'z');
   EXPECT_EQ(Extract({{.name = "App/"},
-                     {.name = "App\\data\\large", .content = large, .mode = 0, .deflated = true},
+                     {.name = "App\\data\\large", .content = large, .mode = 0},
                      {.name = "App/run", .content = "old"},
                      {.name = "App/run", .content = "new", .mode = 0106555},
                      {.name = "App/.DS_Store"},
@@ -95,7 +95,7 @@ TEST_F(ZipTest, ProgramsCanBeStarted) {
 TEST_F(ZipTest, TheInnerFolderIsTakenOut) {
   std::string error;
   for (const char* top : {"", "release/", "release/game/"}) {
-    std::vector<ZipEntry> entries = testkit::GameFolder("1.0", top);
+    std::vector<ZipFile> entries = testkit::GameFolder("1.0", top);
     if (*top != '\0') entries.push_back({.name = "read me"});
     EXPECT_EQ(Extract(entries), "");
     EXPECT_TRUE(detail::UseInnerFolder(folder_ / "out", {"zorv"}, error)) << error;
@@ -103,11 +103,18 @@ TEST_F(ZipTest, TheInnerFolderIsTakenOut) {
     detail::RemoveFolder(folder_ / "out");
   }
   // A link that stayed inside until then.
-  std::vector<ZipEntry> entries = testkit::GameFolder("1.0", "release/");
+  std::vector<ZipFile> entries = testkit::GameFolder("1.0", "release/");
   entries.push_back(Link("release/link", "../evil"));
   EXPECT_EQ(Extract(entries), "");
   EXPECT_FALSE(detail::UseInnerFolder(folder_ / "out", {"zorv"}, error));
   EXPECT_EQ(error, "the package holds a link that leaves its folder: link");
+  // A folder that is only a link would lead elsewhere from its new place.
+  detail::RemoveFolder(folder_ / "out");
+  entries = testkit::GameFolder("1.0", "release/real/");
+  entries.push_back(Link("release/game", "real"));
+  EXPECT_EQ(Extract(entries), "");
+  EXPECT_FALSE(detail::UseInnerFolder(folder_ / "out", {"zorv"}, error));
+  EXPECT_EQ(error, "the package holds a link that leaves its folder: game");
 }
 
 } // namespace
