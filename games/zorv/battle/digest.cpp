@@ -71,10 +71,11 @@ private:
   std::uint64_t hash_ = base::kFnvSuiteStart;
 };
 
+// No two sets of flags have the same word.
 std::int64_t FlagWord(const MoveDef& move) {
   return move.crit + 2 * move.ignore_boosts + 4 * move.use_target_attack + 8 * move.defend_stat +
-         16 * move.first_turn_only + 32 * move.power_formula + 256 * move.never_miss + 1024 * move.protect +
-         2048 * move.needs_physical_hit + 4096 * move.heats_up + 8192 * move.type_from_user;
+         16 * move.first_turn_only + 32 * move.power_formula + 256 * move.never_miss + 2048 * move.needs_physical_hit +
+         4096 * move.heats_up + 8192 * move.type_from_user + 16384 * move.protect;
 }
 
 void AddMove(Feed& feed, const MoveDef& move) {

@@ -227,6 +227,8 @@ TEST(BattleDigest, DependsOnTheDefinitionsAlone) {
   EXPECT_EQ(digest, Digest(Read("{\"moves\":\n{\"Three\": {\"crit\": \"always\"}, \"Two\": {}}}")));
   EXPECT_NE(digest, Digest(Read(R"({"moves": {"One": {}, "Three": {}}})")));
   EXPECT_NE(Digest(Read("{}")), Digest(Read(R"({"rule_sets": {"": {}}})")));
+  EXPECT_NE(Digest(Read(R"({"moves": {"One": {"protect": "spiky_shield"}}})")),
+            Digest(Read(R"({"moves": {"One": {"needs_physical_hit": true}}})")));
 }
 
 } // namespace
