@@ -53,7 +53,7 @@ void CheckSpeciesFaces(const GameRules::Context& context, Report& report) {
     if (!engine::mods::json::Reader{file.text}.Document(top)) continue; // the check of data files tells
     const Value* const added = FindOf(top, "add", Value::Object);
     if (added == nullptr) continue;
-    for (const char* const table : {"vorling", "vorling_data"}) {
+    for (const char* const table : {"vorling", "species", "vorling_data"}) {
       const Value* const rows = FindOf(*added, table, Value::Object);
       if (rows == nullptr) continue;
       for (const auto& [name, row] : rows->members) CheckRow(mod, PathToShow(file.path), name, row, report);

@@ -83,7 +83,7 @@ TEST_F(ModRules, WantTheFilesOfNewSpecies) {
 }
 
 TEST_F(ModRules, CallNoFileIgnoredThatAListNames) {
-  Write("data/a.json", R"({"add": {"vorling": {"Moss": {"copy": 1, "model": "models/moss.pkx"}}}})");
+  Write("data/a.json", R"({"add": {"species": {"Moss": {"copy": 1, "model": "models/moss.pkx"}}}})");
   Write("sounds/songs.json", R"({"songs": [{"name": "tune", "file": "tune.wav"}]})");
   Write("models/moss.pkx", "a model");
   Write("games/zorv/models/moss.pkx", "its own");
