@@ -4,6 +4,10 @@
 
 #include <gmock/gmock.h>
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 namespace launcher {
 namespace {
 
@@ -28,6 +32,9 @@ protected:
   // What the player chose, once the launcher has heard of it.
   std::string Choose(App& app) {
     std::string chosen;
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler sdl_keeps_the_record_of_its_dialog_thread;
+#endif
     app.BrowseFor({.filters = {{"Disc images", {"iso", "rvz"}}, {"All files", {}}}, .start = "/discs/good.iso"},
                   [&](const std::string& path) { chosen = path; });
     for (int i = 0; i < 100 && chosen.empty() && !app.browser.open; ++i) {

@@ -39,6 +39,7 @@ private:
       SDL_Delay(kHold);
       SDL_SetJoystickVirtualButton(joystick, button, false);
     }
+    SDL_CleanupTLS(); // SDL does so only in threads of its own
   }
 
   std::thread thread_;
