@@ -9,7 +9,6 @@
 
 #include <csignal>
 #include <cstdlib>
-#include <fcntl.h>
 #include <sys/wait.h>
 
 namespace launcher::sys {
@@ -85,10 +84,13 @@ TEST_F(ProcessTest, GivesAProgramItsFolderAndItsOutput) {
 }
 
 TEST_F(ProcessTest, KeepsItsOwnFilesFromAProgram) {
-  std::FILE* const own = OpenFile(scratch_.Write("own", "text"), "rb");
+  const fs::path path = scratch_.Write("own", "text");
+  std::FILE* const own = OpenFile(path, "rb");
   Process* const process = StartProgram({.program = "sleep", .arguments = {"60"}}, error_);
-  for (const std::string& file : Names("/proc/" + std::to_string(IdOf(process)) + "/fd")) {
-    EXPECT_EQ(fcntl(std::stoi(file), F_GETFD), 0) << "the launcher's file " << file;
+  const fs::path files = "/proc/" + std::to_string(IdOf(process)) + "/fd";
+  for (const std::string& file : Names(files)) {
+    std::error_code closed_meanwhile; // the program has just begun and opens files of its own
+    EXPECT_NE(fs::read_symlink(files / file, closed_meanwhile), path);
   }
   Stop(process);
   Close(process);
