@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "launcher/reports.h"
 
+#include "base/environment.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -104,17 +105,12 @@ std::string WithoutNameInValues(const std::string& text, const std::string& user
   return out;
 }
 
-std::string Variable(const char* name) {
-  const char* const value = std::getenv(name);
-  return value == nullptr ? "" : value;
-}
-
 } // namespace
 
 Identity CurrentIdentity() {
-  Identity identity = {.user = Variable("USER")};
-  if (identity.user.empty()) identity.user = Variable("LOGNAME");
-  if (std::string home = Variable("HOME"); !home.empty()) identity.homes.push_back(std::move(home));
+  Identity identity = {.user = base::Environment("USER")};
+  if (identity.user.empty()) identity.user = base::Environment("LOGNAME");
+  if (std::string home = base::Environment("HOME"); !home.empty()) identity.homes.push_back(std::move(home));
   return identity;
 }
 

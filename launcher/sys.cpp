@@ -1,6 +1,7 @@
 // Where the system keeps things, and what it does with files.
 #include "launcher/sys.h"
 
+#include "base/environment.h"
 #include "base/files.h"
 #include "engine/i18n/i18n.h"
 
@@ -34,10 +35,7 @@ std::FILE* OpenFile(const fs::path& file, const char* mode) {
   return std::fopen(file.c_str(), not_for_programs.c_str());
 }
 
-fs::path EnvPath(const char* variable) {
-  const char* const value = std::getenv(variable);
-  return value != nullptr ? value : "";
-}
+fs::path EnvPath(const char* variable) { return base::Environment(variable); }
 
 fs::path KnownFolder(Folder folder, bool create) {
   if (folder == Folder::ProgramsMenu) return {};

@@ -50,11 +50,6 @@ std::string SafeId(std::string id) {
 
 std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
 
-std::string Environment(const char* name) {
-  const char* const value = std::getenv(name);
-  return value != nullptr ? value : "";
-}
-
 std::string SysWord(const char* word) {
   // Only words that the catalogues know are looked up: the system layer may have others.
   for (const char* known : {"the trash", "user name", "applications menu"}) {

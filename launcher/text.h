@@ -1,6 +1,8 @@
 // The launcher's log and the few texts that all its parts need.
 #pragma once
 
+#include "base/environment.h"
+
 #include <filesystem>
 #include <string>
 #include <string_view>
@@ -22,7 +24,7 @@ std::string SafeId(std::string id);
 
 std::string HexId(unsigned value); // eight digits
 
-std::string Environment(const char* name); // empty when the variable isn't set
+using base::Environment;
 
 // The system layer's words for its places in the player's language; other words stay as they are.
 std::string SysWord(const char* word);
