@@ -37,7 +37,10 @@ void App::LoadSettings() {
   }
   FollowLanguage();
   const std::string file = SettingsFile(info).string();
-  Log(settings_existed ? "read " + file : "no " + file + " yet: the defaults (Original)");
+  const bool unreadable = settings.report.unreadable;
+  Log(unreadable         ? "couldn't read " + file + ": the defaults (Original)"
+      : settings_existed ? "read " + file
+                         : "no " + file + " yet: the defaults (Original)");
 }
 
 void App::ReadSettings() {
