@@ -1,6 +1,10 @@
 #include "base/folders.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace base {
 
@@ -33,6 +37,20 @@ void VisitFilesBelow(const std::filesystem::path& folder,
     std::error_code no_status;
     if (entry->is_regular_file(no_status) && !visit(*entry)) return;
   }
+}
+
+std::error_code Swap(const std::filesystem::path& fresh, const std::filesystem::path& target,
+                     const std::filesystem::path& aside) {
+  constexpr unsigned kExchange = 2;
+  if (syscall(SYS_renameat2, AT_FDCWD, fresh.c_str(), AT_FDCWD, target.c_str(), kExchange) == 0) return {};
+  if (errno != EINVAL && errno != ENOSYS) return {errno, std::generic_category()};
+  std::error_code error, unused;
+  std::filesystem::remove_all(aside, unused);
+  std::filesystem::rename(target, aside, error);
+  if (error) return error;
+  std::filesystem::rename(fresh, target, error);
+  std::filesystem::rename(aside, error ? target : fresh, unused);
+  return error;
 }
 
 } // namespace base

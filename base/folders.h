@@ -1,8 +1,9 @@
-// Lists folders that may hold anything or be missing: what can't be read is left out.
+// Lists and swaps folders. They may hold anything or be missing: a listing leaves out what can't be read.
 #pragma once
 
 #include <filesystem>
 #include <functional>
+#include <system_error>
 #include <vector>
 
 namespace base {
@@ -17,5 +18,10 @@ std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::
 // Shows `visit` each regular file at any depth, in no order, until it returns false. Links to folders aren't followed.
 void VisitFilesBelow(const std::filesystem::path& folder,
                      const std::function<bool(const std::filesystem::directory_entry&)>& visit);
+
+// Lets two folders change places: at once, where the file system can do that. Elsewhere `target` bears the name `aside`
+// for a moment, and whatever had that name is removed. After a failure both are where they were.
+std::error_code Swap(const std::filesystem::path& fresh, const std::filesystem::path& target,
+                     const std::filesystem::path& aside);
 
 } // namespace base

@@ -71,6 +71,27 @@ std::string PercentEncode(std::string_view path) {
   return encoded;
 }
 
+void AppendUtf8(std::uint32_t code, std::string& out) {
+  constexpr std::uint32_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
+  int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3; // bytes after the first
+  out += static_cast<char>(kLead[more] | (code & 0x1FFFFF) >> (6 * more));
+  while (more-- > 0) out += static_cast<char>(0x80 | (code >> (6 * more) & 0x3F));
+}
+
+std::pair<std::uint32_t, std::size_t> NextCharacter(std::string_view text) {
+  const auto lead = static_cast<std::uint8_t>(text.front());
+  if (lead < 0x80) return {lead, 1};
+  const std::size_t size = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC2 ? 2 : 0;
+  if (size == 0 || size > text.size()) return {0, 0};
+  std::uint32_t character = lead & (0x7FU >> size);
+  for (std::size_t i = 1; i < size; ++i) {
+    const auto byte = static_cast<std::uint8_t>(text[i]);
+    if ((byte & 0xC0) != 0x80) return {0, 0};
+    character = character << 6 | (byte & 0x3F);
+  }
+  return {character, size};
+}
+
 std::string JsonEscape(std::string_view text) {
   std::string out;
   out.reserve(text.size());

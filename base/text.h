@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace base {
 
@@ -40,6 +41,12 @@ std::string Join(const auto& texts, std::string_view separator) {
   }
   return joined;
 }
+
+// One to four bytes. Surrogates and codes past U+10FFFF are written like any other, from their low 21 bits.
+void AppendUtf8(std::uint32_t code, std::string& out);
+
+// The character that begins a text which isn't empty, and how many bytes it takes; 0 for a byte that belongs to none.
+std::pair<std::uint32_t, std::size_t> NextCharacter(std::string_view text);
 
 // The inside of a JSON text in quotes.
 std::string JsonEscape(std::string_view text);

@@ -27,9 +27,8 @@ choose_key() {
   wait "$launcher"
 }
 # The system's window libraries keep memory, which the address sanitizer would take for the launcher's.
-export ASAN_OPTIONS=detect_leaks=0 SDL_VIDEO_DRIVER=x11 SDL_RENDER_DRIVER=software
-xvfb-run --auto-servernum --server-args="-screen 0 1280x2000x24" \
-  timeout 60 bash -euc "$(declare -f choose_key); choose_key" || fail "the launcher didn't end well"
+export ASAN_OPTIONS=detect_leaks=0 SDL_RENDER_DRIVER=software
+on_a_screen 1280x2000 timeout 60 bash -euc "$(declare -f choose_key); choose_key" || fail "the launcher didn't end well"
 
 sed -n '/^\[keyboard1\]/,/^\[/p' data/settings.ini >keyboard1
 expect keyboard1 "= f9"

@@ -22,7 +22,8 @@ struct TextHash {
 };
 using Table = std::unordered_map<std::string, std::string, TextHash, std::equal_to<>>;
 
-// Texts of an earlier table may still be on the screen or with a worker, so tables are replaced, never changed or freed.
+// Texts of an earlier table may still be on the screen or with a worker, so tables are replaced, never changed or
+// freed.
 std::atomic<const Table*> sTable{nullptr};
 std::atomic<const char*> sLanguage{"en"};
 std::atomic<bool> sLog{false};

@@ -1,5 +1,5 @@
-// The player's language. The English text is the key: `Tr` gives its translation, or the text itself where there is none.
-// Everything here may be called from any thread, and every text that it returns stays valid to the process's end.
+// The player's language. The English text is the key: `Tr` gives its translation, or the text itself where there is
+// none. Everything here may be called from any thread, and every text that it returns stays valid to the process's end.
 #pragma once
 
 #include <cstddef>

@@ -192,12 +192,7 @@ std::string TitleOf(base::ByteView gci, const DirEntry& entry) {
   for (const char c : in.Text(at, kTitleSize)) {
     const auto byte = static_cast<std::uint8_t>(c);
     if (byte < 0x20 || (byte >= 0x7F && byte < 0xA0)) return "";
-    if (byte < 0x80) {
-      title += c;
-    } else {
-      title += static_cast<char>(0xC0 | byte >> 6);
-      title += static_cast<char>(0x80 | (byte & 0x3F));
-    }
+    base::AppendUtf8(byte, title);
   }
   return title.substr(0, title.find_last_not_of(' ') + 1);
 }

@@ -1,7 +1,7 @@
 // Scripts: whether they compile, and what would only fail once the game runs them.
 #include "base/text.h"
 #include "engine/modcheck/internal.h"
-#include "engine/script/syntax.h"
+#include "engine/script/syntax/syntax.h"
 
 #include <algorithm>
 #include <array>

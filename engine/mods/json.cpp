@@ -194,7 +194,7 @@ bool Reader::UnicodeEscape(std::string& out) {
     if (!Hex4(low)) return false;
     code_point = 0x10000 + (code_point - 0xD800) * 0x400 + low - 0xDC00;
   }
-  Utf8(code_point, out);
+  base::AppendUtf8(code_point, out);
   return true;
 }
 
@@ -208,25 +208,6 @@ bool Reader::Hex4(unsigned& out) {
     ++pos;
   }
   return true;
-}
-
-void Reader::Utf8(unsigned code_point, std::string& out) {
-  const auto continuation = [&](int shift) { out += static_cast<char>(0x80 | ((code_point >> shift) & 0x3F)); };
-  if (code_point < 0x80) {
-    out += static_cast<char>(code_point);
-  } else if (code_point < 0x800) {
-    out += static_cast<char>(0xC0 | (code_point >> 6));
-    continuation(0);
-  } else if (code_point < 0x10000) {
-    out += static_cast<char>(0xE0 | (code_point >> 12));
-    continuation(6);
-    continuation(0);
-  } else {
-    out += static_cast<char>(0xF0 | (code_point >> 18));
-    continuation(12);
-    continuation(6);
-    continuation(0);
-  }
 }
 
 bool Reader::Word(std::string_view word) {

@@ -61,7 +61,6 @@ struct Reader {
   bool Hex4(unsigned& out);
 
   // Lone surrogates are encoded like any other code point.
-  static void Utf8(unsigned code_point, std::string& out);
 
   // Moves past the word if the text goes on with it.
   bool Word(std::string_view word);

@@ -5,7 +5,7 @@
 // story functions. All of it on one thread; game functions must not call back into the host.
 #pragma once
 
-#include "engine/script/syntax.h"
+#include "engine/script/syntax/syntax.h"
 #include "engine/script/value.h"
 
 #include <chrono>

@@ -9,10 +9,6 @@
 #include "engine/update/zip.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <fcntl.h>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 namespace engine::update {
 namespace {
@@ -84,34 +80,20 @@ bool UnpackGameFolder(const InstallRequest& request, const fs::path& folder, std
   return CheckVersion(folder, request.manifest, error);
 }
 
-// Lets two folders change places: at once, where the file system can do that.
-std::error_code Swap(const fs::path& unpacked, const fs::path& target) {
-  constexpr unsigned kExchange = 2;
-  if (syscall(SYS_renameat2, AT_FDCWD, unpacked.c_str(), AT_FDCWD, target.c_str(), kExchange) == 0) return {};
-  if (errno != EINVAL && errno != ENOSYS) return {errno, std::generic_category()};
-  const fs::path aside = WithEnding(unpacked, kAside);
-  RemoveFolder(aside);
-  std::error_code error, unused;
-  fs::rename(target, aside, error);
-  if (error) return error;
-  fs::rename(unpacked, target, error);
-  fs::rename(aside, error ? target : unpacked, unused);
-  return error;
-}
-
 // Puts the unpacked folder in its place and makes it the one that starts next time. An older copy in that place then
 // bears the name of the unpacked folder.
 bool PutInPlace(const Layout& layout, const fs::path& unpacked, const std::string& name, std::string& error) {
   const fs::path target = layout.player_folder / name;
   const bool replaces = IsThere(target);
-  const auto move = [&] { return replaces ? Swap(unpacked, target) : base::RenameToFreeName(unpacked, target); };
+  const auto swap = [&] { return base::Swap(unpacked, target, WithEnding(unpacked, kAside)); };
+  const auto move = [&] { return replaces ? swap() : base::RenameToFreeName(unpacked, target); };
   if (const std::error_code problem = move()) {
     return Fail(error,
                 base::Fmt(Tr("the new version's folder couldn't be put in place: %s"), problem.message().c_str()));
   }
   if (WritePointer(layout.player_folder, name, layout.running, error)) return true;
   if (replaces) {
-    Swap(unpacked, target);
+    swap();
   } else {
     RemoveFolder(target);
   }

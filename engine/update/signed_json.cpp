@@ -17,15 +17,6 @@ constexpr std::size_t kMostDigits = 18; // that surely fit into 64 bits
 constexpr bool IsHighSurrogate(std::uint32_t code) { return code >= 0xD800 && code <= 0xDBFF; }
 constexpr bool IsLowSurrogate(std::uint32_t code) { return code >= 0xDC00 && code <= 0xDFFF; }
 
-void AppendUtf8(std::uint32_t code, std::string& out) {
-  constexpr std::uint32_t kFirstLonger[] = {0x80, 0x800, 0x10000, 0x110000};
-  constexpr std::uint32_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
-  int more = 0; // bytes after the first
-  while (code >= kFirstLonger[more]) ++more;
-  out += static_cast<char>(kLead[more] | code >> (6 * more));
-  while (more-- > 0) out += static_cast<char>(0x80 | (code >> (6 * more) & 0x3F));
-}
-
 } // namespace
 
 const Json* Json::Find(std::string_view name) const {
@@ -174,7 +165,7 @@ bool Reader::CodePoint(std::string& out) {
     if (!IsLowSurrogate(low)) return Fail("bad surrogate pair");
     code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
   }
-  AppendUtf8(code, out);
+  base::AppendUtf8(code, out);
   return true;
 }
 

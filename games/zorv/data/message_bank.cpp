@@ -37,21 +37,6 @@ std::optional<std::size_t> ArgumentsOf(std::uint8_t code) {
   }
 }
 
-// The next character and how many bytes it takes; 0 for a byte that belongs to none.
-std::pair<std::uint32_t, std::size_t> NextCharacter(std::string_view text) {
-  const auto lead = static_cast<std::uint8_t>(text.front());
-  if (lead < 0x80) return {lead, 1};
-  const std::size_t size = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC2 ? 2 : 0;
-  if (size == 0 || size > text.size()) return {0, 0};
-  std::uint32_t character = lead & (0x7FU >> size);
-  for (std::size_t i = 1; i < size; ++i) {
-    const auto byte = static_cast<std::uint8_t>(text[i]);
-    if ((byte & 0xC0) != 0x80) return {0, 0};
-    character = character << 6 | (byte & 0x3F);
-  }
-  return {character, size};
-}
-
 // "07 05" as bytes; nothing when it isn't that.
 std::optional<base::Bytes> ParseHexBytes(std::string_view text) {
   base::Bytes bytes;
@@ -98,7 +83,7 @@ bool Encode(std::string_view text, base::BigEndianWriter& out, std::string& why)
       text.remove_prefix(1 + size);
       continue;
     }
-    const auto [character, size] = NextCharacter(text);
+    const auto [character, size] = base::NextCharacter(text);
     if (size == 0 || character == 0 || character >= kControl) {
       why = Tr("it has a character the game's text can't hold (only characters up to 16 bits are possible)");
       return false;

@@ -8,7 +8,7 @@
 #include "engine/rulesets/text.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
-#include "games/zorv/launcher/game_names.h"
+#include "games/zorv/launcher/disc_names.h"
 #include "games/zorv/launcher/playthrough_summary.h"
 #include "games/zorv/rulesets/rulesets.h"
 

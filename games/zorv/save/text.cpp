@@ -21,18 +21,11 @@ Language LanguageOf(std::uint8_t code) {
   return index < kLanguages.size() ? kLanguages[index] : Language{"", ""};
 }
 
-void AppendUtf8(std::string& out, char16_t unit) {
+void AppendShown(std::string& out, char16_t unit) {
   if (unit < 0x20 || (unit >= 0x7F && unit <= 0x9F) || unit > 0xD7FF) {
     out += base::Fmt("\\u{%04X}", static_cast<unsigned>(unit));
-  } else if (unit < 0x80) {
-    out += static_cast<char>(unit);
-  } else if (unit < 0x800) {
-    out += static_cast<char>(0xC0 | unit >> 6);
-    out += static_cast<char>(0x80 | (unit & 0x3F));
   } else {
-    out += static_cast<char>(0xE0 | unit >> 12);
-    out += static_cast<char>(0x80 | (unit >> 6 & 0x3F));
-    out += static_cast<char>(0x80 | (unit & 0x3F));
+    base::AppendUtf8(unit, out);
   }
 }
 
@@ -92,7 +85,7 @@ const char* EditionName(Edition edition) {
 
 std::string ToUtf8(std::u16string_view text) {
   std::string out;
-  for (const char16_t unit : text) AppendUtf8(out, unit);
+  for (const char16_t unit : text) AppendShown(out, unit);
   return out;
 }
 
@@ -106,7 +99,7 @@ std::string DisplayUtf8(std::u16string_view text) {
     } else if (unit == kLongVowel && EndsWithLetter(out)) {
       out += out.back();
     } else {
-      AppendUtf8(out, unit);
+      AppendShown(out, unit);
     }
   }
   return out;

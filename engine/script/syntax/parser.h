@@ -1,7 +1,7 @@
 // Walks through a script's words once and writes the Lua 5.2 text as it goes.
 #pragma once
 
-#include "engine/script/luau_lexer.h"
+#include "engine/script/syntax/lexer.h"
 
 #include <set>
 

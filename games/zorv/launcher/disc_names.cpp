@@ -1,4 +1,4 @@
-#include "games/zorv/launcher/game_names.h"
+#include "games/zorv/launcher/disc_names.h"
 
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/data/disc_entries.h"
@@ -10,14 +10,6 @@
 
 namespace zorv {
 namespace {
-
-std::map<std::uint32_t, std::string> NamesIn(const engine::mods::DataCatalog& catalog, std::string_view list) {
-  std::map<std::uint32_t, std::string> names;
-  const engine::mods::NameList* const found = catalog.FindList(list);
-  if (found == nullptr) return names;
-  for (const engine::mods::NameList::Entry& entry : found->entries) names.emplace(entry.number, entry.name);
-  return names;
-}
 
 // Null, with a reason, for a disc without the game's tables. Only with the lease of the open disc.
 std::shared_ptr<const GameNames> ReadNames(const std::string& disc, std::string& error) {
@@ -31,7 +23,7 @@ std::shared_ptr<const GameNames> ReadNames(const std::string& disc, std::string&
   const bool found = data::BuildDataCatalog(entries.Reader(), catalog, error);
   PortDisc_Close();
   if (!found) return nullptr;
-  return std::make_shared<GameNames>(GameNames{NamesIn(catalog, "species"), NamesIn(catalog, "item")});
+  return std::make_shared<GameNames>(NamesIn(catalog));
 }
 
 std::mutex sLock; // guards the rest. It is taken before the disc's lease.

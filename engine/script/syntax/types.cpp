@@ -1,5 +1,5 @@
 // Types and attributes: what the scripts say for their checkers alone.
-#include "engine/script/luau_parser.h"
+#include "engine/script/syntax/parser.h"
 
 namespace engine::script {
 

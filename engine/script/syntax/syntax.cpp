@@ -1,6 +1,6 @@
-#include "engine/script/syntax.h"
+#include "engine/script/syntax/syntax.h"
 
-#include "engine/script/luau_front.h"
+#include "engine/script/syntax/front.h"
 
 #include <new>
 

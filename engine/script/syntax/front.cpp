@@ -1,6 +1,6 @@
-#include "engine/script/luau_front.h"
+#include "engine/script/syntax/front.h"
 
-#include "engine/script/luau_parser.h"
+#include "engine/script/syntax/parser.h"
 
 namespace engine::script {
 

@@ -1,4 +1,4 @@
-#include "engine/script/syntax.h"
+#include "engine/script/syntax/syntax.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

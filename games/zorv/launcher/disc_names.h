@@ -1,17 +1,12 @@
-// The names of creatures and items, which only the player's disc has.
+// Reads the names of creatures and items from the player's disc, and remembers them.
 #pragma once
 
+#include "games/zorv/data/game_names.h"
 #include "launcher/game_info.h"
 
-#include <map>
 #include <memory>
 
 namespace zorv {
-
-struct GameNames {
-  std::map<std::uint32_t, std::string> species;
-  std::map<std::uint32_t, std::string> items;
-};
 
 struct NamesOfDisc {
   std::shared_ptr<const GameNames> names; // null when there are none

@@ -1,4 +1,4 @@
-#include "engine/script/luau_lexer.h"
+#include "engine/script/syntax/lexer.h"
 
 #include "base/text.h"
 
@@ -219,22 +219,6 @@ private:
   std::vector<int> open_braces_; // for each expression in a template that is being read: the braces open in it
 };
 
-void AppendUtf8(std::uint32_t code, std::string& out) {
-  const auto rest = [&](int shift) { out += static_cast<char>(0x80 | (code >> shift & 63)); };
-  if (code < 0x80) {
-    out += static_cast<char>(code);
-  } else if (code < 0x800) {
-    out += static_cast<char>(0xC0 | code >> 6);
-    rest(0);
-  } else if (code < 0x10000) {
-    out += static_cast<char>(0xE0 | code >> 12);
-    rest(6), rest(0);
-  } else {
-    out += static_cast<char>(0xF0 | code >> 18);
-    rest(12), rest(6), rest(0);
-  }
-}
-
 // The number that `digits` is, whole, in `base`; false when it is none or above `limit`.
 bool ReadCode(std::string_view digits, int base, std::uint32_t limit, std::uint32_t& code) {
   const char* const end = digits.data() + digits.size();
@@ -278,7 +262,7 @@ bool Unescape(std::string_view quoted, std::string& bytes) {
       const std::size_t end = quoted.find('}', at);
       if (end == std::string_view::npos || quoted[at] != '{') return false;
       if (!ReadCode(quoted.substr(at + 1, end - at - 1), 16, 0x10FFFF, code)) return false;
-      AppendUtf8(code, bytes);
+      base::AppendUtf8(code, bytes);
       at = end + 1;
     } else if (IsDigit(letter)) {
       std::size_t end = at;

@@ -1,4 +1,4 @@
-#include "engine/script/luau_parser.h"
+#include "engine/script/syntax/parser.h"
 
 namespace engine::script {
 namespace {
