@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/json.h"
 
 #include <algorithm>
 #include <charconv>
@@ -104,7 +103,7 @@ std::size_t Decode(const base::BigEndian& bank, std::size_t at, std::string& tex
     if (character == '{') {
       text += "{{";
     } else if (character != kControl) {
-      engine::mods::json::Reader::Utf8(character, text);
+      base::AppendUtf8(character, text);
     } else {
       const std::uint8_t code = bank.U8(at++);
       text += Fmt("{%02X", code);
