@@ -59,10 +59,11 @@ std::vector<std::string> TextsIn(const Value& object, std::string_view name) {
 const std::vector<Value>& ItemsIn(const Value& object, std::string_view name) {
   static const std::vector<Value> nothing;
   const Value* const member = Find(object, name);
-  return member != nullptr && member->kind == Value::Array ? member->items : nothing;
+  return member != nullptr && member->kind == Value::Array ? member->items.all() : nothing;
 }
 
 bool Reader::Document(Value& out) {
+  if (text.size() > kMostBytes) return Fail(base::Fmt("the text is longer than %zu MB", kMostBytes >> 20));
   if (text.starts_with(kByteOrderMark)) pos = kByteOrderMark.size();
   if (!Parse(out, 0)) return false;
   SkipBlanks();
@@ -73,6 +74,7 @@ bool Reader::Parse(Value& out, int depth) {
   if (depth > kMostDepth) return Fail("too deeply nested");
   SkipBlanks();
   if (pos == text.size()) return Fail("the text ends where a value should be");
+  if (++values > kMostValues) return Fail(base::Fmt("more than %zu values", kMostValues));
   CountLines();
   out.line = line;
 
@@ -110,7 +112,7 @@ bool Reader::Array(Value& out, int depth) {
   while (true) {
     Value item;
     if (!Parse(item, depth + 1)) return false;
-    out.items.push_back(std::move(item));
+    out.items.Fill().push_back(std::move(item));
     SkipBlanks();
     if (Take(']')) return true;
     if (!Take(',')) return Fail("expected ',' or ']'");
@@ -131,8 +133,8 @@ bool Reader::Object(Value& out, int depth) {
     if (!Take(':')) return Fail("expected ':' after \"" + name + "\"");
     Value member;
     if (!Parse(member, depth + 1)) return false;
-    const auto [place, is_new] = out.members.insert_or_assign(std::move(name), std::move(member));
-    if (is_new) out.keys.push_back(place->first);
+    const auto [place, is_new] = out.members.Fill().insert_or_assign(std::move(name), std::move(member));
+    if (is_new) out.keys.Fill().push_back(place->first);
     SkipBlanks();
     if (Take('}')) return true;
     if (!Take(',')) return Fail("expected ',' or '}' (a ',' missing at the end of the line before?)");

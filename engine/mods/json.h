@@ -5,12 +5,55 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace engine::mods::json {
+
+// What one text may hold. Within both, no text takes more than 300 MB once it is read.
+inline constexpr std::size_t kMostBytes = 8 << 20;
+inline constexpr std::size_t kMostValues = 750'000;
+
+// A container that most values leave empty: until it is filled, it takes the room of a pointer. Reads as the container.
+template <typename Container>
+class Part {
+public:
+  Part() = default;
+  Part(const Part& other) : content_(other.empty() ? nullptr : std::make_unique<Container>(*other.content_)) {}
+  Part(Part&&) noexcept = default;
+  Part& operator=(Part other) noexcept {
+    content_.swap(other.content_);
+    return *this;
+  }
+
+  const Container& all() const {
+    static const Container nothing;
+    return content_ == nullptr ? nothing : *content_;
+  }
+  operator const Container&() const { return all(); }
+
+  auto begin() const { return all().begin(); }
+  auto end() const { return all().end(); }
+  std::size_t size() const { return all().size(); }
+  bool empty() const { return all().empty(); }
+  const auto& front() const { return all().front(); }
+  const auto& back() const { return all().back(); }
+  const auto& operator[](std::size_t index) const { return all()[index]; }
+  const auto& at(const auto& key) const { return all().at(key); }
+  auto find(std::string_view name) const { return all().find(name); }
+  bool contains(std::string_view name) const { return all().contains(name); }
+
+  Container& Fill() {
+    if (content_ == nullptr) content_ = std::make_unique<Container>();
+    return *content_;
+  }
+
+private:
+  std::unique_ptr<Container> content_;
+};
 
 // Only the part that belongs to `kind` means anything.
 struct Value {
@@ -22,10 +65,10 @@ struct Value {
   // The number once more, exactly, when it is a whole one of 64 bits: a double rounds beyond 2^53.
   std::optional<std::int64_t> integer;
   std::string text;
-  std::vector<Value> items;
-  std::map<std::string, Value, std::less<>> members;
+  Part<std::vector<Value>> items;
+  Part<std::map<std::string, Value, std::less<>>> members;
   // The names in `members`, in the order in which the text first has them.
-  std::vector<std::string> keys;
+  Part<std::vector<std::string>> keys;
   // Where the value starts, counted from 1.
   std::size_t line = 0;
 };
@@ -47,6 +90,7 @@ struct Reader {
   // The line of `scanned`, up to which line feeds have been counted.
   std::size_t line = 1;
   std::size_t scanned = 0;
+  std::size_t values = 0; // begun so far
 
   // The whole text as one value. After an error `out` is filled in part.
   bool Document(Value& out);
@@ -59,8 +103,6 @@ struct Reader {
 
   // The four digits of a \u escape.
   bool Hex4(unsigned& out);
-
-  // Lone surrogates are encoded like any other code point.
 
   // Moves past the word if the text goes on with it.
   bool Word(std::string_view word);

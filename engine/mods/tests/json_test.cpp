@@ -29,7 +29,7 @@ std::string Nested(int arrays, std::string_view innermost = "") {
 
 TEST(Json, ReadsEveryKindInFileOrder) {
   const Value value = Read("\xEF\xBB\xBF{\"b\": [true, false, null],\n \"a\": 1, \"c\": {}, \"a\": \"x\"}\r\n");
-  EXPECT_THAT(value.keys, testing::ElementsAre("b", "a", "c"));
+  EXPECT_THAT(value.keys.all(), testing::ElementsAre("b", "a", "c"));
   ASSERT_EQ(value.members.size(), 3u);
   const Value& a = *Find(value, "a");
   EXPECT_EQ(a.text, "x");
@@ -96,6 +96,14 @@ TEST(Json, NamesTheLineAndTheFault) {
   };
   for (const auto& [text, error] : kCases) EXPECT_EQ(ErrorOf(text), error) << text;
   Read(Nested(33));
+}
+
+TEST(Json, RefusesWhatWouldCostTooMuch) {
+  std::string list = "[0";
+  for (std::size_t values = 2; values < kMostValues; ++values) list += ",0";
+  EXPECT_EQ(Read(list + "]").items.size(), kMostValues - 1);
+  EXPECT_EQ(ErrorOf(list + ",0]"), "line 1: more than 750000 values");
+  EXPECT_EQ(ErrorOf("0" + std::string(kMostBytes, ' ')), "line 1: the text is longer than 8 MB");
 }
 
 } // namespace
