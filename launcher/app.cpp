@@ -1,7 +1,7 @@
 #include "launcher/app.h"
 
-#include "launcher/jobs/job_thread.h"
 #include "launcher/launcher.h"
+#include "launcher/sys/job_thread.h"
 
 namespace launcher {
 

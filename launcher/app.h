@@ -11,16 +11,16 @@
 #include "engine/saveslots/slots.h"
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/update/layout.h"
-#include "launcher/extra.h"
+#include "launcher/extra/extra.h"
 #include "launcher/game_info.h"
-#include "launcher/gamepads.h"
-#include "launcher/mod_tools.h"
-#include "launcher/mod_updater.h"
-#include "launcher/pad.h"
-#include "launcher/pictures.h"
-#include "launcher/reports.h"
-#include "launcher/style.h"
-#include "launcher/sys.h"
+#include "launcher/look/style.h"
+#include "launcher/mod_services/mod_tools.h"
+#include "launcher/mod_services/mod_updater.h"
+#include "launcher/pad/gamepads.h"
+#include "launcher/pad/pad.h"
+#include "launcher/pictures/pictures.h"
+#include "launcher/reports/reports.h"
+#include "launcher/sys/sys.h"
 #include "platform/user_folder.h"
 
 #include <deque>
@@ -115,7 +115,7 @@ public:
   // Start, main loop and end; returns the exit code.
   int Run();
 
-  // ---- Settings (settings.cpp)
+  // ---- Settings (actions/settings.cpp)
   void LoadSettings();
   void ReadSettings();
   void TakeGamesSettings(); // the game has a settings page of its own
@@ -185,7 +185,7 @@ public:
   ImGuiID play_button_id = 0;
   bool language_changed = false; // on the Play bar
 
-  // ---- Controllers (controllers.cpp)
+  // ---- Controllers (actions/controllers.cpp)
   void SetController(bool on);
 
   engine::settings_ui::ControlsPanel controls;
@@ -230,7 +230,7 @@ public:
   std::vector<Labelled> grounds; // ids and labels of the launcher's backgrounds
   std::vector<Texture> ground_textures;
 
-  // ---- Play (play.cpp)
+  // ---- Play (actions/play.cpp)
   void Play(bool force); // `force`: the player has read the warning about the disc
   void WatchGame();
 
@@ -241,14 +241,14 @@ public:
   bool confirm_play = false;
   std::string play_error;
 
-  // ---- The status in the chat app (presence.cpp)
+  // ---- The status in the chat app (actions/presence.cpp)
   void UpdatePresence();
 
   std::shared_ptr<engine::presence::Client> presence;
   std::uint64_t presence_looked_at = 0; // 0: never
   std::int64_t presence_start = 0;      // in Unix seconds; 0: not yet shown
 
-  // ---- Script (script.cpp, script_steps.cpp)
+  // ---- Script (script/)
   void RunScript(); // once a frame
   void DoStep(const std::string& step);
 

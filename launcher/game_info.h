@@ -6,7 +6,7 @@
 
 #include "engine/mods/load.h"
 #include "engine/settings/settings.h"
-#include "launcher/icon.h"
+#include "launcher/pictures/icon.h"
 
 #include <atomic>
 #include <cstdint>

@@ -1,7 +1,7 @@
 #include "launcher/main_loop.h"
 
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <imgui_internal.h>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "launcher/app.h"
-#include "launcher/display.h"
+#include "launcher/look/display.h"
 
 namespace launcher {
 

@@ -1,9 +1,9 @@
 // The launcher's start, and its end.
 #include "base/text.h"
 #include "launcher/app.h"
-#include "launcher/display.h"
+#include "launcher/look/display.h"
 #include "launcher/main_loop.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 #include "platform/window_icon.h"
 
 #include <stdexcept>

@@ -2,7 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

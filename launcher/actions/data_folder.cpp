@@ -1,11 +1,11 @@
 // The folder that holds all of the player's data: shown, moved to another place, or emptied.
-#include "launcher/data_folder.h"
+#include "launcher/data_folder/data_folder.h"
 
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/jobs/job_thread.h"
+#include "launcher/sys/job_thread.h"
 
 #include <algorithm>
 

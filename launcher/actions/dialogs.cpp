@@ -1,7 +1,7 @@
 // Lets the player choose files and folders.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {

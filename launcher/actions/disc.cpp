@@ -2,8 +2,8 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/jobs/job_thread.h"
-#include "launcher/text.h"
+#include "launcher/sys/job_thread.h"
+#include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {

@@ -5,8 +5,8 @@
 #include "engine/i18n/i18n.h"
 #include "engine/mods/manifest.h"
 #include "launcher/app.h"
-#include "launcher/converters.h"
-#include "launcher/text.h"
+#include "launcher/extra/converters.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

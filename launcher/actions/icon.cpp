@@ -2,7 +2,7 @@
 // shortcuts can show it too.
 #include "base/folders.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 #include "platform/window_icon.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 // What the player does with problem reports and play sessions.
-#include "launcher/reports.h"
+#include "launcher/reports/reports.h"
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"

@@ -1,6 +1,6 @@
 // The list of save slots, as the launcher knows it.
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/update/mac.h"
 #include "engine/update/version.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {

@@ -2,8 +2,8 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "launcher/app.h"
-#include "launcher/data_folder.h"
-#include "launcher/jobs/job_thread.h"
+#include "launcher/data_folder/data_folder.h"
+#include "launcher/sys/job_thread.h"
 #include "platform/log_tee.h"
 #include "vantor/data_paths.h"
 

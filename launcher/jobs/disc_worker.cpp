@@ -4,7 +4,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/jobs/job_thread.h"
+#include "launcher/sys/job_thread.h"
 
 #include <algorithm>
 

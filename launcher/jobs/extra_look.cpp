@@ -3,9 +3,9 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/converters.h"
-#include "launcher/extra_status.h"
-#include "launcher/jobs/job_thread.h"
+#include "launcher/extra/converters.h"
+#include "launcher/extra/extra_status.h"
+#include "launcher/sys/job_thread.h"
 
 namespace launcher {
 namespace {

@@ -1,6 +1,6 @@
 // Reads what saves hold: the active one's on the disc worker's thread, that of another open slot on its own.
 #include "launcher/app.h"
-#include "launcher/jobs/job_thread.h"
+#include "launcher/sys/job_thread.h"
 
 namespace launcher {
 

@@ -4,7 +4,7 @@
 #include "engine/update/download.h"
 #include "engine/update/version.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {

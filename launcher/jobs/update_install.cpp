@@ -3,7 +3,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/update/download.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {

@@ -2,8 +2,8 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/areas.h"
-#include "launcher/widgets.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 
 namespace launcher {
 namespace {

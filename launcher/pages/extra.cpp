@@ -2,9 +2,9 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
-#include "launcher/widgets.h"
 
 #include <algorithm>
 

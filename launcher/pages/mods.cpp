@@ -4,9 +4,9 @@
 #include "engine/i18n/i18n.h"
 #include "engine/mods/games.h"
 #include "launcher/app.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
-#include "launcher/widgets.h"
 
 #include <algorithm>
 

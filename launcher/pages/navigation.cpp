@@ -1,8 +1,8 @@
 // The column of pages, and the ways of a controller between them.
 #include "engine/i18n/i18n.h"
 #include "launcher/frame.h"
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <imgui_internal.h>
 

@@ -1,10 +1,10 @@
 // The window that saves a play session for the developers, when the game stopped or froze and made no report.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/reports.h"
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

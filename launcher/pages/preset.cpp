@@ -1,7 +1,7 @@
 // The Preset page: how the game is played, and what new playthroughs begin with.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
 
 namespace launcher {
 namespace {

@@ -1,6 +1,6 @@
 // A bar along the window's bottom that tells what the controller's buttons do now.
 #include "launcher/frame.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
 
 namespace launcher {
 namespace {

@@ -1,8 +1,8 @@
 #include "launcher/pages/question.h"
 
 #include "engine/i18n/i18n.h"
-#include "launcher/areas.h"
-#include "launcher/widgets.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 
 namespace launcher {
 

@@ -3,8 +3,8 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
-#include "launcher/widgets.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 // The box below the open save: what it holds, and all that can be done with it.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/save_pages.h"
-#include "launcher/widgets.h"
 
 namespace launcher {
 namespace {

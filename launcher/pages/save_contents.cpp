@@ -2,9 +2,9 @@
 // spoilers.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

@@ -2,11 +2,11 @@
 // has read what changes.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
 #include "launcher/pages/save_pages.h"
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

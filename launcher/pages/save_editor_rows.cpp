@@ -1,9 +1,9 @@
 // The rows of the save editor. Whatever the player changes in a frame is left for the page as one key and value.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/save_pages.h"
-#include "launcher/widgets.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,7 +1,7 @@
 // The panel that takes saves in: those that the game's search found, or a file that the player chooses.
 #include "engine/i18n/i18n.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/save_pages.h"
-#include "launcher/widgets.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 // The list of saves: which one the game loads, a box below the one that is open, and the questions of its buttons.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/areas.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
 #include "launcher/pages/save_pages.h"
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

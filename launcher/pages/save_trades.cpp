@@ -1,7 +1,7 @@
 // The parts of the open save's box that bring in creatures of other saves. Many of their texts are the game's.
 #include "base/text.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pages/save_pages.h"
-#include "launcher/widgets.h"
 
 #include <algorithm>
 

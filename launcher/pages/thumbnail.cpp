@@ -2,7 +2,7 @@
 #include "base/folders.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
 
 #include <algorithm>
 

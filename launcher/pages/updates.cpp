@@ -2,8 +2,8 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/text.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 

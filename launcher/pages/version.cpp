@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/frame.h"
-#include "launcher/widgets.h"
+#include "launcher/look/widgets.h"
 
 namespace launcher {
 namespace {

@@ -1,8 +1,8 @@
 // The windows in front of the pages: what the presets are, the launcher's menu, and what the system couldn't open.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/areas.h"
-#include "launcher/widgets.h"
+#include "launcher/look/areas.h"
+#include "launcher/look/widgets.h"
 
 namespace launcher {
 namespace {

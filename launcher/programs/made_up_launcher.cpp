@@ -3,8 +3,8 @@
 // The folder keeps its data. ZORV_LAUNCHER_SCRIPT works as in the real launcher.
 #include "engine/settings/standard_settings.h"
 #include "launcher/launcher.h"
+#include "launcher/sys/text.h"
 #include "launcher/tests/made_up_saves.h"
-#include "launcher/text.h"
 
 #include <cstdio>
 

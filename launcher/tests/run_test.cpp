@@ -1,5 +1,5 @@
 // Scripts drive the whole launcher, without a display, for a game that is made up.
-#include "launcher/pictures.h"
+#include "launcher/pictures/pictures.h"
 #include "launcher/tests/scripted_launcher.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 // Puts pictures beside each other into one, each with its name below.
 //   contact_sheet SHEET.png COLUMNS PICTURE.png...
-#include "launcher/pictures.h"
+#include "launcher/pictures/pictures.h"
 
 #include <algorithm>
 #include <cstdio>

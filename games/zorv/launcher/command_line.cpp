@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 #include <cstdlib>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/data/disc_entries.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/disc_lease.h"
 

@@ -17,8 +17,8 @@
 #include "games/zorv/launcher/updates.h"
 #include "games/zorv/modrules/rules.h"
 #include "games/zorv/settings/zorv_settings.h"
-#include "launcher/sys.h"
-#include "launcher/text.h"
+#include "launcher/sys/sys.h"
+#include "launcher/sys/text.h"
 
 namespace zorv {
 namespace {

@@ -7,8 +7,8 @@
 #include "engine/rulesets/text.h"
 #include "games/zorv/launcher/run_mode.h"
 #include "games/zorv/launcher/updates.h"
-#include "launcher/sys.h"
-#include "launcher/text.h"
+#include "launcher/sys/sys.h"
+#include "launcher/sys/text.h"
 
 #include <SDL3/SDL.h>
 

@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/hash.h"
 #include "base/text.h"
-#include "launcher/json_file.h"
+#include "launcher/extra/json_file.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,7 +1,7 @@
 #include "games/zorv/launcher/run_mode.h"
 
 #include "base/files.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 #include "platform/user_folder.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "engine/update/layout.h"
 #include "games/zorv/launcher/run_mode.h"
-#include "launcher/text.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 #include <cstdlib>

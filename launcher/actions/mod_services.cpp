@@ -1,0 +1,93 @@
+// What the launcher lends to the mod updater and the mod tools, and where it draws their windows.
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/mod_services/ui.h"
+#include "launcher/sys/text.h"
+
+namespace launcher {
+namespace {
+
+using engine::i18n::Tr;
+using Mode = pad::FileBrowser::Mode;
+
+constexpr std::size_t kMostMessages = 6;
+
+void Tell(App& app, const std::string& text) {
+  app.mod_messages.push_back(text);
+  if (app.mod_messages.size() > kMostMessages) app.mod_messages.erase(app.mod_messages.begin());
+  Log("mods: " + text);
+}
+
+// Any thread may ask.
+std::vector<std::pair<std::string, std::filesystem::path>> SlotFolders(App& app) {
+  std::vector<std::pair<std::string, std::filesystem::path>> places;
+  if (app.info.saves.saves_root.empty()) return places;
+  const std::filesystem::path folder = app.SavesFolder();
+  for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(folder).slots) {
+    places.emplace_back(slot.name, engine::memcard::slots::RootOf(folder, slot.id));
+  }
+  return places;
+}
+
+void ChooseFile(App& app, bool save, const char* type, const char* extension, const std::filesystem::path& name,
+                std::function<void(const std::string&)> done) {
+  pad::FileBrowser::Request request{.mode = save ? Mode::SaveFile : Mode::OpenFile, .filters = {{type, {extension}}}};
+  if (save) request.start = sys::KnownFolder(sys::Folder::Documents, false) / name;
+  app.BrowseFor(request, std::move(done));
+}
+
+} // namespace
+
+void App::InitModUpdater() {
+  modupd::Host host;
+  host.mods_folder = info.mods_folder;
+  host.state_folder = info.settings_folder / "mod_updates";
+  host.rules = info.mod_rules;
+  host.read_only = info.player_files_read_only;
+  host.mod_list = &mods;
+  host.mods = &mod_folders;
+  host.target = [this] { return ModTarget(); };
+  host.slots = [this] { return SlotFolders(*this); };
+  host.save_mod_list = [this] { SaveMods(); };
+  host.reload_mods = [this] { ReloadMods(); };
+  host.log = Log;
+  host.notice = [this](const std::string& text) { Tell(*this, text); };
+  host.choose_file = [this](const std::filesystem::path& name, bool save,
+                            std::function<void(const std::string&)> done) {
+    ChooseFile(*this, save, Tr("Mod lists (*.json)"), "json", name, std::move(done));
+  };
+  mod_updater.Init(host);
+}
+
+void App::InitModTools() {
+  modtools::Host host;
+  host.mods_folder = info.mods_folder;
+  host.rules = info.mod_rules;
+  host.mods = &mod_folders;
+  host.disc_path = [this] { return settings.Text("system.disc_path"); };
+  host.open_disc = info.open_disc;
+  host.close_disc = info.close_disc;
+  host.choose_zip = [this](const std::string& name, std::function<void(const std::string&)> done) {
+    ChooseFile(*this, true, Tr("Zip files (*.zip)"), "zip", name, std::move(done));
+  };
+  host.show_in_system = [this](const std::filesystem::path& folder) { OpenInSystem(folder); };
+  host.turn_on = [this](const std::string& id) { mod_updater.BeginTurnOn(id); };
+  host.notice = [this](const std::string& text) { Tell(*this, text); };
+  host.log = Log;
+  host.work_folder = info.settings_folder / "mod_tools";
+  mod_tools.Init(host);
+}
+
+void App::DrawModWindows() {
+  const modupd::Ui ui{.scale = scale,
+                      .prompt_bar = prompt_bar_height,
+                      .heading_font = fonts.heading,
+                      .back_pressed = BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false),
+                      .close_requested = script_close};
+  mod_updater.Poll();
+  mod_updater.Draw(ui);
+  mod_tools.Poll();
+  mod_tools.Draw(ui);
+}
+
+} // namespace launcher

@@ -1,0 +1,88 @@
+// Starts the game, and notices its end.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/sys/text.h"
+
+namespace launcher {
+namespace {
+
+// Why the game wouldn't take the active save; empty when it will.
+std::string WrongSave(App& app) {
+  const GameInfo::Saves& saves = app.info.saves;
+  if (saves.saves_root.empty() || !saves.save_file_of || !saves.wrong_edition_of) return {};
+  const std::filesystem::path file =
+      saves.save_file_of(engine::memcard::slots::RootOf(app.SavesFolder(), app.slots.Active().id));
+  return file.empty() ? std::string{} : saves.wrong_edition_of(file);
+}
+
+void StartGame(App& app) {
+  const std::filesystem::path& program = app.info.game_program;
+  std::string error;
+  app.game = sys::StartProgram({.program = program.string(),
+                                .arguments = {app.settings.Text("system.disc_path")},
+                                .folder = program.parent_path().string(),
+                                .inherit_output = true},
+                               error);
+  app.game_running = app.game != nullptr;
+  if (app.game_running) {
+    Log("started " + program.string() + " (process " + std::to_string(sys::IdOf(app.game)) + ")");
+    return;
+  }
+  app.play_error = base::Fmt(engine::i18n::Tr("The game couldn't be started (%s, %s). Is it next to the launcher?"),
+                             program.c_str(), error.c_str());
+  Log(app.play_error);
+}
+
+bool HasMoreToDo(const App& app) {
+  return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() || app.ConverterRuns();
+}
+
+void TakeOverFromGame(App& app) {
+  const int exit_code = sys::ExitCode(app.game);
+  sys::Close(std::exchange(app.game, nullptr));
+  app.game_running = false;
+  Log("the game ended (exit code " + std::to_string(exit_code) + ")");
+  app.TakeGamesSettings();
+  app.ReloadMods();
+  app.LookAtSlots(true);
+  app.StartWorker(app.settings.Text("system.disc_path"));
+}
+
+} // namespace
+
+void App::Play(bool force) {
+  std::string refusal; // the Play bar shows it anyway
+  if (game_running || !DiscPlayable(refusal)) return;
+  if (!force) {
+    const std::lock_guard lock(background.mutex);
+    confirm_play = background.verdict.type == DiscVerdict::kDoubtful;
+    if (confirm_play) return;
+  }
+  if (background.preparing) {
+    Log(background.shaders_pending ? "play: starts once the shaders are prepared"
+                                   : "play: stopping the game's picture drawing first");
+    background.skip_pictures = true;
+    play_pending = true;
+    play_pending_disc = settings.Text("system.disc_path");
+    return;
+  }
+  play_error = WrongSave(*this);
+  if (!play_error.empty()) return Log("play refused: " + play_error);
+
+  SaveSettingsIfChanged();
+  SaveMods();
+  Log("play: " + settings.Summary());
+  StartGame(*this);
+  if (game_running && !HasMoreToDo(*this)) quit = true;
+}
+
+void App::WatchGame() {
+  if (game_running && sys::Ended(game, 0)) TakeOverFromGame(*this);
+  if (!play_pending || background.busy || background.preparing) return;
+  play_pending = false;
+  // What the player agreed to holds for that disc alone.
+  Play(settings.Text("system.disc_path") == play_pending_disc);
+}
+
+} // namespace launcher

@@ -1,0 +1,126 @@
+// The launcher's settings, its language, and its own memory of what it has asked the player.
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/app.h"
+#include "launcher/sys/text.h"
+
+namespace launcher {
+
+using base::Fmt;
+using engine::i18n::Tr;
+
+namespace {
+
+constexpr std::uint64_t kLongestMemory = 1 << 16;
+constexpr char kPresetAsked[] = "preset_asked=yes";
+constexpr char kPresetPending[] = "preset_pending=yes";
+constexpr char kDataAsked[] = "data_asked=yes";
+
+std::filesystem::path SettingsFile(const GameInfo& info) { return info.settings_folder / "settings.ini"; }
+
+std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
+
+} // namespace
+
+void App::LoadSettings() {
+  settings.warn = [this](const std::string& text) {
+    settings_messages.push_back(text);
+    Log("settings: " + text);
+  };
+  info.register_settings(settings);
+  ReadSettings();
+  // A file that can't be read is no sign of a new player.
+  settings_existed = settings.report.found || settings.report.unreadable;
+  if (!info.command_line_disc.empty() && settings.SetText("system.disc_path", info.command_line_disc)) {
+    Log("disc from the command line: " + info.command_line_disc);
+  }
+  FollowLanguage();
+  const std::string file = SettingsFile(info).string();
+  const bool unreadable = settings.report.unreadable;
+  Log(unreadable         ? "couldn't read " + file + ": the defaults (Original)"
+      : settings_existed ? "read " + file
+                         : "no " + file + " yet: the defaults (Original)");
+}
+
+void App::ReadSettings() {
+  settings_messages.clear();
+  settings.Load(info.settings_folder);
+  for (const std::string& id : settings.report.unknown_ids) {
+    settings_messages.push_back(
+        Fmt(Tr("settings.ini has \"%s\", which this version doesn't know (kept as it is)"), id.c_str()));
+  }
+  saved_settings.Remember(settings);
+}
+
+void App::TakeGamesSettings() {
+  if (info.player_files_read_only || !settings_error.empty()) return;
+  ReadSettings();
+}
+
+void App::SaveSettingsIfChanged() {
+  if (!saved_settings.Changed(settings)) return;
+  saved_settings.Remember(settings); // a failure is told once for each change, not with every frame
+  settings_error.clear();
+  if (info.player_files_read_only) {
+    Log("settings: " + info.read_only_notice);
+  } else if (settings.Save(info.settings_folder)) {
+    settings_existed = true;
+  } else {
+    settings_error = Fmt(Tr("Your settings couldn't be saved to %s."), SettingsFile(info).c_str());
+  }
+}
+
+void App::FollowLanguage() {
+  const std::size_t i = settings.Find(info.extra.language_setting);
+  if (i == engine::settings::npos) return;
+  const std::string language = settings.ValueText(i);
+  if (language == followed_language) return;
+  followed_language = language;
+  const bool translated = engine::i18n::SetLanguage(language);
+  ForgetReview();
+  Log("language: " + language + (translated ? " (texts of this port translated)" : " (English)"));
+}
+
+void App::ChoosePreset(engine::settings::Preset preset) {
+  settings.ApplyPreset(preset);
+  SaveSettingsIfChanged();
+  // The choice makes the file even where it changed nothing.
+  if (!settings_existed && !info.player_files_read_only) settings_existed = settings.Save(info.settings_folder);
+  preset_asked = true;
+  preset_pending = false;
+  SaveLauncherState();
+  Log("preset chosen in the first window: " + engine::settings_ui::PresetName(preset));
+}
+
+void App::ReadLauncherState() {
+  preset_asked = preset_pending = false;
+  std::error_code error;
+  const auto text = base::ReadTextFile(info.settings_folder / "launcher.ini", kLongestMemory, error);
+  for (std::string line : Split(text.value_or(""), '\n')) {
+    line.erase(line.find_last_not_of("\r ") + 1);
+    preset_asked |= line == kPresetAsked;
+    preset_pending |= line == kPresetPending;
+    data_asked |= line == kDataAsked;
+  }
+}
+
+void App::SaveLauncherState() {
+  if (info.player_files_read_only) return;
+  std::string text =
+      Line("# The launcher's own memory. Delete this file to be asked \"How do you want to play?\" again.");
+  if (preset_asked) {
+    text += Line(kPresetAsked);
+  } else if (preset_pending) {
+    text += Line(kPresetPending);
+  }
+  if (data_asked) text += Line(kDataAsked);
+
+  std::error_code error;
+  std::filesystem::create_directories(info.settings_folder, error);
+  if (base::ReplaceFile(info.settings_folder / "launcher.ini", std::string_view(text))) {
+    Log("launcher.ini couldn't be saved in " + info.settings_folder.string());
+  }
+}
+
+} // namespace launcher

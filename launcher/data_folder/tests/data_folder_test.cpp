@@ -1,0 +1,136 @@
+// Copies of the player's data are complete or not there at all.
+#include "launcher/data_folder/data_folder.h"
+
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <sys/fsuid.h>
+#include <sys/resource.h>
+
+namespace launcher::datafolder {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr std::atomic<bool> kGoOn{false};
+
+class DataFolderTest : public testing::Test {
+protected:
+  DataFolderTest() {
+    for (int i = 0; i < 41; ++i) folder_.Write("data/saves/" + std::to_string(i) + ".gci", std::string("save"));
+    folder_.Write("data/SETTINGS.JSON", std::string("{}"));
+    folder_.Write("data/picture.png", std::string("picture"));
+    folder_.Write("data/logs/now.log", std::string("one line\n"));
+    folder_.Write("elsewhere/mod/mod.json", std::string("{}"));
+    fs::create_symlink("SETTINGS.JSON", from_ / "link.json");
+    fs::create_directory_symlink("../elsewhere", from_ / "mods");
+    fs::create_directory_symlink(from_ / "saves", from_ / "current");
+    fs::last_write_time(from_ / "picture.png", time_);
+  }
+
+  bool Copy(const fs::path& to) { return datafolder::Copy(from_, to, kGoOn, nullptr, error_); }
+  bool Verify() { return datafolder::Verify(from_, to_, from_ / "logs/now.log", error_); }
+
+  testkit::ScratchFolder folder_;
+  const fs::path from_ = folder_ / "data", to_ = folder_ / "new/place";
+  const fs::file_time_type time_ = fs::file_time_type::clock::now() - std::chrono::hours(100);
+  std::string error_;
+};
+
+// Without this test's rights to everything, while it lives.
+struct OrdinaryUser {
+  explicit OrdinaryUser(std::initializer_list<fs::path> own) {
+    for (const fs::path& folder : own) fs::permissions(folder, fs::perms::all);
+    setfsuid(65534);
+  }
+  ~OrdinaryUser() { setfsuid(0); }
+};
+
+TEST_F(DataFolderTest, CopiesEverything) {
+  std::vector<std::uint64_t> told;
+  ASSERT_TRUE(datafolder::Copy(
+      from_, to_, kGoOn, [&](auto files, auto) { told.push_back(files); }, error_))
+      << error_;
+  EXPECT_THAT(told, ElementsAre(20, 40, 45));
+  EXPECT_EQ(Measure(from_).files, 45U);
+  EXPECT_TRUE(Verify()) << error_;
+  EXPECT_EQ(fs::last_write_time(to_ / "picture.png"), time_);
+  // Folders that are only linked are still there, too, once the old place is gone.
+  fs::remove_all(from_);
+  EXPECT_TRUE(fs::exists(to_ / "mods/mod/mod.json"));
+  EXPECT_TRUE(fs::exists(to_ / "current/7.gci"));
+  EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(to_ / "link.json")));
+}
+
+TEST_F(DataFolderTest, NoticesBadCopies) {
+  ASSERT_TRUE(Copy(to_));
+  folder_.Write("data/logs/now.log", std::string("one line\nanother\n")); // the log goes on
+  folder_.Write("new/place/picture.png", std::string("Picture"));         // too many to read again
+  EXPECT_TRUE(Verify()) << error_;
+  folder_.Write("new/place/SETTINGS.JSON", std::string("[]"));
+  EXPECT_FALSE(Verify());
+  EXPECT_EQ(error_, "The copy of " + (from_ / "SETTINGS.JSON").string() + " is not the same as the original.");
+  fs::remove(to_ / "SETTINGS.JSON");
+  EXPECT_FALSE(Verify());
+  EXPECT_EQ(error_, "The copy of " + (from_ / "SETTINGS.JSON").string() + " is missing or a different size.");
+}
+
+TEST_F(DataFolderTest, RefusesPlacesThatDontSuit) {
+  folder_.Write("full/.hidden", std::string());
+  const auto before = folder_.Files();
+  const std::pair<fs::path, const char*> cases[] = {{from_ / "saves/new", "inside each other"},
+                                                    {folder_.path(), "inside each other"},
+                                                    {from_, "inside each other"},
+                                                    {from_ / "mods/../data", "inside each other"},
+                                                    {folder_ / "full", "already has something in it"}};
+  for (const auto& [to, reason] : cases) {
+    EXPECT_FALSE(Copy(to)) << to;
+    EXPECT_THAT(error_, HasSubstr(reason));
+  }
+  EXPECT_FALSE(datafolder::Copy(folder_ / "gone", to_, kGoOn, nullptr, error_));
+  EXPECT_EQ(folder_.Files(), before);
+}
+
+TEST_F(DataFolderTest, LeavesNothingBehindWhenItFails) {
+  const auto expect_failure = [&](const char* reason, const std::atomic<bool>& stop) {
+    EXPECT_FALSE(datafolder::Copy(from_, to_, stop, nullptr, error_));
+    EXPECT_THAT(error_, HasSubstr(reason));
+    EXPECT_FALSE(fs::exists(to_));
+  };
+  expect_failure("Stopped. Nothing was moved", true);
+
+  // As on a full disk.
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit limit{};
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small{.rlim_cur = 5, .rlim_max = limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  expect_failure("Can't copy", kGoOn);
+  setrlimit(RLIMIT_FSIZE, &limit);
+
+  if (geteuid() != 0) return;
+  fs::create_directories(from_ / "locked");
+  fs::permissions(from_ / "locked", fs::perms::none);
+  const OrdinaryUser user({folder_.path(), folder_ / "new"});
+  expect_failure("Couldn't read", kGoOn);
+}
+
+TEST_F(DataFolderTest, RemovesWhatItCan) {
+  std::vector<fs::path> leftovers;
+  if (geteuid() == 0) {
+    const OrdinaryUser user({folder_.path(), from_});
+    EXPECT_FALSE(RemoveContents(from_, leftovers, error_));
+    EXPECT_THAT(error_, testing::StartsWith("42 file(s) could not be removed (in use?), first: "));
+    EXPECT_FALSE(fs::exists(from_ / "picture.png"));
+  }
+  EXPECT_TRUE(RemoveContents(from_, leftovers, error_));
+  EXPECT_TRUE(IsEmpty(from_));
+  EXPECT_TRUE(fs::exists(folder_ / "elsewhere/mod/mod.json"));
+}
+
+} // namespace
+} // namespace launcher::datafolder

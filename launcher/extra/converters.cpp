@@ -1,0 +1,115 @@
+#include "launcher/extra/converters.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/extra/converter_output.h"
+#include "launcher/sys/sys.h"
+
+#include <algorithm>
+#include <span>
+
+namespace launcher::extra {
+namespace {
+
+namespace fs = std::filesystem;
+using Source = GameInfo::ExtraSource;
+
+constexpr std::uint64_t kLongestAnswer = 1 << 16;
+
+using Placeholder = std::pair<std::string_view, std::string>; // and what stands for it
+
+// In one pass: a file's name may hold what looks like a placeholder.
+std::string Fill(std::string_view text, std::span<const Placeholder> placeholders) {
+  std::string filled;
+  while (!text.empty()) {
+    const auto found =
+        std::ranges::find_if(placeholders, [&](const Placeholder& known) { return text.starts_with(known.first); });
+    filled += found == placeholders.end() ? text.substr(0, 1) : found->second;
+    text.remove_prefix(found == placeholders.end() ? 1 : found->first.size());
+  }
+  return filled;
+}
+
+bool Exists(const fs::path& path) {
+  std::error_code error;
+  return fs::exists(path, error);
+}
+
+} // namespace
+
+const Source* FindSource(const std::vector<Source>& sources, std::string_view id) {
+  const auto source =
+      std::ranges::find_if(sources, [&](const Source& known) { return base::SameIgnoringCase(known.id, id); });
+  return source == sources.end() ? nullptr : &*source;
+}
+
+bool AcceptsGameId(const Source& source, std::string_view game_id) {
+  return std::ranges::any_of(source.disc_ids,
+                             [&](const std::string& id) { return base::SameIgnoringCase(id, game_id); });
+}
+
+fs::path ConverterPath(const Source& source, const fs::path& game_folder) {
+  if (!source.program_variable.empty()) {
+    if (const fs::path chosen = sys::EnvPath(source.program_variable.c_str()); !chosen.empty()) return chosen;
+  }
+  std::error_code error;
+  fs::path folder = fs::canonical(game_folder / source.program_folder, error);
+  if (error) folder = game_folder / source.program_folder;
+  const fs::path program = folder / sys::ProgramName(source.program);
+  if (source.variant_program.empty() || source.variant_variable.empty() ||
+      sys::EnvPath(source.variant_variable.c_str()) == "0") {
+    return program;
+  }
+  const fs::path variant = folder / sys::ProgramName(source.variant_program);
+  return !Exists(variant) && Exists(program) ? program : variant;
+}
+
+std::vector<std::string> ConverterArguments(const Source& source, const ConverterFiles& files) {
+  const Placeholder placeholders[] = {{"{disc}", files.disc},
+                                      {"{game_disc}", files.game_disc},
+                                      {"{out}", files.out.string()},
+                                      {"{out2}", files.out2.string()},
+                                      {"{out3}", files.out3.string()},
+                                      {"{game_program}", files.game_program.string()},
+                                      {"{data}", files.data_folder.string()}};
+  std::vector<std::string> arguments = source.arguments;
+  for (std::string& argument : arguments) argument = Fill(argument, placeholders);
+  return arguments;
+}
+
+GameDiscChoice ChooseGameDisc(const Source& source, const std::string& disc, const std::string& edition,
+                              const std::string& plain_disc, const std::function<bool(const std::string&)>& usable) {
+  if (!source.needs_plain_disc || edition.empty()) return {disc, {}};
+  if (!plain_disc.empty() && plain_disc != disc && (!usable || usable(plain_disc))) return {plain_disc, {}};
+  return {{},
+          engine::i18n::Tr("Making the Gen 4 pack needs the plain Vorling ZORV disc once. Choose it on the Disc page, "
+                           "press Make, then choose your Vorling Tessiv disc again: you can play Tessiv afterwards")};
+}
+
+std::string QueryVersion(const fs::path& program, const fs::path& output_file, std::int32_t milliseconds,
+                         const std::string& version_argument) {
+  if (!base::IsFile(program)) return {};
+  std::vector<std::string> arguments = {"--version"};
+  if (!version_argument.empty()) arguments.push_back(version_argument);
+  std::string reason;
+  sys::Process* const process = sys::StartProgram({.program = program.string(),
+                                                   .arguments = std::move(arguments),
+                                                   .folder = program.parent_path().string(),
+                                                   .hidden = true,
+                                                   .output_file = output_file.string(),
+                                                   .new_process_group = true},
+                                                  reason);
+  if (process == nullptr) return {};
+  const bool answered = sys::Ended(process, milliseconds) && sys::ExitCode(process) == 0;
+  sys::Stop(process); // what has ended stays as it is
+  sys::Close(process);
+
+  std::error_code error;
+  const std::string answer = answered ? base::ReadTextFile(output_file, kLongestAnswer, error).value_or("") : "";
+  fs::remove(output_file, error);
+  return ParseVersionOutput(answer);
+}
+
+} // namespace launcher::extra

@@ -1,0 +1,88 @@
+// Looks whether a chosen disc or dump is the one that a converter needs.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/extra/converters.h"
+#include "launcher/extra/extra.h"
+#include "launcher/sys/job_thread.h"
+
+namespace launcher::extra {
+namespace {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using Source = GameInfo::ExtraSource;
+
+std::string Unreadable(const Source& source, const std::string& reason) {
+  if (source.is_dump) return reason.empty() ? Tr("That file can't be read as a 3DS game dump.") : reason;
+  return reason.empty() ? Tr("That file can't be read as a disc image.")
+                        : Fmt(Tr("That file can't be read as a disc image (%s)."), reason.c_str());
+}
+
+std::string Right(const Source& source, const std::string& id) {
+  return Fmt(source.is_dump ? Tr("This is %s (%s): a dump the converter can read.")
+                            : Tr("This is %s (%s): the right disc."),
+             source.disc_title.c_str(), id.c_str());
+}
+
+std::string OtherGame(const Source& source, const std::string& id, const std::string& name) {
+  const char* const wanted = source.disc_title.c_str();
+  if (source.is_dump) {
+    return name.empty() ? Fmt(Tr("This is another 3DS game (%s), not %s. Choose your Nuvo Solenne or Nuvo Lunette "
+                                 "dump."),
+                              id.c_str(), wanted)
+                        : Fmt(Tr("This is %s (%s), not %s. Choose your Nuvo Solenne or Nuvo Lunette dump."),
+                              name.c_str(), id.c_str(), wanted);
+  }
+  const std::string ids = base::Join(source.disc_ids, ", ");
+  return name.empty() ? Fmt(Tr("This is another game (%s), not %s (%s). Choose the %s disc image."), id.c_str(), wanted,
+                            ids.c_str(), wanted)
+                      : Fmt(Tr("This is %s (%s), not %s (%s). Choose the %s disc image."), name.c_str(), id.c_str(),
+                            wanted, ids.c_str(), wanted);
+}
+
+} // namespace
+
+void DiscCheck::Start(const Source& source, const std::string& path, const GameInfo::ExtraAssets& assets) {
+  if (thread_.joinable()) thread_.join();
+  {
+    const std::lock_guard lock(mutex_);
+    message_.clear();
+    path_ = path;
+  }
+  state_ = path.empty() ? kNothing : kChecking;
+  if (path.empty()) return;
+  thread_ = StartJob([this, source, path, identify = source.identify ? source.identify : assets.identify_disc] {
+    struct Result {
+      std::atomic<State>& state;
+      State found = kUnreadable;
+      ~Result() { state = found; }
+    } result{state_};
+    std::string id;
+    std::string name;
+    std::string reason;
+    std::string message;
+    if (!identify || !identify(path, id, name, reason)) {
+      message = Unreadable(source, reason);
+    } else if (AcceptsGameId(source, id)) {
+      result.found = kRight;
+      message = Right(source, id);
+    } else {
+      result.found = kOtherGame;
+      message = OtherGame(source, id, name);
+    }
+    const std::lock_guard lock(mutex_);
+    message_ = std::move(message);
+  });
+}
+
+std::string DiscCheck::message() const {
+  const std::lock_guard lock(mutex_);
+  return message_;
+}
+
+std::string DiscCheck::path() const {
+  const std::lock_guard lock(mutex_);
+  return path_;
+}
+
+} // namespace launcher::extra

@@ -1,0 +1,188 @@
+#include "launcher/extra/extra_status.h"
+
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/manifest.h"
+#include "launcher/extra/json_file.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace launcher::extra {
+namespace {
+
+namespace fs = std::filesystem;
+namespace json = engine::mods::json;
+using base::Fmt;
+using engine::i18n::Tr;
+
+std::int32_t Narrow(std::int64_t count) {
+  return static_cast<std::int32_t>(std::min<std::int64_t>(count, std::numeric_limits<std::int32_t>::max()));
+}
+
+// Models in archives have a folder each, others a file.
+std::int32_t CountMade(const fs::path& folder, const std::string& count_folder) {
+  const auto is_one = count_folder == "fsys" ? base::IsFolder : base::IsFile;
+  return Narrow(std::ranges::count_if(base::ListFolder(folder / count_folder),
+                                      [&](const fs::directory_entry& entry) { return is_one(entry.path()); }));
+}
+
+// "Ready: 3 models (2 of them new)"
+std::string ReadyLine(const json::Value& description, std::int32_t count) {
+  const std::string unit = json::TextIn(description, "unit");
+  const std::string units = json::TextIn(description, "units");
+  const std::string detail = json::TextIn(description, "detail");
+  std::string line;
+  if (unit.empty() && units.empty()) {
+    line = Fmt(count == 1 ? Tr("Ready: %d model") : Tr("Ready: %d models"), count);
+  } else {
+    const std::string word = count == 1 ? (unit.empty() ? "model" : unit) : (units.empty() ? "models" : units);
+    line = Fmt(Tr("Ready: %d %s"), count, word.c_str());
+  }
+  return detail.empty() ? line : line + " (" + detail + ")";
+}
+
+// Why the folder can't be this source's; empty also when there is none.
+std::string Problem(const fs::path& folder, const std::string& mod_id, engine::mods::Manifest& manifest) {
+  if (!base::IsFile(folder / engine::mods::kManifestFile)) return {};
+  std::string error;
+  if (!engine::mods::ReadManifest(folder, manifest, error)) {
+    return Fmt(Tr("The folder %s is there but its mod.json can't be read (%s)."), folder.c_str(), error.c_str());
+  }
+  return manifest.id == mod_id ? std::string()
+                               : Fmt(Tr("The folder %s holds another mod (%s)."), folder.c_str(), manifest.id.c_str());
+}
+
+Status NotMade(const std::string& problem, bool converter_present) {
+  const char* const advice = converter_present
+                                 ? Tr("Choose the disc below and press Make.")
+                                 : Tr("The program that makes the models isn't next to the game, so they can't be "
+                                      "made. Reinstall the game, or get the newest version.");
+  return {.state = converter_present ? Status::kNotMade : Status::kNoConverter,
+          .short_line = converter_present ? Tr("Not set up") : Tr("Converter missing"),
+          .explanation = problem.empty() ? advice : problem};
+}
+
+void AddNames(const json::Value& value, std::vector<std::string>& names) {
+  for (const json::Value& item : value.items) AddNames(item, names);
+  for (const std::string& key : value.keys) {
+    const json::Value& member = *json::Find(value, key);
+    if (key == "name" && member.kind == json::Value::String) names.push_back(member.text);
+    AddNames(member, names);
+  }
+}
+
+fs::path Beside(const fs::path& folder, const char* ending) { return folder.string() + ending; }
+
+struct Stage {
+  const char* name;
+  const char* label;
+};
+constexpr Stage kStages[] = {{"base", "Unpacking the dump, converting Gen 1-4 models"},
+                             {"data", "Writing Vorling, moves and abilities"},
+                             {"forms", "Converting forms and Apex Evolutions"},
+                             {"faces", "Rendering faces"},
+                             {"check", "Checking the pack"},
+                             {"tables", "Reading the game's tables"},
+                             {"models", "Converting models"},
+                             {"entries", "Writing Zibbdex entries"},
+                             {"pictures", "Drawing Zibbdex pictures"}};
+
+std::string StageLabel(const std::string& name) {
+  const auto stage = std::ranges::find_if(kStages, [&](const Stage& known) { return name == known.name; });
+  return stage == std::end(kStages) ? name : Tr(stage->label);
+}
+
+} // namespace
+
+Status ComputeStatus(const fs::path& folder, const GameInfo::ExtraSource& source, bool converter_present,
+                     const std::string& converter_version) {
+  engine::mods::Manifest manifest;
+  const std::string problem = Problem(folder, source.mod_id, manifest);
+  if (!problem.empty() || manifest.id.empty()) return NotMade(problem, converter_present);
+
+  const json::Value description = ReadJsonFile(folder / engine::mods::kManifestFile);
+  const std::int64_t count = CountIn(description, "count", -1);
+  Status status{.state = Status::kReady,
+                .count = count < 0 ? CountMade(folder, source.count_folder) : Narrow(count),
+                .version = manifest.version};
+  const bool outdated = converter_present && !converter_version.empty() && !status.version.empty() &&
+                        engine::mods::CompareVersions(status.version, converter_version) < 0;
+  if (outdated) {
+    status.state = Status::kOutOfDate;
+    status.short_line = Tr("Out of date: make again");
+    status.explanation = Fmt(Tr("The models were made by an older version of the converter (%s; now %s). They still "
+                                "work; make them again to get the improvements."),
+                             status.version.c_str(), converter_version.c_str());
+    return status;
+  }
+  status.short_line = ReadyLine(description, status.count);
+  if (!converter_present) {
+    status.explanation = Tr("The converter isn't next to the game any more, so they can't be made again.");
+  }
+  return status;
+}
+
+SecondStatus ComputeSecondStatus(const fs::path& folder, const GameInfo::ExtraSource::Product& product,
+                                 bool main_out_of_date, const char* level_key) {
+  const std::string title = Tr(product.title);
+  const json::Value description = ReadJsonFile(folder / product.file);
+  if (json::TextIn(description, "id") != product.mod_id) {
+    return {.short_line = Fmt(Tr("%s: not made yet"), title.c_str()),
+            .explanation = Tr("It is made together with the models: choose the disc below and press Make.")};
+  }
+  const std::int64_t version = CountIn(description, "version", -1);
+  SecondStatus status{.state = Status::kOutOfDate,
+                      .short_line = Fmt(Tr("%s: out of date, make again"), title.c_str()),
+                      .species = Narrow(CountIn(description, "species", 0))};
+  if (version != product.version) {
+    status.explanation = Fmt(Tr("It was made for another version of the game (pack %lld; now %d), so the game won't "
+                                "use it until it is made again."),
+                             static_cast<long long>(version), product.version);
+  } else if (main_out_of_date) {
+    status.explanation =
+        Tr("It was made by an older version of the converter. It still works; make it again to get the improvements.");
+  } else if (product.recipe > 0 && CountIn(description, level_key, -1) < product.recipe) {
+    status.explanation = Tr(product.stale_note);
+  } else {
+    status.state = Status::kReady;
+    status.short_line = status.species > 0 ? Fmt(Tr("%s: ready (%d species)"), title.c_str(), status.species)
+                                           : Fmt(Tr("%s: ready"), title.c_str());
+  }
+  return status;
+}
+
+std::vector<std::string> ListNames(const fs::path& file) {
+  std::vector<std::string> names;
+  AddNames(ReadJsonFile(file), names);
+  return names;
+}
+
+bool HasUnfinishedWork(const fs::path& folder) {
+  std::error_code error;
+  return fs::exists(Beside(folder, ".work") / "state.json", error);
+}
+
+void RemoveLeftovers(const fs::path& folder) {
+  if (folder.filename().empty()) return; // it would name something in the folder, not beside it
+  std::error_code error;                 // the next run replaces what stays
+  fs::remove_all(Beside(folder, ".tmp"), error);
+}
+
+Bar BarOf(const MakeJob::Snapshot& run) {
+  const auto done = static_cast<unsigned long long>(run.step), total = static_cast<unsigned long long>(run.steps);
+  const double step = total > 0 ? std::min(static_cast<double>(done) / static_cast<double>(total), 1.0) : 0;
+  if (run.stage.empty()) {
+    if (total == 0) return {0, Tr("starting...")};
+    return {static_cast<float>(step), Fmt("%llu / %llu  %s", done, total, run.text.c_str())};
+  }
+  const double from = static_cast<double>(run.stage_from), to = static_cast<double>(run.stage_to);
+  const double percent = std::clamp(from + (to - from) * step, 0.0, 100.0);
+  const std::string label = StageLabel(run.stage);
+  const int shown = static_cast<int>(percent);
+  return {static_cast<float>(percent / 100), total > 1 ? Fmt("%s %llu/%llu  (%d%%)", label.c_str(), done, total, shown)
+                                                       : Fmt("%s  (%d%%)", label.c_str(), shown)};
+}
+
+} // namespace launcher::extra

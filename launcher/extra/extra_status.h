@@ -1,0 +1,32 @@
+// What the converters have left in the player's folder of extra assets, put into words for the page.
+#pragma once
+
+#include "launcher/extra/extra.h"
+
+namespace launcher::extra {
+
+// Of what stands in `folder`. `converter_version` empty: not known.
+Status ComputeStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource& source, bool converter_present,
+                     const std::string& converter_version);
+
+// Of something more that the same run makes. `level_key` names the recipe in its file.
+SecondStatus ComputeSecondStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource::Product& product,
+                                 bool main_out_of_date, const char* level_key);
+
+// Every "name" in a JSON file, in the file's order.
+std::vector<std::string> ListNames(const std::filesystem::path& file);
+
+// Whether a run that was stopped can go on making `folder`.
+bool HasUnfinishedWork(const std::filesystem::path& folder);
+
+// Removes what a stopped run has left beside `folder`, which itself stays.
+void RemoveLeftovers(const std::filesystem::path& folder);
+
+// How far a run is.
+struct Bar {
+  float fraction = 0;
+  std::string text;
+};
+Bar BarOf(const MakeJob::Snapshot& run);
+
+} // namespace launcher::extra

@@ -1,0 +1,179 @@
+// Runs a converter, follows what it says, and judges how it ended.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/extra/converter_output.h"
+#include "launcher/extra/extra.h"
+#include "launcher/extra/extra_status.h"
+#include "launcher/sys/job_thread.h"
+#include "launcher/sys/sys.h"
+
+#include <array>
+#include <fstream>
+#include <functional>
+
+namespace launcher::extra {
+namespace {
+
+namespace fs = std::filesystem;
+using engine::i18n::Tr;
+
+constexpr std::int32_t kPollTime = 80; // milliseconds
+constexpr int kWrongDiscExit = 2;
+constexpr std::size_t kLongestLine = 1 << 16;
+
+// Follows a file that grows, line by line. A line counts once it has ended.
+class GrowingFile {
+public:
+  explicit GrowingFile(fs::path file) : file_(std::move(file)) {}
+
+  void ReadOn(const std::function<void(std::string_view line)>& take) {
+    std::ifstream in(file_, std::ios::binary);
+    in.seekg(offset_);
+    for (std::array<char, 4096> block; in;) {
+      in.read(block.data(), block.size());
+      offset_ += in.gcount();
+      unfinished_.append(block.data(), static_cast<std::size_t>(in.gcount()));
+      TakeLines(take);
+    }
+  }
+
+private:
+  void TakeLines(const std::function<void(std::string_view line)>& take) {
+    std::size_t start = 0;
+    for (std::size_t end; (end = unfinished_.find('\n', start)) != unfinished_.npos; start = end + 1) {
+      take(std::string_view(unfinished_).substr(start, end - start));
+    }
+    unfinished_.erase(0, start);
+    if (unfinished_.size() > kLongestLine) unfinished_.clear();
+  }
+
+  fs::path file_;
+  std::streamoff offset_ = 0;
+  std::string unfinished_;
+};
+
+void Apply(Line& line, MakeJob::Snapshot& run) {
+  switch (line.kind) {
+  case Line::kProgress:
+    run.step = line.number1;
+    run.steps = line.number2;
+    run.text = std::move(line.text);
+    break;
+  case Line::kStage:
+    run.stage = std::move(line.text);
+    run.stage_from = line.number1;
+    run.stage_to = line.number2;
+    run.step = run.steps = 0;
+    run.text.clear();
+    break;
+  case Line::kDone:
+    run.made = line.made;
+    run.second_count = line.second_count;
+    run.bytes = line.bytes;
+    break;
+  case Line::kError:
+  case Line::kNone:
+    break;
+  }
+}
+
+void RemoveAllLeftovers(const MakeRequest& request) {
+  RemoveLeftovers(request.out);
+  RemoveLeftovers(request.out2); // what is beside `out3` is kept for the next run
+}
+
+struct End {
+  MakeJob::Phase phase = MakeJob::kDone;
+  std::string message;
+};
+
+End Cancelled(const MakeRequest& request) {
+  const bool goes_on = !request.out3.empty() && HasUnfinishedWork(request.out3);
+  return {MakeJob::kCancelled, goes_on ? Tr("Stopped. What is made so far is kept: press Make and it continues where "
+                                            "it stopped.")
+                                       : Tr("Stopped. Nothing was changed.")};
+}
+
+// `reason` is the converter's own.
+End Judge(int exit_code, bool said_done, const std::string& reason) {
+  if (exit_code == 0 && said_done) return {};
+  if (exit_code == kWrongDiscExit) {
+    return {MakeJob::kWrongDisc, reason.empty() ? Tr("One of the discs is not the one the converter needs.") : reason};
+  }
+  if (!reason.empty()) return {MakeJob::kFailed, reason};
+  return {MakeJob::kFailed, exit_code == 0
+                                ? Tr("The converter stopped without saying it was done.")
+                                : base::Fmt(Tr("The converter stopped without saying why (exit code %d)."), exit_code)};
+}
+
+} // namespace
+
+bool MakeJob::Start(const MakeRequest& request, std::string& error) {
+  if (running_) {
+    error = Tr("It is already running.");
+    return false;
+  }
+  if (thread_.joinable()) thread_.join();
+  std::error_code ignored; // the converter tells what it can't write
+  fs::create_directories(request.output_file.parent_path(), ignored);
+  fs::create_directories(request.out.parent_path(), ignored);
+  RemoveAllLeftovers(request);
+
+  std::string reason;
+  sys::Process* const converter = sys::StartProgram({.program = request.program.string(),
+                                                     .arguments = request.arguments,
+                                                     .folder = request.program.parent_path().string(),
+                                                     .hidden = true,
+                                                     .output_file = request.output_file.string(),
+                                                     .new_process_group = true},
+                                                    reason);
+  if (converter == nullptr) {
+    error = base::Fmt(Tr("The converter couldn't be started (%s, %s)."), request.program.c_str(), reason.c_str());
+    return false;
+  }
+  cancel_requested_ = false;
+  {
+    const std::lock_guard lock(mutex_);
+    snapshot_ = {.phase = kRunning};
+  }
+  running_ = true;
+  thread_ = StartJob([this, request, converter] { Run(request, converter); });
+  return true;
+}
+
+void MakeJob::Run(const MakeRequest& request, sys::Process* converter) {
+  const ClearAtEnd running{running_};
+  GrowingFile output(request.output_file);
+  bool said_done = false;
+  std::string reason;
+  const auto read_on = [&] {
+    output.ReadOn([&](std::string_view text) {
+      Line line = ParseLine(text);
+      said_done |= line.kind == Line::kDone;
+      if (line.kind == Line::kError) reason = line.message;
+      const std::lock_guard lock(mutex_);
+      Apply(line, snapshot_);
+    });
+  };
+  while (!cancel_requested_ && !sys::Ended(converter, kPollTime)) read_on();
+  const bool cancelled = !sys::Ended(converter, 0); // one that was faster has done its work
+  sys::Stop(converter);
+  read_on();
+  const int exit_code = sys::ExitCode(converter);
+  sys::Close(converter);
+
+  const End end = cancelled ? Cancelled(request) : Judge(exit_code, said_done, reason);
+  if (end.phase != kDone) RemoveAllLeftovers(request);
+  std::error_code ignored;
+  fs::remove(request.output_file, ignored);
+  const std::lock_guard lock(mutex_);
+  snapshot_.phase = end.phase;
+  snapshot_.message = end.message;
+}
+
+MakeJob::Snapshot MakeJob::Get() const {
+  const std::lock_guard lock(mutex_);
+  return snapshot_;
+}
+
+} // namespace launcher::extra

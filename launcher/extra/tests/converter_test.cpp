@@ -1,0 +1,254 @@
+// What converters say, how they are started, and what becomes of their runs.
+#include "launcher/extra/converter_output.h"
+#include "launcher/extra/converters.h"
+#include "launcher/extra/extra_status.h"
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace launcher::extra {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+std::string Parsed(std::string_view text) {
+  const Line line = ParseLine(text);
+  switch (line.kind) {
+  case Line::kNone:
+    return line.text + line.message + "-";
+  case Line::kProgress:
+    return std::to_string(line.number1) + "/" + std::to_string(line.number2) + " [" + line.text + "]";
+  case Line::kStage:
+    return line.text + " " + std::to_string(line.number1) + "-" + std::to_string(line.number2);
+  case Line::kDone:
+    return "done " + std::to_string(line.made + line.second_count + line.bytes);
+  case Line::kError:
+    return "error [" + line.message + "]";
+  }
+  return {};
+}
+
+TEST(ConverterOutput, IsReadLineByLine) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"progress 3 12  two  words \r", "3/12 [two  words]"},
+      {" progress\t00012 12", "12/12 []"},
+      {"progress 9999999999999999999 1", "9999999999999999999/1 []"},
+      {"progress 10000000000000000000 1", "-"},
+      {"progress 3", "-"},
+      {"progress -1 3 x", "-"},
+      {"progress +1 3 x", "-"},
+      {"Progress 1 3 x", "-"},
+      {"stage faces 55 76 and more", "faces 55-76"},
+      {"stage faces 55", "-"},
+      {"done 1 2 3 x", "done 6"},
+      {"done 1 2", "-"},
+      {"error  the disc is cut \r", "error [the disc is cut]"},
+      {"error", "error []"},
+      {"gen4done 1 2", "-"},
+      {" \xA0\xFF", "-"},
+      {"", "-"},
+  };
+  for (const auto& [text, parsed] : cases) EXPECT_EQ(Parsed(text), parsed) << text;
+
+  const std::pair<const char*, const char*> versions[] = {
+      {"version 1.2.1\n", "1.2.1"}, {"zorv_languages V1.1.1),;", "1.1.1"}, {"a (v2 v b3 3", "3"}, {"v no", ""}};
+  for (const auto& [text, version] : versions) EXPECT_EQ(ParseVersionOutput(text), version) << text;
+}
+
+TEST(ConverterOutput, ShowsHowFarARunIs) {
+  const auto bar = [](const MakeJob::Snapshot& run) {
+    const Bar shown = BarOf(run);
+    return std::to_string(static_cast<int>(shown.fraction * 100)) + ": " + shown.text;
+  };
+  EXPECT_EQ(bar({}), "0: starting...");
+  EXPECT_EQ(bar({.step = 3, .steps = 6, .text = "a_b"}), "50: 3 / 6  a_b");
+  EXPECT_EQ(bar({.step = 3, .steps = 4, .stage = "odd", .stage_from = 20, .stage_to = 60}), "50: odd 3/4  (50%)");
+  EXPECT_EQ(bar({.step = 1, .steps = 1, .stage = "check", .stage_from = 95}), "100: Checking the pack  (100%)");
+  EXPECT_EQ(bar({.step = 9, .steps = 2, .stage = "check", .stage_from = 900}), "100: Checking the pack 9/2  (100%)");
+}
+
+TEST(Converters, AreCalledWithTheSourcesArguments) {
+  GameInfo::ExtraSource source;
+  source.arguments = {"--disc={disc}", "{out}{out}", "{out2}", "{unknown}"};
+  EXPECT_THAT(ConverterArguments(source, {.disc = "/{out}/a b.iso", .out = "/x"}),
+              ElementsAre("--disc=/{out}/a b.iso", "/x/x", "", "{unknown}"));
+
+  const auto choose = [&](const std::string& edition, const std::string& plain) {
+    const GameDiscChoice choice =
+        ChooseGameDisc(source, "now.iso", edition, plain, [](const std::string& path) { return path != "gone.iso"; });
+    return choice.refusal.empty() ? choice.path : "refused";
+  };
+  EXPECT_EQ(choose("Tessiv", ""), "now.iso");
+  source.needs_plain_disc = true;
+  EXPECT_EQ(choose("", ""), "now.iso");
+  EXPECT_EQ(choose("Tessiv", "plain.iso"), "plain.iso");
+  for (const char* plain : {"", "now.iso", "gone.iso"}) EXPECT_EQ(choose("Tessiv", plain), "refused");
+}
+
+TEST(Converters, MayHaveABetterBuild) {
+  const testkit::ScratchFolder folder;
+  GameInfo::ExtraSource source;
+  source.program = "plain";
+  source.program_folder = "tools";
+  source.program_variable = "TEST_CONVERTER";
+  source.variant_program = "better";
+  source.variant_variable = "TEST_BETTER";
+  const auto path = [&] { return ConverterPath(source, folder.path()).filename(); };
+  EXPECT_EQ(path(), "better");
+  folder.Write("tools/plain", std::string());
+  EXPECT_EQ(path(), "plain");
+  folder.Write("tools/better", std::string());
+  EXPECT_EQ(path(), "better");
+  setenv("TEST_BETTER", "0", 1);
+  EXPECT_EQ(path(), "plain");
+  setenv("TEST_CONVERTER", "/missing/mine", 1);
+  EXPECT_EQ(path(), "mine");
+  unsetenv("TEST_BETTER");
+  unsetenv("TEST_CONVERTER");
+}
+
+class ConverterRunTest : public testing::Test {
+protected:
+  std::filesystem::path Program(const std::string& commands) {
+    const std::filesystem::path program = folder_.Write("converter", "#!/bin/sh\n" + commands + "\n");
+    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+    return program;
+  }
+  void Start(const std::string& commands) {
+    std::string error;
+    ASSERT_TRUE(job_.Start({.program = Program(commands),
+                            .out = folder_ / "assets/out",
+                            .out2 = folder_ / "assets/out2",
+                            .out3 = folder_ / "assets/out3",
+                            .output_file = folder_ / "assets/out.log"},
+                           error))
+        << error;
+  }
+  MakeJob::Snapshot End() {
+    while (job_.running()) std::this_thread::yield();
+    return job_.Get();
+  }
+  bool Exists(const char* name) { return std::filesystem::exists(folder_ / name); }
+
+  testkit::ScratchFolder folder_;
+  MakeJob job_;
+};
+
+TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
+  const std::tuple<const char*, MakeJob::Phase, const char*> cases[] = {
+      {"echo done 3 1 9", MakeJob::kDone, ""},
+      {"true", MakeJob::kFailed, "The converter stopped without saying it was done."},
+      {"printf 'done 3 1 9'", MakeJob::kFailed, "The converter stopped without saying it was done."},
+      {"echo error first; echo error second >&2; exit 3", MakeJob::kFailed, "second"},
+      {"echo error first; echo error; exit 3", MakeJob::kFailed,
+       "The converter stopped without saying why (exit code 3)."},
+      {"echo done 1 1 1; exit 2", MakeJob::kWrongDisc, "One of the discs is not the one the converter needs."},
+      {"echo error other; exit 2", MakeJob::kWrongDisc, "other"},
+      {"kill -9 $$", MakeJob::kFailed, "The converter stopped without saying why (exit code 137)."},
+  };
+  for (const auto& [commands, phase, message] : cases) {
+    folder_.Write("assets/out2.tmp/half", std::string());
+    Start(std::string("mkdir -p assets/out.tmp; ") + commands);
+    const MakeJob::Snapshot run = End();
+    EXPECT_EQ(run.phase, phase) << commands;
+    EXPECT_EQ(run.message, message) << commands;
+    EXPECT_EQ(run.stage_to, 100) << commands;
+    EXPECT_EQ(Exists("assets/out.tmp"), phase == MakeJob::kDone) << commands;
+    EXPECT_FALSE(Exists("assets/out2.tmp") || Exists("assets/out.log")) << commands;
+  }
+  std::string error;
+  EXPECT_FALSE(job_.Start({.program = "/missing", .out = folder_ / "a", .output_file = folder_ / "b"}, error));
+  EXPECT_THAT(error, StartsWith("The converter couldn't be started (/missing, "));
+}
+
+TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
+  const auto stop = [&] {
+    Start("mkdir -p assets/out.tmp; echo done 1 1 1; echo progress 1 9 a; sleep 100 & echo $! > child; wait");
+    while (job_.Get().step == 0 || !Exists("child")) std::this_thread::yield();
+    std::string error;
+    EXPECT_FALSE(job_.Start({}, error));
+    EXPECT_EQ(error, "It is already running.");
+    job_.Cancel();
+    return End();
+  };
+  MakeJob::Snapshot run = stop();
+  EXPECT_EQ(run.phase, MakeJob::kCancelled);
+  EXPECT_EQ(run.message, "Stopped. Nothing was changed.");
+  EXPECT_FALSE(Exists("assets/out.tmp"));
+  folder_.Write("assets/out3.work/state.json", std::string());
+  EXPECT_THAT(stop().message, HasSubstr("it continues where it stopped"));
+  EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
+}
+
+TEST_F(ConverterRunTest, AsksForTheVersionWithPatienceOnlyForAWhile) {
+  const auto ask = [&](const std::string& commands, int patience) {
+    return QueryVersion(Program(commands), folder_ / "version.txt", patience, "jp");
+  };
+  EXPECT_EQ(ask("echo $1 $2 v1.2", 5000), "1.2");
+  EXPECT_EQ(ask("echo 1.2; exit 1", 5000), "");
+  EXPECT_EQ(ask("echo 1.2; sleep 100", 50), "");
+  EXPECT_FALSE(Exists("version.txt"));
+}
+
+class StatusTest : public testing::Test {
+protected:
+  std::string Look(const std::string& members, bool present = true, const std::string& version = "") {
+    folder_.Write("out/mod.json", R"({"id": "made", "game": "GQVE01")" + members + "}");
+    return Text(ComputeStatus(folder_ / "out", source_, present, version));
+  }
+  static std::string Text(const auto& status) {
+    return std::to_string(status.state) + " " + status.short_line + "|" + status.explanation;
+  }
+
+  testkit::ScratchFolder folder_;
+  GameInfo::ExtraSource source_{.mod_id = "made"};
+};
+
+TEST_F(StatusTest, TellsWhatIsMade) {
+  EXPECT_EQ(Text(ComputeStatus(folder_ / "out", source_, true, "")),
+            "0 Not set up|Choose the disc below and press Make.");
+  EXPECT_THAT(Text(ComputeStatus(folder_ / "out", source_, false, "")), StartsWith("3 Converter missing|"));
+  EXPECT_EQ(Look(R"(, "count": 1)"), "1 Ready: 1 model|");
+  EXPECT_EQ(Look(R"(, "count": 2, "units": "sheep", "detail": "one black")"), "1 Ready: 2 sheep (one black)|");
+  EXPECT_EQ(Look(R"(, "count": 1, "units": "sheep")"), "1 Ready: 1 model|");
+  for (const char* file : {"out/fsys/a/x", "out/fsys/b/x", "out/fsys/c"}) folder_.Write(file, std::string());
+  EXPECT_EQ(Look(""), "1 Ready: 2 models|");
+  source_.count_folder = "fsys/a";
+  EXPECT_EQ(Look(""), "1 Ready: 1 model|");
+  EXPECT_THAT(Look(R"(, "version": "1.2.0")", true, "1.10"),
+              HasSubstr("2 Out of date: make again|The models were made by "
+                        "an older version of the converter (1.2.0; now 1.10)"));
+  EXPECT_THAT(Look(R"(, "version": "1.2.0")", true, "1.2"), StartsWith("1 "));
+  EXPECT_THAT(Look("", false), HasSubstr("isn't next to the game any more"));
+  source_.mod_id = "other";
+  EXPECT_THAT(Look(""),
+              HasSubstr("0 Not set up|The folder " + (folder_ / "out").string() + " holds another mod (made)."));
+  EXPECT_THAT(Look(","), HasSubstr("its mod.json can't be read (not valid JSON"));
+}
+
+TEST_F(StatusTest, TellsWhatElseIsMade) {
+  const GameInfo::ExtraSource::Product product{
+      .file = "pack.json", .mod_id = "pack", .title = "Pack", .version = 2, .recipe = 6, .stale_note = "stale"};
+  const auto look = [&](const std::string& description, bool outdated = false) {
+    folder_.Write("pack.json", description);
+    return Text(ComputeSecondStatus(folder_.path(), product, outdated, "make"));
+  };
+  const std::string whole = R"({"id": "pack", "version": 2, "make": 6, "species": 493})";
+  EXPECT_EQ(look(whole), "1 Pack: ready (493 species)|");
+  EXPECT_EQ(look(R"({"id": "pack", "version": 2, "make": 7})"), "1 Pack: ready|");
+  EXPECT_EQ(look(R"({"id": "pack", "version": 2})"), "2 Pack: out of date, make again|stale");
+  EXPECT_THAT(look(whole, true), HasSubstr("by an older version of the converter"));
+  EXPECT_THAT(look(R"({"id": "pack", "version": 3})", true), HasSubstr("(pack 3; now 2)"));
+  for (const char* description : {"", "[]", R"({"id": "Pack"})"})
+    EXPECT_THAT(look(description), StartsWith("0 Pack: not"));
+
+  folder_.Write("names.json", std::string(R"([{"name": "A, b", "names": "x"}, {"of": {"name": "\u00e9"}}, "name"])"));
+  EXPECT_THAT(ListNames(folder_ / "names.json"), ElementsAre("A, b", "é"));
+}
+
+} // namespace
+} // namespace launcher::extra

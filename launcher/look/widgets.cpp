@@ -1,0 +1,153 @@
+#include "launcher/look/widgets.h"
+
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+
+#include <imgui_internal.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace launcher {
+namespace {
+
+constexpr std::uint64_t kKilobyte = 1 << 10, kMegabyte = 1 << 20, kGigabyte = 1 << 30;
+
+float TextWidth(const std::string& text) { return ImGui::CalcTextSize(text.c_str(), nullptr, false).x; }
+
+void DropLastCharacter(std::string& text) {
+  const auto is_continuation = [](char c) { return (static_cast<unsigned char>(c) & 0xC0) == 0x80; };
+  while (text.size() > 1 && is_continuation(text.back())) text.pop_back();
+  text.pop_back();
+}
+
+} // namespace
+
+std::string Lbl(const char* text, const char* id) { return std::string(text) + "###" + id; }
+std::string Lbl(const std::string& text, const std::string& id) { return text + "###" + id; }
+std::string TrLbl(const char* text) { return Lbl(engine::i18n::Tr(text), text); }
+
+std::string HumanBytes(std::uint64_t bytes) {
+  const auto in = [&](std::uint64_t unit) { return static_cast<double>(bytes) / static_cast<double>(unit); };
+  if (bytes >= kGigabyte) return base::Fmt("%.1f GB", in(kGigabyte));
+  if (bytes >= kMegabyte) return base::Fmt("%.1f MB", in(kMegabyte));
+  return std::to_string((bytes + kKilobyte - 1) / kKilobyte) + " KB";
+}
+
+ImVec2 Scaled(float x, float y, float scale) { return {std::floor(x * scale), std::floor(y * scale)}; }
+
+bool PrimaryButton(const char* label, const ImVec2& size) {
+  ImGui::PushStyleColor(ImGuiCol_Text, IM_COL32_WHITE);
+  ImGui::PushStyleColor(ImGuiCol_Button, kAccent);
+  ImGui::PushStyleColor(ImGuiCol_ButtonHovered, kAccentHover);
+  ImGui::PushStyleColor(ImGuiCol_ButtonActive, kAccentActive);
+  const bool pressed = ImGui::Button(label, size);
+  ImGui::PopStyleColor(4);
+  return pressed;
+}
+
+bool SmallButton(const char* label) {
+  const ImVec2& padding = ImGui::GetStyle().FramePadding;
+  ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, Scaled(padding.x, padding.y, 0.5F));
+  const bool pressed = ImGui::Button(label);
+  ImGui::PopStyleVar();
+  return pressed;
+}
+
+void WrappedText(const ImVec4& colour, const std::string& text) {
+  ImGui::PushStyleColor(ImGuiCol_Text, colour);
+  ImGui::PushTextWrapPos(0);
+  ImGui::TextUnformatted(text.data(), text.data() + text.size());
+  ImGui::PopTextWrapPos();
+  ImGui::PopStyleColor();
+}
+
+void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text) {
+  ImGui::PushFont(font);
+  WrappedText(colour, text);
+  ImGui::PopFont();
+}
+
+std::string Shortened(const std::string& text, float room) {
+  if (TextWidth(text) <= room) return text;
+  std::string start = text;
+  while (start.size() > 1 && TextWidth(start + "...") > room) DropLastCharacter(start);
+  return start + "...";
+}
+
+void ShortText(const ImVec4& colour, const std::string& text, float room) {
+  const std::string shown = Shortened(text, room);
+  ImGui::PushStyleColor(ImGuiCol_Text, colour);
+  ImGui::TextUnformatted(shown.c_str());
+  ImGui::PopStyleColor();
+  if (shown != text && ImGui::IsItemHovered()) ImGui::SetTooltip("%s", text.c_str());
+}
+
+void PathField(std::string path, float width) {
+  ImGui::SetNextItemWidth(width);
+  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, true); // there is nothing to type
+  ImGui::InputText("##path", path.data(), path.size() + 1, ImGuiInputTextFlags_ReadOnly);
+  ImGui::PopItemFlag();
+  if (TextWidth(path) > ImGui::GetItemRectSize().x) Explain(path);
+}
+
+void Gap(float height) { ImGui::Dummy({0, height}); }
+
+void SameLineIfFits(float width, float gap) {
+  const float right_edge = ImGui::GetCurrentWindow()->WorkRect.Max.x; // of the column, in a table
+  if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
+}
+
+bool ButtonRow::Button(const std::string& label) {
+  const ImGuiStyle& style = ImGui::GetStyle();
+  const float width = ImGui::CalcTextSize(label.c_str(), nullptr, true).x + 2 * style.FramePadding.x;
+  if (!std::exchange(is_first_, false)) SameLineIfFits(width, style.ItemSpacing.x);
+  return ImGui::Button(label.c_str());
+}
+
+void DrawTableHeaders() {
+  ImGui::TableNextRow(ImGuiTableRowFlags_Headers);
+  for (int i = 0; i < ImGui::TableGetColumnCount(); ++i) {
+    if (!ImGui::TableSetColumnIndex(i)) continue;
+    const char* const name = ImGui::TableGetColumnName(i);
+    ImGui::TextUnformatted(name, ImGui::FindRenderedTextEnd(name));
+  }
+}
+
+bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContext()->NavDisableHighlight; }
+
+bool ItemIsLit() { return ImGui::IsItemHovered() || ItemHasCursor(); }
+
+void Explain(const std::string& text) {
+  if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || ItemHasCursor())) return;
+  if (!ImGui::BeginTooltip()) return;
+  ImGui::PushTextWrapPos(24 * ImGui::GetFontSize());
+  ImGui::TextUnformatted(text.c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::EndTooltip();
+}
+
+bool BeginModal(const std::string& title, float prompt_bar, const ImVec2& size) {
+  const ImGuiViewport& viewport = *ImGui::GetMainViewport();
+  const ImVec2 room(viewport.WorkSize.x, viewport.WorkSize.y - prompt_bar);
+  const ImVec2 largest(room.x - ImGui::GetFontSize(), room.y - ImGui::GetFontSize());
+  ImGui::SetNextWindowPos({viewport.WorkPos.x + room.x / 2, viewport.WorkPos.y + room.y / 2}, ImGuiCond_Always,
+                          {0.5F, 0.5F});
+  ImGuiWindowFlags flags = ImGuiWindowFlags_NoSavedSettings | ImGuiWindowFlags_NoMove | ImGuiWindowFlags_NoResize;
+  if (title.starts_with("##")) flags |= ImGuiWindowFlags_NoTitleBar;
+  if (size.x > 0) {
+    ImGui::SetNextWindowSize({std::min(size.x, largest.x), std::min(size.y, largest.y)});
+  } else {
+    ImGui::SetNextWindowSizeConstraints({}, largest);
+    flags |= ImGuiWindowFlags_AlwaysAutoResize;
+  }
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding); // as of other popups
+  const bool open = ImGui::BeginPopupModal(title.c_str(), nullptr, flags);
+  ImGui::PopStyleVar();
+  return open;
+}
+
+bool AnyPopupOpen() { return ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup); }
+
+} // namespace launcher

@@ -1,0 +1,142 @@
+// What the mod updater does in the background: it asks authors' servers for newer versions and fetches one of them.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/mod_services/mod_updater.h"
+
+#include <algorithm>
+
+namespace launcher::modupd {
+
+using engine::i18n::Tr;
+using engine::modupdate::HostOf;
+using engine::modupdate::TrustVerdict;
+
+bool Updater::Item::CanBeSkipped() const {
+  return offer.error.empty() && offer.newer && offer.trust.kind != TrustVerdict::refused;
+}
+
+bool Updater::Item::CanBeDownloaded() const {
+  return CanBeSkipped() && (offer.trust.kind != TrustVerdict::different_key || key_confirmed);
+}
+
+Updater::Item Updater::ItemOf(const engine::mods::ModFolder& mod) {
+  const engine::mods::Manifest& manifest = mod.manifest;
+  return {.id = manifest.id,
+          .name = manifest.name,
+          .version = manifest.version,
+          .folder = mod.folder,
+          .author_key = manifest.author_key,
+          .updates = manifest.updates};
+}
+
+void Updater::StartCheck() {
+  if (job_.Running()) return;
+  std::vector<Item> items;
+  for (const engine::mods::ModFolder& mod : *host_.mods) {
+    if (!mod.texture_pack && !mod.manifest.updates.empty()) items.push_back(ItemOf(mod));
+  }
+  Log("checking " + std::to_string(items.size()) + " mod(s) for updates (the player said yes)");
+  StartAsking(std::move(items));
+}
+
+void Updater::StartFetchNew(const std::string& id, const std::string& updates) {
+  if (job_.Running()) return;
+  const engine::mods::ModFolder* const mod = FindMod(id);
+  Item item = mod != nullptr ? ItemOf(*mod) : Item{.id = id, .name = id, .is_new = true};
+  item.updates = updates;
+  Log("asking " + HostOf(updates) + " for " + id + " (the player said yes)");
+  player_asked_ = true;
+  StartAsking({std::move(item)});
+}
+
+void Updater::StartAsking(std::vector<Item> items) {
+  items_.clear();
+  downloading_ = false;
+  job_.Start([this, items = std::move(items)] {
+    const engine::modupdate::KeyStore keys = engine::modupdate::LoadKeys(Folders());
+    Outcome outcome;
+    for (const Item& item : items) {
+      if (job_.stop) break;
+      Log("asking " + HostOf(item.updates) + " about " + item.id);
+      outcome.items.push_back(item);
+      outcome.items.back().offer =
+          engine::modupdate::FetchOffer(item.updates, item.id, item.version, item.folder, item.author_key, keys,
+                                        host_.rules, [this] { return job_.stop.load(); });
+    }
+    return outcome;
+  });
+}
+
+void Updater::StartDownload(const Item& item) {
+  if (job_.Running() || !item.CanBeDownloaded()) return;
+  if (host_.read_only) {
+    return host_.notice(Tr("Test run on the player's own files: nothing is downloaded or installed."));
+  }
+  DropDownload();
+  const engine::modcheck::UpdateFile& file = item.offer.file;
+  Log("downloading " + item.id + " " + file.version + " from " + HostOf(file.url));
+  downloading_ = true;
+  done_bytes_ = 0;
+  total_bytes_ = file.size;
+  wanted_.insert(Question::kOffers);
+  job_.Start([this, item] { return Outcome{.download = FetchDownload(item)}; });
+}
+
+Updater::Download Updater::FetchDownload(const Item& item) {
+  Download download{.item = item};
+  download.staged =
+      engine::modupdate::Download(Folders(), item.offer, host_.rules, [this](std::uint64_t done, std::uint64_t) {
+        done_bytes_ = done;
+        return !job_.stop;
+      });
+  if (!download.staged.ok) {
+    DropStaged(download.staged);
+  } else if (!item.is_new) {
+    download.change = engine::modupdate::Analyse(item.folder, download.staged.mod);
+    download.playthroughs = engine::modupdate::PlaythroughsUsing(host_.slots(), item.id);
+  }
+  return download;
+}
+
+void Updater::Poll() {
+  std::optional<Outcome> outcome = job_.Take();
+  if (!outcome) return;
+  downloading_ = false;
+  if (!outcome->download) {
+    items_ = std::move(outcome->items);
+    return TakeOffers();
+  }
+  download_ = std::move(outcome->download);
+  const engine::modupdate::Staged& staged = download_->staged;
+  Log(staged.ok ? "download checked: ok (" + staged.scan + ")" : "download refused: " + staged.error);
+  wanted_.erase(Question::kOffers);
+  wanted_.insert(staged.ok ? Question::kInstall : Question::kRefused);
+}
+
+// What the player asked for is always shown, the check at the start only when it found something.
+void Updater::TakeOffers() {
+  const auto is_news = [this](const Item& item) {
+    const auto skipped = choices_.skip.find(item.id);
+    return item.offer.error.empty() && item.offer.newer &&
+           (skipped == choices_.skip.end() || skipped->second != item.offer.file.version);
+  };
+  const bool show = player_asked_ || importing_ || !turn_on_after_.empty() || std::ranges::any_of(items_, is_news);
+  if (!items_.empty() && show) {
+    wanted_.insert(Question::kOffers);
+    return;
+  }
+  wanted_.erase(Question::kOffers);
+  host_.notice(Tr("All your mods with an update link are up to date, or nothing could be checked."));
+}
+
+bool Updater::Offers(const std::string& id, std::string& version, std::string* text) const {
+  const auto item = std::ranges::find_if(items_, [&](const Item& known) {
+    return base::SameIgnoringCase(known.id, id) && !known.is_new && known.offer.error.empty() && known.offer.newer;
+  });
+  if (item == items_.end()) return false;
+  version = item->offer.file.version;
+  if (text != nullptr && item->offer.trust.kind == TrustVerdict::refused) *text = item->offer.trust.text;
+  return true;
+}
+
+} // namespace launcher::modupd

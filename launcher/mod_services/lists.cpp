@@ -1,0 +1,92 @@
+// Mod lists that players share: saves the active one, and fetches and orders mods after somebody else's.
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/mod_services/mod_updater.h"
+
+namespace launcher::modupd {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::modupdate::ImportRow;
+
+namespace {
+
+constexpr std::uint64_t kMostListBytes = std::uint64_t{16} << 20; // what can be a list is far shorter
+
+} // namespace
+
+void Updater::StartExport() {
+  host_.choose_file("mod_list.json", true, [this](const std::string& path) { ExportList(path); });
+}
+
+void Updater::StartImport() {
+  host_.choose_file("", false, [this](const std::string& path) { ImportList(path); });
+}
+
+void Updater::ExportList(const std::string& path) {
+  engine::mods::ModList& list = *host_.mod_list;
+  const std::string text = engine::modupdate::ExportList(list.Active(), *host_.mods, list.active, host_.target());
+  if (base::ReplaceFile(path, text)) {
+    return host_.notice(Fmt(Tr("The list couldn't be saved to %s."), path.c_str()));
+  }
+  host_.notice(Fmt(Tr("The mod list was saved to %s."), path.c_str()));
+  Log("exported the list to " + path);
+}
+
+void Updater::ImportList(const std::string& path) {
+  std::error_code error;
+  const std::string text = base::ReadTextFile(path, kMostListBytes, error).value_or("");
+  engine::modupdate::SharedList list;
+  std::string why;
+  if (!engine::modupdate::ParseList(text, list, why)) {
+    return host_.notice(Fmt(Tr("That file can't be used as a mod list: %s."), why.c_str()));
+  }
+  shared_list_ = std::move(list);
+  RePlan();
+  wanted_.insert(Question::kList);
+  Log("read a mod list with " + std::to_string(import_plan_.rows.size()) + " mod(s)");
+}
+
+void Updater::RePlan() { import_plan_ = engine::modupdate::PlanImport(shared_list_, *host_.mods, host_.target()); }
+
+void Updater::ApplyList() {
+  wanted_.erase(Question::kList);
+  RePlan(); // against the mods that are there now
+  const std::size_t missing = engine::modupdate::ApplyImport(host_.mod_list->Active(), import_plan_).size();
+  host_.save_mod_list();
+  const int count = static_cast<int>(missing);
+  host_.notice(count == 0 ? Tr("The list was applied.")
+                          : Fmt(Tr("The list was applied; %d mod(s) from it are missing."), count));
+  Log("applied a shared list (" + std::to_string(count) + " missing)");
+}
+
+std::deque<ImportRow> Updater::DownloadableRows() const {
+  std::deque<ImportRow> rows;
+  for (const ImportRow& row : import_plan_.rows) {
+    if (row.state != ImportRow::present && !row.link.empty()) rows.push_back(row);
+  }
+  return rows;
+}
+
+void Updater::DownloadList() {
+  import_queue_ = DownloadableRows();
+  if (import_queue_.empty()) return;
+  wanted_.erase(Question::kList);
+  importing_ = true;
+  NextImportDownload();
+}
+
+void Updater::NextImportDownload() {
+  if (!import_queue_.empty()) {
+    const ImportRow row = import_queue_.front();
+    import_queue_.pop_front();
+    return StartFetchNew(row.mod.id, row.link);
+  }
+  importing_ = false;
+  RePlan();
+  host_.notice(Tr("The downloads from the list are finished. Look at the list again and apply it when you are ready."));
+  wanted_.insert(Question::kList);
+}
+
+} // namespace launcher::modupd

@@ -1,0 +1,219 @@
+#include "launcher/mod_services/mod_tools.h"
+#include "base/fail.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+
+#include <algorithm>
+
+namespace launcher::modtools {
+
+namespace fs = std::filesystem;
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::modcheck::Category;
+using engine::modcheck::Severity;
+
+namespace {
+
+constexpr std::chrono::seconds kLongestDiscWait{10};
+
+// An older file stays until the new one is whole.
+std::error_code CopyOver(const fs::path& from, const fs::path& to) {
+  fs::path part = to;
+  part += ".part";
+  std::error_code error, unused;
+  fs::create_directories(to.parent_path(), unused);
+  fs::copy_file(from, part, fs::copy_options::overwrite_existing, error);
+  if (!error) fs::rename(part, to, error);
+  if (error) fs::remove(part, unused);
+  return error;
+}
+
+} // namespace
+
+void Tools::Init(const Host& host) { host_ = host; }
+
+bool Tools::WaitPending() const { return job_.Running() || (!waiting_.empty() && !window_open_); }
+
+void Tools::StartCheck(const std::string& id) {
+  const engine::mods::ModFolder* const mod = Find(id);
+  if (mod != nullptr && !Busy()) Start(Kind::kCheck, *mod, "");
+}
+
+void Tools::StartPack(const std::string& id) {
+  const engine::mods::ModFolder* const mod = Find(id);
+  if (mod == nullptr || Busy()) return;
+  const engine::mods::Manifest& manifest = mod->manifest;
+  const std::string version = manifest.version.empty() ? "" : "-" + manifest.version;
+  host_.choose_zip(manifest.id + version + ".zip", [this, id](const std::string& path) { PackTo(id, path); });
+}
+
+void Tools::PackTo(const std::string& id, const std::string& zip) {
+  const engine::mods::ModFolder* const mod = Find(id);
+  if (mod != nullptr && !zip.empty() && !Busy()) Start(Kind::kPack, *mod, zip);
+}
+
+void Tools::BeforeOn(const std::string& id) {
+  const engine::mods::ModFolder* const mod = Find(id);
+  if (mod == nullptr || mod->texture_pack) return host_.turn_on(id);
+  waiting_.push_back(id);
+  CheckNextWaiting();
+}
+
+// Downloaded mods aren't switched on before they were looked at, however busy the launcher is.
+void Tools::CheckNextWaiting() {
+  while (!Busy() && !window_open_ && !waiting_.empty()) {
+    const std::string id = waiting_.front();
+    waiting_.pop_front();
+    const engine::mods::ModFolder* const mod = Find(id);
+    if (mod == nullptr) continue;
+    if (approved_.contains(Task{.id = mod->manifest.id, .version = mod->manifest.version}.VersionKey())) {
+      host_.turn_on(id);
+    } else {
+      Start(Kind::kCheckBeforeOn, *mod, "");
+    }
+  }
+}
+
+void Tools::Start(Kind kind, const engine::mods::ModFolder& mod, const std::string& zip) {
+  const engine::mods::Manifest& manifest = mod.manifest;
+  const Task task{.kind = kind,
+                  .id = manifest.id,
+                  .name = manifest.name.empty() ? manifest.id : manifest.name,
+                  .version = manifest.version,
+                  .folder = mod.folder,
+                  .disc = host_.disc_path(),
+                  .zip = zip};
+  Log((kind == Kind::kPack            ? "pack "
+       : kind == Kind::kCheckBeforeOn ? "check before switching on "
+                                      : "check ") +
+      task.id);
+  job_.Start([this, task] { return Run(task); });
+}
+
+Tools::Result Tools::Run(const Task& task) const {
+  Result result{.task = task};
+  engine::modcheck::Options options{.folder = task.folder, .rules = host_.rules, .mods_folder = host_.mods_folder};
+  engine::mods::LoadOptions load;
+  port_disc::DiscLease lease; // until the disc is closed again
+  if (!task.disc.empty() && OpenDisc(task.disc, lease, load, result.disc_note)) options.load = &load;
+  if (task.kind == Kind::kPack) {
+    Pack(options, result);
+  } else {
+    result.report = engine::modcheck::CheckMod(options);
+  }
+  if (options.load != nullptr) host_.close_disc();
+  return result;
+}
+
+bool Tools::OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
+                     std::string& why) const {
+  if (!host_.open_disc) return base::Fail(why, Tr("this game has no deeper check"));
+  lease = port_disc::DiscLease::TakeWithin(kLongestDiscWait);
+  if (!lease) return base::Fail(why, Tr("the launcher is still reading the disc; try again in a moment"));
+  return host_.open_disc(disc, load, why);
+}
+
+void Tools::Pack(const engine::modcheck::Options& check, Result& result) const {
+  const fs::path out = host_.work_folder / ("pack_" + result.task.id);
+  std::error_code unused;
+  fs::remove_all(out, unused);
+  engine::modcheck::PackOptions options{.check = check, .out_folder = out};
+  if (check.load != nullptr) options.disc = &check.load->disc;
+  result.pack = engine::modcheck::PackMod(options);
+  result.report = result.pack.report;
+  if (result.pack.ok) {
+    const fs::path zip = result.task.zip;
+    const std::error_code error = CopyOver(result.pack.zip, zip);
+    result.saved = !error;
+    if (error) result.save_error = error.message();
+    const fs::path& update_file = result.pack.update_file;
+    if (result.saved && !update_file.empty()) {
+      const std::error_code problem = CopyOver(update_file, zip.parent_path() / update_file.filename());
+      if (problem) result.update_file_error = problem.message();
+    }
+  }
+  fs::remove_all(out, unused);
+}
+
+void Tools::Poll() {
+  if (std::optional<Result> result = job_.Take()) {
+    result_ = std::move(*result);
+    const Task& task = result_.task;
+    Log("done: " + task.id + ": " + Verdict(result_.report) +
+        (task.kind != Kind::kPack ? ""
+         : result_.saved          ? " packed"
+                                  : " not packed"));
+    const bool is_clean = result_.Count(Severity::problem) == 0 && result_.Count(Severity::warning) == 0 &&
+                          result_.report.Count(Severity::note, Category::safety) == 0;
+    window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
+    if (!window_open_) {
+      approved_.insert(task.VersionKey());
+      host_.notice(Fmt(Tr("Checked \"%s\" before switching it on: nothing wrong found."), task.name.c_str()));
+      host_.turn_on(task.id);
+    }
+  }
+  CheckNextWaiting();
+}
+
+void Tools::Close(bool switch_on) {
+  window_open_ = false;
+  const Task& task = result_.task;
+  if (task.kind != Kind::kCheckBeforeOn) return;
+  if (!switch_on) return Log("kept off after the check: " + task.id);
+  if (result_.Count(Severity::problem) == 0) approved_.insert(task.VersionKey());
+  Log("switching on after the check: " + task.id);
+  host_.turn_on(task.id);
+}
+
+std::string Tools::Verdict(const engine::modcheck::Report& report) {
+  const int problems = static_cast<int>(report.Count(Severity::problem));
+  const int warnings = static_cast<int>(report.Count(Severity::warning));
+  const int notes = static_cast<int>(report.Count(Severity::note));
+  if (problems > 0) {
+    return Fmt(Tr("Problems: %d, warnings: %d. The mod may not work, or may not be safe, as it is."), problems,
+               warnings);
+  }
+  if (warnings > 0) return Fmt(Tr("No problems, but there are warnings to read: %d."), warnings);
+  return notes > 0 ? Fmt(Tr("Nothing wrong found (notes to read: %d)."), notes) : Tr("Nothing wrong found.");
+}
+
+std::string Tools::DeepNote(const Result& result) {
+  if (result.report.loader_ran) {
+    const auto said = std::ranges::count(result.report.findings, "game-loader", &engine::modcheck::Finding::code);
+    if (said == 0) {
+      return Tr(
+          "Checked against your disc: the game's own loader read the mod and found nothing wrong (table and field "
+          "names, number ranges).");
+    }
+    return Fmt(Tr("Checked against your disc: the game's own loader read the mod and said %d things (below)."),
+               static_cast<int>(said));
+  }
+  if (!result.task.disc.empty()) {
+    return Fmt(Tr("The disc could not be used for the deeper check (%s). The other checks ran."),
+               result.disc_note.c_str());
+  }
+  return Tr(
+      "Not checked against a disc: choose your disc on the Disc page and check again to test table and field names "
+      "and number ranges.");
+}
+
+void Tools::DoStep(const std::string& name, const std::string& argument, bool& ok) {
+  const std::string word = base::AsciiLower(argument);
+  const std::size_t equals = argument.find('=');
+  if (name == "modon") {
+    BeforeOn(argument);
+  } else if (name == "modcheck" && word != "close") {
+    StartCheck(argument);
+  } else if (name == "modpack" && equals != argument.npos) {
+    PackTo(argument.substr(0, equals), argument.substr(equals + 1));
+  } else if (name == "modcheck" || (name == "modtools" && (word == "close" || word == "keep"))) {
+    if (window_open_) Close(false);
+  } else if (name == "modtools" && word == "on") {
+    if (window_open_ && result_.task.kind == Kind::kCheckBeforeOn) Close(true);
+  } else {
+    ok = false;
+  }
+}
+
+} // namespace launcher::modtools

@@ -1,0 +1,153 @@
+// The window that shows what came of checking or packing a mod.
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "engine/mods/games.h"
+#include "launcher/look/widgets.h"
+#include "launcher/mod_services/mod_tools.h"
+#include "launcher/mod_services/ui.h"
+
+#include <algorithm>
+
+namespace launcher::modtools {
+
+using base::Fmt;
+using engine::i18n::Tr;
+using engine::modcheck::Category;
+using engine::modcheck::Finding;
+using engine::modcheck::Severity;
+
+namespace {
+
+constexpr char kId[] = "modtool";
+
+std::string SizeText(std::uint64_t bytes) {
+  const double size = static_cast<double>(bytes);
+  return bytes < 1'000'000 ? Fmt("%.0f KB", size / 1e3) : Fmt("%.1f MB", size / 1e6);
+}
+
+const ImVec4& ColourOf(Severity severity) {
+  switch (severity) {
+  case Severity::problem:
+    return kBad;
+  case Severity::warning:
+    return kWarn;
+  case Severity::note:
+    break;
+  }
+  return kDim;
+}
+
+} // namespace
+
+void Tools::Draw(const modupd::Ui& ui) {
+  if (window_open_ && !AnyPopupOpen()) ImGui::OpenPopup(Lbl("", kId).c_str());
+  const Task& task = result_.task;
+  const bool packing = task.kind == Kind::kPack;
+  modupd::Window window(ui, Fmt(packing ? Tr("Pack: %s") : Tr("Check: %s"), task.name.c_str()), kId);
+  if (!window) return;
+
+  const engine::modcheck::Report& report = result_.report;
+  const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
+  ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
+  if (packing) {
+    DrawPacked(ui);
+  } else {
+    const bool has_warnings = result_.Count(Severity::warning) > 0;
+    WrappedText(result_.Count(Severity::problem) > 0 ? kBad : has_warnings ? kWarn : kGood, Verdict(report));
+  }
+  ui.Note(DeepNote(result_));
+  if (!report.games.empty()) {
+    ui.Note(Fmt(Tr("Works with: %s"), engine::mods::SupportText(report.games, false).c_str()));
+  }
+  DrawFindings(ui);
+  if (report.findings.empty() && !packing) {
+    ui.Note(Tr("This lowers the risk; it cannot prove a mod is harmless. Only use mods from people you trust."));
+  }
+  window.Buttons();
+  if (window_open_) DrawButtons(ui);
+  if (!window_open_) ImGui::CloseCurrentPopup();
+}
+
+void Tools::DrawPacked(const modupd::Ui& ui) const {
+  const engine::modcheck::PackResult& pack = result_.pack;
+  if (result_.saved) {
+    WrappedText(kGood,
+                Fmt(Tr("Packed. The zip is at %s (%s)."), result_.task.zip.c_str(), SizeText(pack.size).c_str()));
+    ui.Note(Fmt(Tr("SHA-256: %s. %d files in it, %d left out as junk."), pack.sha256.c_str(),
+                static_cast<int>(pack.files.size()), static_cast<int>(pack.left_out.size())));
+    const std::string update_file = pack.update_file.filename().string();
+    if (!result_.update_file_error.empty()) {
+      WrappedText(kBad, Fmt(Tr("The update file %s could not be written next to the zip (%s)."), update_file.c_str(),
+                            result_.update_file_error.c_str()));
+    } else if (!update_file.empty()) {
+      ui.Note(Fmt(Tr("The update file %s was written next to the zip."), update_file.c_str()));
+    }
+    ui.Note(Tr("To sign an update file with your own key, use zorv_mod_pack on the command line (see the sharing "
+               "guide)."));
+  } else {
+    WrappedText(kBad, result_.save_error.empty()
+                          ? Tr("Nothing was packed. The mod has to be fixed first:")
+                          : Fmt(Tr("The zip was made but could not be saved there (%s)."), result_.save_error.c_str()));
+    if (!pack.reason.empty()) WrappedText(kText, pack.reason);
+  }
+  if (!pack.refused.empty()) ui.Heading(Tr("Left out of the zip, because it is the game's own data or yours"));
+  for (const engine::modcheck::Refusal& refusal : pack.refused) {
+    WrappedText(kText, refusal.path + ": " + refusal.reason);
+  }
+  for (const std::string& note : pack.notes) ui.Note(note);
+}
+
+void Tools::DrawFindings(const modupd::Ui& ui) const {
+  const engine::modcheck::Report& report = result_.report;
+  if (report.findings.empty() && report.permissions.empty()) return ui.Note(Tr("No findings at all."));
+  ImGui::SetNextWindowSizeConstraints({0, 40 * ui.scale}, {FLT_MAX, 360 * ui.scale});
+  BeginArea("##findings", {}, ImGuiChildFlags_Border | ImGuiChildFlags_AutoResizeY);
+  DrawGroup(ui, Category::safety, Severity::problem, "Safety problems");
+  DrawGroup(ui, Category::safety, Severity::warning, "Safety warnings");
+  DrawGroup(ui, Category::safety, Severity::note, "Safety notes");
+  DrawGroup(ui, Category::checks, Severity::problem, "Problems");
+  DrawGroup(ui, Category::checks, Severity::warning, "Warnings");
+  DrawGroup(ui, Category::checks, Severity::note, "Notes");
+  if (!report.permissions.empty()) ui.Heading(Tr("What this mod can do"));
+  for (const engine::modcheck::Permission& permission : report.permissions) ui.Row(kDim, "- " + permission.text);
+  EndArea();
+}
+
+// By file; what was found in one file stays in its order.
+void Tools::DrawGroup(const modupd::Ui& ui, Category category, Severity severity, const char* title) const {
+  std::vector<const Finding*> group;
+  for (const Finding& finding : result_.report.findings) {
+    if (finding.category == category && finding.severity == severity) group.push_back(&finding);
+  }
+  if (group.empty()) return;
+  std::ranges::stable_sort(group, {}, [](const Finding* finding) { return finding->path; });
+  ui.Heading(Tr(title));
+  for (const Finding* const finding : group) {
+    const std::string line = finding->line > 0 ? Fmt(Tr(" line %d"), finding->line) : "";
+    ui.Row(ColourOf(severity), (finding->path.empty() ? Tr("the mod") : finding->path) + line + ": " + finding->text);
+  }
+}
+
+void Tools::DrawButtons(const modupd::Ui& ui) {
+  const bool asks = result_.task.kind == Kind::kCheckBeforeOn;
+  const bool has_problems = result_.Count(Severity::problem) > 0;
+  bool switch_on = false;
+  bool close = false;
+  if (asks && !has_problems) {
+    switch_on = ui.Primary("Switch it on");
+    close = ui.Button("Keep it off");
+  } else {
+    close = ui.Primary(asks ? "Keep it off" : "Close");
+    switch_on = asks && ui.Button("Switch it on anyway");
+  }
+  if (ui.Button("Copy the report")) {
+    const bool packed = result_.task.kind == Kind::kPack;
+    ImGui::SetClipboardText((packed ? result_.pack.Format() : result_.report.Format()).c_str());
+  }
+  if (result_.saved && ui.Button("Show the zip")) {
+    host_.show_in_system(std::filesystem::path(result_.task.zip).parent_path());
+  }
+  if (close || switch_on || ui.back_pressed || ui.close_requested) Close(switch_on);
+}
+
+} // namespace launcher::modtools

@@ -1,0 +1,184 @@
+// Looks for newer versions of mods, installs them, and turns mods on with what they need.
+#pragma once
+
+#include "engine/mods/order.h"
+#include "engine/modupdate/install.h"
+#include "engine/modupdate/saves.h"
+#include "engine/modupdate/shared_list.h"
+#include "launcher/mod_services/job.h"
+
+#include <deque>
+#include <set>
+
+namespace launcher::modupd {
+
+struct Ui;
+class Window;
+using engine::modupdate::PreviousInfo;
+
+struct Host {
+  std::filesystem::path mods_folder;
+  std::filesystem::path state_folder;
+  const engine::modcheck::GameRules* rules = nullptr;
+  bool read_only = false;
+  engine::mods::ModList* mod_list = nullptr;
+  const std::vector<engine::mods::ModFolder>* mods = nullptr;
+  std::function<std::string()> target;                                               // empty while the disc isn't known
+  std::function<std::vector<std::pair<std::string, std::filesystem::path>>()> slots; // any thread
+  std::function<void()> save_mod_list;
+  std::function<void()> reload_mods;
+  std::function<void(const std::string& text)> log; // any thread
+  std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
+      choose_file;
+  std::function<void(const std::string& text)> notice;
+};
+
+// All of it belongs to the UI thread; jobs get copies.
+class Updater {
+public:
+  void Init(const Host& host); // which has every function set
+  void OnStart();
+  bool WaitPending() const; // until the result of a job is there
+  void Poll();
+  void Draw(const Ui& ui);
+  void DoStep(const std::string& name, const std::string& argument, bool& ok);
+
+  void RequestCheck(bool by_player);
+  // Whether there is an update of the mod. `text` gets the reason when it can't be trusted.
+  bool Offers(const std::string& id, std::string& version, std::string* text) const;
+  PreviousInfo Previous(const std::string& id) const;
+  void BeginTurnOn(const std::string& id);
+  void SortList(bool report);
+  void AskRollBack(const std::string& id);
+  void StartExport();
+  void StartImport();
+
+private:
+  // A mod as the last job saw it.
+  struct Item {
+    std::string id;
+    std::string name;
+    std::string version; // the installed one
+    std::filesystem::path folder;
+    std::string author_key;
+    std::string updates; // the address that is asked
+    bool is_new = false;
+    engine::modupdate::Offer offer{};
+    bool key_confirmed = false; // by the player, where the old key didn't announce the new one
+
+    std::string Label() const;
+    bool CanBeSkipped() const;
+    bool CanBeDownloaded() const;
+  };
+
+  struct Download {
+    Item item;
+    engine::modupdate::Staged staged;
+    engine::modupdate::Change change{};
+    std::vector<engine::modupdate::Playthrough> playthroughs{};
+
+    bool ConcernsSaves() const { return change.affects_saves && !playthroughs.empty(); }
+  };
+
+  struct Outcome {
+    std::vector<Item> items;
+    std::optional<Download> download;
+  };
+
+  // A mod to turn on, and what stands in the way.
+  struct Needs {
+    std::string id;
+    std::string name;
+    std::vector<std::string> also_turn_on; // ids
+    std::vector<engine::mods::Requirements::Missing> missing;
+    std::vector<std::string> problems;
+
+    bool CanBeMet() const { return missing.empty() && problems.empty(); }
+  };
+
+  // A mod and the version that the player may want back.
+  struct Return {
+    std::string id;
+    PreviousInfo kept;
+    std::vector<engine::modupdate::Playthrough> playthroughs;
+  };
+
+  // The first one that is wanted is open.
+  enum class Question : std::int32_t { kCheck, kOffers, kInstall, kRefused, kRollBack, kNeeds, kList };
+
+  engine::modupdate::Folders Folders() const { return {host_.mods_folder, host_.state_folder}; }
+  const engine::mods::ModFolder* FindMod(const std::string& id) const {
+    return engine::mods::FindById(*host_.mods, id);
+  }
+  void Log(const std::string& text) const { host_.log("modupdates: " + text); }
+  void SaveChoices() const;
+
+  // Jobs (jobs.cpp)
+  void StartCheck();
+  void StartFetchNew(const std::string& id, const std::string& updates);
+  static Item ItemOf(const engine::mods::ModFolder& mod);
+  void StartAsking(std::vector<Item> items);
+  void StartDownload(const Item& item);
+  Download FetchDownload(const Item& item);
+  void TakeOffers();
+
+  // Answers of the player (actions.cpp)
+  void AnswerCheck(bool yes, bool always);
+  void Skip(const Item& item);
+  void ConfirmKey(Item& item);
+  void FinishInstall();
+  void KeepCurrent();
+  void DropDownload();
+  void RollBack();
+  void TurnOnNow(const std::string& id, const std::vector<std::string>& also_turn_on);
+  void FetchNeeded(const engine::mods::Requirements::Missing& missing);
+
+  // Lists from other players (lists.cpp)
+  void ExportList(const std::string& path);
+  void ImportList(const std::string& path);
+  void RePlan();
+  void ApplyList();
+  std::deque<engine::modupdate::ImportRow> DownloadableRows() const;
+  void DownloadList();
+  void NextImportDownload();
+
+  // Script steps (steps.cpp). False for an unknown one.
+  bool DoUpdateStep(const std::string& argument);
+  void DoNeedsStep(const std::string& argument);
+  bool DoListStep(const std::string& argument);
+
+  // Windows (windows.cpp, offers.cpp). Answers take back the question.
+  void DrawCheck(const Ui& ui, Window& window);
+  void DrawOffers(const Ui& ui, Window& window);
+  void DrawProgress(const Ui& ui, Window& window);
+  void DrawOffer(const Ui& ui, Item& item);
+  void DrawNews(const Ui& ui, const Item& item) const;
+  void DrawInstall(const Ui& ui, Window& window);
+  void DrawSaves(const Ui& ui, const Download& download) const;
+  void DrawRefused(const Ui& ui, Window& window);
+  void DrawRollBack(const Ui& ui, Window& window);
+  void DrawNeeds(const Ui& ui, Window& window);
+  bool DrawMissing(const Ui& ui, const engine::mods::Requirements::Missing& missing) const;
+  void DrawList(const Ui& ui, Window& window);
+
+  Host host_;
+  engine::modupdate::Choices choices_;
+  std::set<Question> wanted_;
+  std::vector<Item> items_;
+  std::optional<Download> download_; // waits for the player's answer
+  bool player_asked_ = false;        // for the last check
+  bool check_after_answer_ = false;
+  Return return_;
+  Needs needs_;
+  std::string turn_on_after_; // the next install
+  engine::modupdate::SharedList shared_list_;
+  engine::modupdate::ImportPlan import_plan_;
+  std::deque<engine::modupdate::ImportRow> import_queue_; // to be fetched, one after the other
+  bool importing_ = false;
+  bool downloading_ = false; // otherwise a running job asks for updates
+  std::atomic<std::uint64_t> done_bytes_{0};
+  std::uint64_t total_bytes_ = 0;
+  Job<Outcome> job_; // the last member: its work uses the others
+};
+
+} // namespace launcher::modupd

@@ -1,0 +1,89 @@
+#include "launcher/mod_services/mod_tools.h"
+
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace launcher::modtools {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ModTools : public testing::Test {
+protected:
+  ModTools() {
+    for (const char* id : {"a", "b"}) {
+      folder_.Write(std::string("mods/") + id + "/mod.json",
+                    std::string(R"({"id": ")") + id +
+                        R"(", "name": "N", "author": "A", "description": "D", "version": "1", "game": "zorv"})");
+      folder_.Write(std::string("mods/") + id + "/data/a.json", std::string("{\"text\": {\"#1\": \"Hi\"}}"));
+    }
+    folder_.Write("mods/bad/mod.json", std::string(R"({"id": "bad", "game": "zorv"})"));
+    folder_.Write("mods/bad/run.exe", std::string("MZ"));
+    std::vector<engine::mods::Message> messages;
+    mods_ = engine::mods::FindMods(folder_ / "mods", messages);
+
+    Host host{.mods_folder = folder_ / "mods", .mods = &mods_};
+    host.disc_path = [] { return ""; };
+    host.turn_on = [this](const std::string& id) { turned_on_.push_back(id); };
+    host.notice = [](const std::string&) {};
+    host.log = [this](const std::string& line) { log_.push_back(line); };
+    host.work_folder = folder_ / "work";
+    tools_.Init(host);
+  }
+
+  void Do(const std::string& name, const std::string& argument) {
+    bool known = true;
+    tools_.DoStep(name, argument, known);
+    EXPECT_TRUE(known) << name << ":" << argument;
+  }
+
+  void Wait() {
+    while (tools_.WaitPending()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      tools_.Poll();
+    }
+  }
+
+  testkit::ScratchFolder folder_;
+  std::vector<engine::mods::ModFolder> mods_;
+  std::vector<std::string> turned_on_;
+  std::vector<std::string> log_;
+  Tools tools_;
+};
+
+TEST_F(ModTools, SwitchNoModOnUnchecked) {
+  tools_.StartCheck("a");
+  for (const char* id : {"a", "bad", "b"}) tools_.BeforeOn(id);
+  EXPECT_THAT(turned_on_, ElementsAre());
+  Wait();
+  Do("modcheck", "close"); // the result that was asked for first
+  Wait();
+  EXPECT_THAT(turned_on_, ElementsAre("a"));
+  Do("modtools", "keep");
+  Wait();
+  EXPECT_THAT(turned_on_, ElementsAre("a", "b"));
+  tools_.BeforeOn("b"); // this version is known now
+  EXPECT_THAT(turned_on_, ElementsAre("a", "b", "b"));
+}
+
+TEST_F(ModTools, ReplaceAZipOnlyWithAWholeOne) {
+  const std::filesystem::path zip = folder_.Write("out/a.zip", std::string("old"));
+  std::filesystem::create_directories(folder_ / "out/a.zip.part/x");
+  Do("modpack", "a=" + zip.string());
+  Wait();
+  EXPECT_THAT(log_, Contains(HasSubstr("not packed")));
+  EXPECT_EQ(folder_.Files()["out/a.zip"], "old");
+  std::filesystem::remove_all(folder_ / "out/a.zip.part");
+  Do("modpack", "a=" + zip.string());
+  Wait();
+  EXPECT_THAT(folder_.Files()["out/a.zip"], testing::StartsWith("PK"));
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "work/pack_a"));
+}
+
+} // namespace
+} // namespace launcher::modtools

@@ -1,0 +1,134 @@
+#include "launcher/mod_services/mod_updater.h"
+
+#include "engine/modupdate/pack.h"
+#include "engine/modupdate/signing.h"
+#include "testkit/http_server.h"
+#include "testkit/scratch.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace launcher::modupd {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+
+// A player with mods whose author has a server.
+class ModUpdater : public testing::Test {
+protected:
+  ModUpdater() {
+    setenv("ZORV_MODUPDATE_ALLOW_LOCAL", "1", 1);
+    std::string key, error;
+    engine::modcheck::MakeKeyFile(folder_ / "key", key, error);
+    Host host{.mods_folder = folder_ / "mods", .state_folder = folder_ / "state", .mod_list = &list_, .mods = &mods_};
+    host.target = [] { return ""; };
+    host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
+    host.save_mod_list = [] {};
+    host.reload_mods = [this] { Reload(); };
+    host.log = [this](const std::string& line) { log_.push_back(line); };
+    host.notice = [](const std::string&) {};
+    updater_.Init(host);
+  }
+  ~ModUpdater() override { unsetenv("ZORV_MODUPDATE_ALLOW_LOCAL"); }
+
+  void Reload() {
+    std::vector<engine::mods::Message> messages;
+    mods_ = engine::mods::FindMods(folder_ / "mods", messages);
+    AddNewMods(list_, mods_);
+  }
+
+  std::string Address(const std::string& id) const { return server_.Address("/" + id + ".update.json"); }
+
+  void Write(const std::string& folder, const std::string& id, const std::string& more) {
+    const std::string updates = R"(", "game": "zorv", "updates": ")" + Address(id) + "\"";
+    folder_.Write(folder + "/mod.json", R"({"id": ")" + id + updates + more + "}");
+    folder_.Write(folder + "/textures/a.txt", std::string("x"));
+  }
+
+  void Publish(const std::string& id) {
+    Write("author/" + id, id, R"(, "version": "2")");
+    const engine::modcheck::PackResult packed = engine::modcheck::PackMod({.check = {.folder = folder_ / "author" / id},
+                                                                           .out_folder = folder_ / "server",
+                                                                           .url_base = server_.Address(""),
+                                                                           .key_file = folder_ / "key"});
+    ASSERT_TRUE(packed.ok) << packed.Format();
+  }
+
+  // As a script does.
+  void Do(const std::string& name, const std::string& argument) {
+    bool known = true;
+    updater_.DoStep(name, argument, known);
+    EXPECT_TRUE(known) << name << ":" << argument;
+    while (updater_.WaitPending()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      updater_.Poll();
+    }
+  }
+
+  std::string VersionOf(const std::string& id) const {
+    const engine::mods::ModFolder* const mod = FindById(mods_, id);
+    return mod == nullptr ? "none" : mod->manifest.version;
+  }
+
+  testkit::ScratchFolder folder_;
+  testkit::HttpServer server_{[this](const std::string& path) {
+    std::error_code error;
+    return testkit::HttpAnswer{.body = base::ReadTextFile(folder_ / ("server" + path), ~0ULL, error).value_or("")};
+  }};
+  engine::mods::ModList list_;
+  std::vector<engine::mods::ModFolder> mods_;
+  std::vector<std::string> log_;
+  Updater updater_;
+};
+
+TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
+  for (const char* id : {"a", "b"}) {
+    Write(std::string("mods/") + id, id, R"(, "version": "1")");
+    Publish(id);
+  }
+  Reload();
+  Do("modupdate", "check");
+  Do("modupdate", "yes");
+  Do("modupdate", "get");
+  Write("mods/a", "a", R"(, "version": "3")"); // so that only "b" is offered now
+  Reload();
+  Do("modupdate", "check");
+  Do("modupdate", "install");
+  EXPECT_EQ(VersionOf("a"), "2");
+  EXPECT_EQ(VersionOf("b"), "1");
+
+  std::string version;
+  EXPECT_TRUE(updater_.Offers("B", version, nullptr));
+  Do("modupdate", "get");
+  Do("modupdate", "install");
+  EXPECT_EQ(VersionOf("b"), "2");
+  EXPECT_FALSE(updater_.Offers("B", version, nullptr));
+}
+
+TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
+  Write("mods/my library", "library", ""); // the version isn't known
+  Write("mods/patch", "patch",
+        R"(, "requires": ["library >= 2"], "links": {"library": ")" + Address("library") + "\"}");
+  Publish("library");
+  Reload();
+  Do("modneeds", "patch");
+  Reload(); // as after a game, while the question is open
+  Do("modneeds", "download");
+  Do("modupdate", "get");
+  Do("modupdate", "install");
+  EXPECT_EQ(VersionOf("library"), "2");
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "state/previous/library/mod"));
+  Do("modneeds", "yes");
+  EXPECT_THAT(log_, Contains("modupdates: turned on patch + 1 required"));
+}
+
+TEST_F(ModUpdater, KeepsTheListThatCantBeReplaced) {
+  std::filesystem::create_directories(folder_ / "list.json/x");
+  Do("modlist", "export=" + (folder_ / "list.json").string());
+  EXPECT_THAT(log_, testing::Not(Contains(HasSubstr("exported"))));
+}
+
+} // namespace
+} // namespace launcher::modupd

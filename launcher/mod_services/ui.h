@@ -1,0 +1,45 @@
+// What the windows of the mod updater and the mod tools have in common.
+#pragma once
+
+#include "launcher/look/areas.h"
+
+#include <string>
+
+namespace launcher::modupd {
+
+// One frame's view of the launcher.
+struct Ui {
+  float scale = 1;
+  float prompt_bar = 0; // its height
+  ImFont* heading_font = nullptr;
+  bool back_pressed = false;
+  bool close_requested = false; // by a script
+
+  void Heading(const std::string& text) const;
+  void Note(const std::string& text) const;
+  // Buttons stand in a row as long as there is room.
+  bool Primary(const std::string& label) const;
+  bool Button(const std::string& label) const;
+  // A text that the focus stops at, so that controllers can scroll to it.
+  void Row(const ImVec4& colour, const std::string& text) const;
+  // In a frame of its own, which scrolls when the text has more lines.
+  void LongText(const char* id, const std::string& text, int most_lines) const;
+};
+
+// A window in front of the pages: its texts, then `Buttons`, which stay in sight. Exists while the window is open.
+class Window {
+public:
+  Window(const Ui& ui, const std::string& title, const std::string& id); // the title in the player's language
+  ~Window();
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+
+  explicit operator bool() const { return open_; }
+  void Buttons();
+
+private:
+  bool open_;
+  bool in_texts_ = true;
+};
+
+} // namespace launcher::modupd

@@ -1,0 +1,48 @@
+// What the readers and writers of problem reports and play sessions share.
+#pragma once
+
+#include "engine/i18n/i18n.h"
+#include "launcher/reports/reports.h"
+#include "platform/zip_store.h"
+
+#include <optional>
+#include <string_view>
+#include <utility>
+
+namespace launcher::reports {
+
+inline constexpr std::uint64_t kLongestLog = 16 << 20;    // of the log in an export: its end
+inline constexpr std::uint64_t kLongestFile = 0xFFFFFFFE; // that fits into a zip
+
+// Many texts are made twice: for the player, and in English for the developers.
+using Translate = const char* (*)(const char* text);
+inline const char* InEnglish(const char* text) { return text; }
+
+// Says what a file is. `text` makes the sentence with the translator that it gets.
+void Describe(auto& file, const auto& text) {
+  file.what = text(static_cast<Translate>(engine::i18n::Tr));
+  file.what_english = text(InEnglish);
+}
+
+std::string SizeText(std::uint64_t bytes, Translate translate);
+std::string DurationText(std::int64_t seconds, Translate translate);
+const char* KindName(Report::Kind kind, Translate translate);
+
+// Whether the name has a moment such as 2024-01-31_12-34-56 there.
+bool HasStamp(std::string_view name, std::size_t at);
+inline constexpr std::size_t kStampLength = 19;
+// The same as 2024-01-31 12:34:56.
+std::string MomentText(std::string_view stamp);
+
+// Up to `count` bytes from `offset` on; fewer where the file ends. Nothing when it can't be read.
+std::optional<std::string> ReadPart(const std::filesystem::path& file, std::uint64_t offset, std::uint64_t count);
+
+// Whether the target would lie directly in the folder.
+bool LiesIn(const std::filesystem::path& target, const std::filesystem::path& folder);
+
+// Leaves out of the files what others hold too. Returns the text of shortened.txt, empty when there was nothing to do,
+// and adds lines for the files that are gone to `left_out`. `explanations` has one entry for each file.
+std::string Shorten(std::vector<port_zip::File>& files, std::vector<std::string>& explanations,
+                    std::vector<std::string>& left_out);
+
+} // namespace launcher::reports

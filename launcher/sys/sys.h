@@ -1,0 +1,86 @@
+// What the launcher asks of the operating system: to start and watch programs, to name its folders, fonts and words,
+// to open files and to move them to the trash.
+#pragma once
+
+#include "launcher/pictures/icon.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace launcher::sys {
+
+struct StartRequest {
+  std::string program; // a path, or a name to be looked up on the search path
+  std::vector<std::string> arguments;
+  std::string folder;          // to run in; empty: the launcher's
+  bool inherit_output = false; // without it, and without `output_file`, the program's words go nowhere
+  bool hidden = false;         // nobody watches this run
+  bool lower_priority = false;
+  // Only then do the next two count: the launcher's variables without those that begin with one of the prefixes, and
+  // with these "NAME=value" set.
+  bool custom_environment = false;
+  std::vector<std::string> drop_prefixes;
+  std::vector<std::string> set_variables;
+  bool self_restart = false; // the program is a new launcher
+  std::string output_file;   // takes standard output and error
+  bool new_process_group = false;
+};
+
+// A started program, from `StartProgram` to `Close`. Everything takes a null one, which counts as ended.
+struct Process {
+  std::int32_t pid = 0;
+  bool ended = false;
+  std::int32_t exit_code = 1;
+  bool new_process_group = false;
+};
+
+// Null with a short phrase in `error` when the program can't be started.
+Process* StartProgram(const StartRequest& request, std::string& error);
+bool Ended(Process* process, std::int32_t milliseconds);
+// Once it has ended: its exit code, or 128 and the number of the signal that ended it.
+std::int32_t ExitCode(const Process* process);
+std::int64_t IdOf(const Process* process);
+// Ends the program, with `new_process_group` all that it has started too.
+void Stop(Process* process);
+// Lets go of a program. One that still runs goes on.
+void Close(Process* process);
+
+void Start();
+void End();
+
+std::filesystem::path ProgramFile();
+std::filesystem::path ProgramFolder();
+std::string ProgramName(const std::string& base_name);
+std::FILE* OpenFile(const std::filesystem::path& file, const char* mode);
+std::filesystem::path EnvPath(const char* variable); // empty when it isn't set
+
+enum class Folder : std::int32_t { Documents, Desktop, ProgramsMenu };
+std::filesystem::path KnownFolder(Folder folder, bool create); // empty when there is none
+
+struct FontSet {
+  std::filesystem::path regular;
+  std::filesystem::path bold;
+  std::filesystem::path display;
+};
+std::vector<FontSet> SystemFonts(); // they may be missing
+
+bool OpenInSystem(const std::filesystem::path& path);
+// False with a sentence in `message` while anything is left at the path.
+bool ToRecycleBin(const std::filesystem::path& path, std::string& message);
+
+bool HasIcons();      // whether windows and shortcuts can be given another icon
+bool ShortcutsHere(); // whether there are shortcuts to make
+bool MakeShortcut(const std::filesystem::path& folder, const std::string& name, const std::string& description,
+                  const std::filesystem::path& program, const std::filesystem::path& icon, std::string& message);
+icon::Image ReadIcoSize(const std::filesystem::path& file, int size);
+
+// English words for texts; `SysWord` translates them.
+const char* RecycleBinName();
+const char* UserNameWords();
+const char* HomeFolderExample();
+const char* ProgramsFolderName();
+
+} // namespace launcher::sys

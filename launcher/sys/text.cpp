@@ -1,0 +1,63 @@
+#include "launcher/sys/text.h"
+
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/sys/sys.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+namespace launcher {
+namespace {
+
+std::string_view WithoutSpaces(std::string_view text) {
+  const std::size_t first = std::min(text.find_first_not_of(' '), text.size());
+  return text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+} // namespace
+
+void Log(const std::string& text) {
+  std::fprintf(stderr, "[launcher] %s\n", text.c_str());
+  std::fflush(stderr);
+}
+
+std::vector<std::string> Split(std::string_view text, char separator) {
+  std::vector<std::string> pieces;
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find(separator), text.size());
+    const std::string_view piece = WithoutSpaces(text.substr(0, end));
+    if (!piece.empty()) pieces.emplace_back(piece);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return pieces;
+}
+
+std::string FirstLine(const std::filesystem::path& file) {
+  constexpr std::uint64_t kLongest = 1 << 16;
+  std::error_code error;
+  std::string text = base::ReadTextFile(file, kLongest, error).value_or("");
+  text.resize(std::min(text.find_first_of("\r\n"), text.size()));
+  return text;
+}
+
+std::string SafeId(std::string id) {
+  std::erase_if(id, [](unsigned char c) { return !(c < 0x80 && std::isalnum(c)) && c != '_' && c != '-'; });
+  return id;
+}
+
+std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
+
+std::string SysWord(const char* word) {
+  // Only words that the catalogues know are looked up: the system layer may have others.
+  for (const char* known : {"the trash", "user name", "applications menu"}) {
+    if (std::string_view(word) == known) return engine::i18n::Tr(known);
+  }
+  return word;
+}
+
+std::string ProgramsName() { return SysWord(sys::ProgramsFolderName()); }
+
+} // namespace launcher

@@ -1,0 +1,114 @@
+// The trash as desktops on this system share it: the item lies in "files", and a note of the same name in "info" tells
+// where it came from.
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/i18n/i18n.h"
+#include "launcher/sys/sys.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace launcher::sys {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int kMostOfOneName = 1000;
+
+// One of the places that hold trash. Items can only be renamed into the one of their own disk.
+struct Trash {
+  fs::path folder;
+  fs::path top; // which the notes' paths begin at; empty: they are whole
+};
+
+bool IsGone(const fs::path& item) {
+  std::error_code error;
+  return fs::symlink_status(item, error).type() == fs::file_type::not_found;
+}
+
+bool MakePrivateFolder(const fs::path& folder) { return mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST; }
+
+// The highest folder above the item that lies on the same disk.
+fs::path TopOfDisk(const fs::path& item) {
+  struct stat own {};
+  struct stat above {};
+  fs::path top = item.parent_path();
+  if (lstat(top.c_str(), &own) != 0) return {};
+  while (top != top.parent_path() && lstat(top.parent_path().c_str(), &above) == 0 && above.st_dev == own.st_dev) {
+    top = top.parent_path();
+  }
+  return top;
+}
+
+// An administrator's folder for everybody's trash counts only if nobody can remove or redirect another's part of it.
+bool IsSharedTrash(const fs::path& folder) {
+  struct stat status {};
+  return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX) != 0;
+}
+
+std::vector<Trash> TrashFor(const fs::path& item) {
+  std::vector<Trash> all;
+  fs::path data = EnvPath("XDG_DATA_HOME");
+  if (data.is_relative() && !EnvPath("HOME").empty()) data = EnvPath("HOME") / ".local" / "share";
+  if (data.is_absolute()) {
+    std::error_code ignored;
+    fs::create_directories(data, ignored);
+    all.push_back({.folder = data / "Trash"});
+  }
+  const fs::path top = TopOfDisk(item);
+  if (top.empty()) return all;
+  const std::string user = std::to_string(getuid());
+  if (IsSharedTrash(top / ".Trash")) all.push_back({.folder = top / ".Trash" / user, .top = top});
+  all.push_back({.folder = top / (".Trash-" + user), .top = top});
+  return all;
+}
+
+// Claims the note's name too: false when it is taken, or can't be written.
+bool WriteNote(const fs::path& note, const fs::path& item_path) {
+  std::FILE* const file = OpenFile(note, "wx");
+  if (file == nullptr) return false;
+  const std::string text = "[Trash Info]\nPath=" + base::PercentEncode(item_path.native()) +
+                           "\nDeletionDate=" + base::LocalTime("%Y-%m-%dT%H:%M:%S") + "\n";
+  const bool written = std::fputs(text.c_str(), file) >= 0;
+  if (std::fclose(file) == 0 && written) return true;
+  unlink(note.c_str());
+  return false;
+}
+
+bool MoveTo(const Trash& trash, const fs::path& item) {
+  const fs::path files = trash.folder / "files";
+  const fs::path notes = trash.folder / "info";
+  if (!MakePrivateFolder(trash.folder) || !MakePrivateFolder(files) || !MakePrivateFolder(notes)) return false;
+  const fs::path noted = trash.top.empty() ? item : item.lexically_relative(trash.top);
+  for (int i = 0; i < kMostOfOneName; ++i) {
+    const std::string name = item.filename().string() + (i == 0 ? "" : " " + std::to_string(i));
+    const fs::path note = notes / (name + ".trashinfo");
+    if (!WriteNote(note, noted)) {
+      if (IsGone(note)) return false;
+      continue;
+    }
+    const std::error_code error = base::RenameToFreeName(item, files / name);
+    if (!error) return true;
+    unlink(note.c_str());
+    if (error != std::errc::file_exists) return false;
+  }
+  return false;
+}
+
+} // namespace
+
+bool ToRecycleBin(const fs::path& path, std::string& message) {
+  std::error_code error;
+  fs::path item = base::WithoutTrailingSeparators(fs::absolute(path, error));
+  // The item itself may be a link, which goes alone; the way to it must be the real one.
+  const fs::path folder = fs::canonical(item.parent_path(), error);
+  if (!error) item = folder / item.filename();
+  if (IsGone(item)) return true;
+  for (const Trash& trash : TrashFor(item)) {
+    if (MoveTo(trash, item)) return true;
+  }
+  message = base::Fmt(engine::i18n::Tr("It couldn't be moved to the trash: %s"), path.c_str());
+  return false;
+}
+
+} // namespace launcher::sys
