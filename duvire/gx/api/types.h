@@ -287,7 +287,7 @@ struct GXTexObj_ {
   float lod_bias() const { return static_cast<std::int8_t>(mode0 >> 9) / 32.0f; }
 };
 static_assert(sizeof(GXTexObj_) == 64);
-using GXTexObj = GXTexObj_;
+struct GXTexObj : GXTexObj_ {};
 
 // A palette as the game describes it, and as a palette slot holds it.
 struct GXTlutObj_ {
@@ -303,7 +303,7 @@ struct GXTlutObj_ {
   std::uint8_t flags = 0;
 };
 static_assert(sizeof(GXTlutObj_) == 40);
-using GXTlutObj = GXTlutObj_;
+struct GXTlutObj : GXTlutObj_ {};
 
 // The texture environment.
 
