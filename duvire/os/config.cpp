@@ -1,0 +1,7 @@
+#include "duvire/os/config.h"
+
+namespace duvire {
+
+constinit DuvireConfig g_config{};
+
+} // namespace duvire

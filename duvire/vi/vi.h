@@ -1,0 +1,48 @@
+// The console's video interface. Only the size of the render mode matters here; the window calls are the layer's own.
+#pragma once
+
+#include "duvire/gx/api/types.h"
+
+#include <cstdint>
+
+extern "C" {
+
+extern const GXRenderModeObj GXNtsc480IntDf;
+extern const GXRenderModeObj GXNtsc480Int;
+extern const GXRenderModeObj GXPal528IntDf;
+extern const GXRenderModeObj GXMpal480IntDf;
+
+// Null takes the mode away again.
+void VIConfigure(const GXRenderModeObj* mode);
+
+// There is no video encoder: these do nothing, and the format is 0.
+void VIInit(void);
+void VIConfigurePan(uint16_t x, uint16_t y, uint16_t width, uint16_t height);
+void VIFlush(void);
+uint32_t VIGetTvFormat(void);
+
+void VISetWindowTitle(const char* title);
+void VISetWindowFullscreen(bool fullscreen);
+bool VIGetWindowFullscreen(void);
+void VISetWindowSize(uint32_t width, uint32_t height);
+void VISetWindowPosition(uint32_t x, uint32_t y);
+void VICenterWindow(void);
+void VISetFrameBufferScale(float scale);
+}
+
+namespace duvire::vi {
+
+struct Size {
+  uint32_t width;
+  uint32_t height;
+
+  bool operator==(const Size&) const = default;
+};
+
+void configure(const GXRenderModeObj* mode);
+
+// The frame buffer of the render mode; 640 x 480 without one. Any thread may ask.
+Size configured_fb_size();
+inline Size render_mode_size() { return configured_fb_size(); }
+
+} // namespace duvire::vi
