@@ -1,0 +1,28 @@
+// Turns a wait for a lost device, which would never end, into a fatal error that says what was awaited.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace duvire::gfx::device_watch {
+
+// Empty while the device is well.
+std::string lost_reason();
+
+// One for each wait.
+class Watch {
+public:
+  // Ends the process once the device has been lost for ten seconds of this wait.
+  void check(const char* what, double waited_seconds);
+
+private:
+  double first_seen_ = -1;
+};
+
+} // namespace duvire::gfx::device_watch
+
+extern "C" {
+void duvire_debug_lose_device();
+// 0: for ever.
+void duvire_debug_stall_render_worker(std::uint32_t seconds);
+}

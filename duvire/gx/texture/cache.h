@@ -1,0 +1,68 @@
+// Finds the GPU texture for each texture map, so that a texture is hashed, converted and uploaded once. For the thread
+// that processes the command stream, unless said otherwise.
+#pragma once
+
+#include "duvire/core/texture/texture.h"
+#include "duvire/gx/api/types.h"
+
+#include <cstdint>
+
+namespace duvire::gx {
+
+struct ShaderInfo;
+
+// Fills the state's texture binds for the maps that the shader samples.
+void resolve_sampled_textures(const ShaderInfo& info);
+
+// The game has freed the object.
+void evict_texture_object(std::uint32_t id);
+void evict_tlut_object(std::uint32_t id);
+// From any thread: every object looks its texture up again.
+void clear_static_texture_cache();
+
+struct TextureStats {
+  // Of this frame.
+  std::uint64_t created_bytes = 0;
+  std::uint64_t hashed_bytes = 0;
+  std::uint64_t object_hits = 0;
+  std::uint64_t content_hits = 0;
+  std::uint64_t replacements_bound = 0;
+  std::uint64_t textures_created = 0;
+  std::uint64_t content_evictions = 0;
+  // What the caches hold, without the pinned.
+  std::uint64_t content_bytes = 0;
+  std::uint64_t content_entries = 0;
+  std::uint64_t copy_bytes = 0;
+  std::uint64_t copy_entries = 0;
+  // Of this frame.
+  std::uint64_t copy_hits = 0;
+  std::uint64_t copies_created = 0;
+  std::uint64_t copies_retired = 0;
+  std::uint64_t copy_pinned_bytes = 0;
+  // Of the replacements' last step.
+  std::uint64_t replacements_pending = 0;
+  std::uint64_t replacements_published = 0;
+  std::uint64_t replacement_bytes_published = 0;
+};
+const TextureStats* texture_stats();
+
+namespace texture {
+
+// Empty for a texture that can't be read or made.
+gfx::TextureHandle resolve_static_texture(const GXTexObj_& object);
+gfx::TextureHandle resolve_static_palette_texture(const GXTexObj_& object, const GXTlutObj_& tlut);
+
+// From any thread: every map is bound again.
+void invalidate_bindings();
+// Never 0. When it has changed, the maps must be resolved again.
+std::uint64_t current_bind_generation();
+// Forgets the objects that were given this replacement.
+void invalidate_replacement(std::uint64_t replacement_id);
+
+void end_frame();
+void shutdown();
+
+void set_content_cache_budget_for_testing(std::uint64_t bytes);
+
+} // namespace texture
+} // namespace duvire::gx
