@@ -1,0 +1,22 @@
+// Lengths stored in a file, as frame counts that are safe to allocate and to loop over.
+#pragma once
+
+#include <cstddef>
+
+namespace cmr {
+
+inline constexpr double kFramesPerSecond = 30.0;
+
+// The nearest integer, halves to even. What no int can hold becomes the largest or the smallest, NaN becomes 0.
+int nearest_int(double value);
+
+// At least 1.
+int frames_in(double seconds);
+
+// Throws when an animation is longer than a model file can hold, or when `values_per_frame` for each of its frames are
+// more than any real model has.
+void check_frames(int frames, std::size_t values_per_frame);
+// The same limit on the values of several animations.
+void check_frame_values(std::size_t frames, std::size_t values_per_frame);
+
+} // namespace cmr
