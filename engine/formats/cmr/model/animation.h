@@ -102,6 +102,17 @@ auto* entry_of(Entries& entries, int joint) {
   return decltype(&entries.front().second){};
 }
 
+// The same for each of a model's joints at once.
+template <typename Value>
+std::vector<const Value*> entries_by_joint(const std::vector<std::pair<int, Value>>& entries, std::size_t joints) {
+  std::vector<const Value*> found(joints);
+  for (const auto& [joint, value] : entries) {
+    const auto index = static_cast<std::size_t>(joint);
+    if (index < joints && !found[index]) found[index] = &value;
+  }
+  return found;
+}
+
 // Never empty: the last segment holds the last value.
 std::vector<Seg> track_segments(const Track& track);
 double track_value_segs(const std::vector<Seg>& segments, double start, double t);
