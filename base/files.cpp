@@ -1,5 +1,7 @@
 #include "base/files.h"
 
+#include "base/flush.h"
+
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -78,8 +80,8 @@ std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::
   return ReadAll<std::string>(path, limit, error);
 }
 
-FileReplacement::FileReplacement(std::filesystem::path target, std::string_view suffix)
-    : target_(std::move(target)), temporary_(target_) {
+FileReplacement::FileReplacement(std::filesystem::path target, std::string_view suffix, Flushed flushed)
+    : target_(std::move(target)), temporary_(target_), flushed_(flushed) {
   temporary_ += suffix;
   file_ = open(temporary_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
   if (file_ < 0) error_ = LastError();
@@ -90,8 +92,8 @@ FileReplacement::~FileReplacement() {
   if (file_ >= 0 || written_) unlink(temporary_.c_str());
 }
 
-void FileReplacement::Fail() {
-  error_ = LastError();
+void FileReplacement::Fail(std::error_code error) {
+  error_ = error;
   close(file_);
   file_ = -1;
   unlink(temporary_.c_str());
@@ -101,7 +103,7 @@ void FileReplacement::Write(ByteView bytes) {
   while (file_ >= 0 && !bytes.empty()) {
     const ssize_t count = write(file_, bytes.data(), bytes.size());
     if (count < 0 && errno == EINTR) continue;
-    if (count < 0) return Fail();
+    if (count < 0) return Fail(LastError());
     bytes = bytes.subspan(static_cast<std::size_t>(count));
   }
 }
@@ -109,6 +111,9 @@ void FileReplacement::Write(ByteView bytes) {
 void FileReplacement::Write(std::string_view text) { Write(BytesOf(text)); }
 
 std::error_code FileReplacement::Finish() {
+  if (file_ >= 0 && flushed_ == Flushed::kYes) {
+    if (const std::error_code error = Flush(file_)) Fail(error);
+  }
   if (file_ < 0) return error_;
   // A full disk may show only here.
   written_ = close(file_) == 0;
@@ -126,6 +131,8 @@ std::error_code FileReplacement::Commit() {
   if (std::rename(temporary_.c_str(), target_.c_str()) != 0) {
     error_ = LastError();
     unlink(temporary_.c_str());
+  } else if (flushed_ == Flushed::kYes) {
+    FlushName(target_); // the file is replaced by now, so this is no failure to report
   }
   return error_;
 }
@@ -138,6 +145,17 @@ std::error_code ReplaceFile(const std::filesystem::path& target, ByteView conten
 
 std::error_code ReplaceFile(const std::filesystem::path& target, std::string_view content, std::string_view suffix) {
   return ReplaceFile(target, BytesOf(content), suffix);
+}
+
+std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, ByteView content, std::string_view suffix) {
+  FileReplacement file(target, suffix, Flushed::kNo);
+  file.Write(content);
+  return file.Commit();
+}
+
+std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, std::string_view content,
+                                     std::string_view suffix) {
+  return ReplaceFileUnflushed(target, BytesOf(content), suffix);
 }
 
 std::error_code RenameToFreeName(const std::filesystem::path& from, const std::filesystem::path& to) {
@@ -159,8 +177,13 @@ std::error_code CopyToFreeName(const std::filesystem::path& from, const std::fil
   std::filesystem::path temporary = to;
   temporary += ".copy.tmp";
   std::filesystem::copy_file(from, temporary, std::filesystem::copy_options::overwrite_existing, error);
+  if (!error) error = Flush(temporary);
   if (!error) error = RenameToFreeName(temporary, to);
-  if (error) unlink(temporary.c_str());
+  if (error) {
+    unlink(temporary.c_str());
+  } else {
+    FlushName(to);
+  }
   return error;
 }
 

@@ -15,12 +15,17 @@ namespace base {
 std::optional<Bytes> ReadFile(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error);
 std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error);
 
+// What a player can't make again has to be on the disk before it takes the place of the old. Caches and the output of
+// converters needn't wait for that.
+enum class Flushed : bool { kNo, kYes };
+
 // Writes beside the target and moves the whole over it at `Commit`. Until then, and after any failure, the target is
 // as it was; what was written beside it is removed.
 class FileReplacement {
 public:
   // The temporary name is the target's with `suffix` added; an older file of that name is overwritten.
-  explicit FileReplacement(std::filesystem::path target, std::string_view suffix = ".tmp");
+  explicit FileReplacement(std::filesystem::path target, std::string_view suffix = ".tmp",
+                           Flushed flushed = Flushed::kYes);
   ~FileReplacement();
   FileReplacement(const FileReplacement&) = delete;
   FileReplacement& operator=(const FileReplacement&) = delete;
@@ -29,7 +34,7 @@ public:
   void Write(ByteView bytes);
   void Write(std::string_view text);
 
-  // The first error of the opening, the writing or the closing. `Commit` does this too: call it before only to tell a
+  // The first error of the opening, writing, flushing or closing. `Commit` does this too: call it before only to tell a
   // failed write from a failed move.
   std::error_code Finish();
 
@@ -37,10 +42,11 @@ public:
   std::error_code Commit();
 
 private:
-  void Fail();
+  void Fail(std::error_code error);
 
   std::filesystem::path target_;
   std::filesystem::path temporary_;
+  Flushed flushed_;
   int file_ = -1;
   bool written_ = false; // closed, whole, not yet moved
   std::error_code error_;
@@ -50,10 +56,16 @@ std::error_code ReplaceFile(const std::filesystem::path& target, ByteView conten
 std::error_code ReplaceFile(const std::filesystem::path& target, std::string_view content,
                             std::string_view suffix = ".tmp");
 
+// The same without the flush.
+std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, ByteView content,
+                                     std::string_view suffix = ".tmp");
+std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, std::string_view content,
+                                     std::string_view suffix = ".tmp");
+
 // Renames; fails with `std::errc::file_exists` when something already bears the new name.
 std::error_code RenameToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// The same for a copy, which bears the new name only once it is whole.
+// The same for a copy, which bears the new name only once it is whole and on the disk.
 std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // A folder named by a user or an option, without the separators at its end.

@@ -79,7 +79,7 @@ void RunStatus::Write(std::uint32_t frame, unsigned still_seconds, const char* s
       current_note.c_str(), PortLog_Path(), command.c_str());
 
   const std::lock_guard guard(file_lock);
-  if (!stopped) base::ReplaceFile(file, text);
+  if (!stopped) base::ReplaceFileUnflushed(file, text);
 }
 
 void RunStatus::Remove() {

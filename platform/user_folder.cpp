@@ -159,7 +159,7 @@ std::string WriteProblem(const fs::path& folder) {
   if (!is_new) return entry->second;
 
   const fs::path probe = folder / "write_test.tmp";
-  if (base::ReplaceFile(probe, "")) {
+  if (base::ReplaceFileUnflushed(probe, "")) {
     entry->second = "this folder can't be written to: " + folder.native();
   } else {
     std::error_code ignored;

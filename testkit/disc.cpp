@@ -213,7 +213,7 @@ base::Bytes DiscImage::ToBytes() const {
 }
 
 std::error_code DiscImage::Write(const std::filesystem::path& path) const {
-  std::error_code error = base::ReplaceFile(path, content);
+  std::error_code error = base::ReplaceFileUnflushed(path, content);
   if (!error) std::filesystem::resize_file(path, size, error);
   return error;
 }

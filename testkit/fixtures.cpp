@@ -16,11 +16,11 @@ void FixtureFolder::Group(std::string_view title) {
 }
 
 void FixtureFolder::Add(const std::string& name, std::string_view what, base::ByteView content) {
-  Keep(base::ReplaceFile(Prepare(name, what), content));
+  Keep(base::ReplaceFileUnflushed(Prepare(name, what), content));
 }
 
 void FixtureFolder::Add(const std::string& name, std::string_view what, std::string_view text) {
-  Keep(base::ReplaceFile(Prepare(name, what), text));
+  Keep(base::ReplaceFileUnflushed(Prepare(name, what), text));
 }
 
 void FixtureFolder::Add(const std::string& name, std::string_view what, const DiscImage& image) {
@@ -28,7 +28,7 @@ void FixtureFolder::Add(const std::string& name, std::string_view what, const Di
 }
 
 std::error_code FixtureFolder::Finish() {
-  Keep(base::ReplaceFile(folder_ / "README", std::string_view(readme_)));
+  Keep(base::ReplaceFileUnflushed(folder_ / "README", std::string_view(readme_)));
   return error_;
 }
 

@@ -30,7 +30,7 @@ public:
   // Makes the folders above the file too.
   std::filesystem::path Write(const std::filesystem::path& file, auto content) const {
     std::filesystem::create_directories((path_ / file).parent_path());
-    base::ReplaceFile(path_ / file, content);
+    base::ReplaceFileUnflushed(path_ / file, content);
     return path_ / file;
   }
 

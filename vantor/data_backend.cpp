@@ -33,7 +33,8 @@ Status validate_writable_data_path(const fs::path& path) {
   if (Status status = ensure_directory(path); !status.ok()) return status;
   const auto now = std::chrono::steady_clock::now().time_since_epoch().count();
   const fs::path probe = path / (".vantor-write-probe-" + std::to_string(now) + ".tmp");
-  if (const std::error_code error = base::ReplaceFile(probe, "vantor")) return {StatusCode::NotWritable, path, error};
+  if (const std::error_code error = base::ReplaceFileUnflushed(probe, "vantor"))
+    return {StatusCode::NotWritable, path, error};
   std::error_code error;
   fs::remove(probe, error);
   return error ? Status{StatusCode::ProbeCleanupFailed, probe, error} : Status{};

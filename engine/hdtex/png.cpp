@@ -51,7 +51,7 @@ bool WritePngRgba(const std::filesystem::path& file, std::uint32_t width, std::u
   if (rgba == nullptr || width == 0 || height == 0) return false;
   std::error_code no_folder;
   std::filesystem::create_directories(file.parent_path(), no_folder);
-  return !base::ReplaceFile(file, EncodePngRgba(width, height, rgba));
+  return !base::ReplaceFileUnflushed(file, EncodePngRgba(width, height, rgba));
 }
 
 } // namespace engine::hdtex

@@ -60,8 +60,8 @@ std::filesystem::path Add(const std::filesystem::path& root, const std::string& 
 
 void Prune(const std::filesystem::path& save_folder, std::size_t keep);
 
-// Puts a backup's save file back on the card, and its extension files unless `extension_folder` is empty. False with a
-// sentence in `error`.
+// Puts a backup's save file back on the card, and its extension files unless `extension_folder` is empty. It replaces
+// the save that the card holds, under the name that this has. False with a sentence in `error`.
 bool Restore(const Backup& backup, const std::string& file_name, const std::filesystem::path& card_folder,
              const std::filesystem::path& root, std::size_t keep, std::string& error,
              const std::filesystem::path& extension_folder);

@@ -1,6 +1,7 @@
 #include "engine/memcard/save_extension.h"
 
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/hash.h"
 #include "base/text.h"
 #include "engine/memcard/card_file.h"
@@ -82,8 +83,7 @@ std::optional<base::Bytes> Read(const fs::path& path) {
 bool Write(const fs::path& path, const File& file) {
   const base::Bytes bytes = Encode(file);
   if (bytes.empty()) return false;
-  std::error_code unused; // a missing folder shows when the file is written
-  fs::create_directories(path.parent_path(), unused);
+  base::MakeFolders(path.parent_path()); // a failure shows when the file is written
   return !base::ReplaceFile(path, bytes);
 }
 
@@ -197,6 +197,7 @@ bool Stage(const fs::path& folder, std::string_view id, const File& file) { retu
 bool Commit(const fs::path& folder, std::string_view id) {
   std::error_code error;
   fs::rename(StagedFor(folder, id), FileFor(folder, id), error);
+  if (!error) base::Flush(folder);
   return !error;
 }
 

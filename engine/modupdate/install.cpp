@@ -1,6 +1,7 @@
 #include "engine/modupdate/install.h"
 
 #include "base/fail.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/modcheck/shared.h"
@@ -29,12 +30,14 @@ void Remove(const fs::path& path) {
 bool MoveFolder(const fs::path& from, const fs::path& to, std::string& error) {
   const auto fail = [&](const std::string& why) { return Fail(error, "couldn't move " + PathText(from) + ": " + why); };
   if (Exists(to)) return fail("there is already something at " + PathText(to));
+  base::MakeFolders(to.parent_path());
   std::error_code problem;
-  fs::create_directories(to.parent_path(), problem);
   fs::rename(from, to, problem);
-  if (!problem) return true;
+  if (!problem) return base::FlushName(to), true;
   // Perhaps it lies on another disk.
   fs::copy(from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, problem);
+  if (!problem) problem = base::FlushTree(to);
+  if (!problem) problem = base::FlushName(to);
   if (problem) {
     Remove(to);
     return fail(problem.message());
@@ -93,6 +96,10 @@ InstallResult Install(const Folders& folders, const Staged& staged, const std::s
   InstallResult result;
   if (!mods::ValidModId(mod_id)) {
     result.error = "\"" + mod_id + "\" is not a valid mod id";
+    return result;
+  }
+  if (const std::error_code problem = base::FlushTree(staged.mod)) {
+    result.error = "couldn't move " + PathText(staged.mod) + ": " + problem.message();
     return result;
   }
   const fs::path target = mod_folder.empty() ? folders.mods / mod_id : mod_folder;

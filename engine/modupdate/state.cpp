@@ -1,6 +1,7 @@
 #include "engine/modupdate/state.h"
 
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/text.h"
 #include "engine/mods/json.h"
 #include "engine/modupdate/internal.h"
@@ -69,8 +70,7 @@ std::string ReadText(const fs::path& path, std::uint64_t max_bytes) {
 }
 
 bool WriteText(const fs::path& path, std::string_view text) {
-  std::error_code error; // shows when the file is written
-  fs::create_directories(path.parent_path(), error);
+  base::MakeFolders(path.parent_path()); // a failure shows when the file is written
   return !base::ReplaceFile(path, text);
 }
 

@@ -102,12 +102,19 @@ LabelRow ToLabelRow(const AddedRowRef& row, std::string text) {
   return {row.label, row.id, row.mod + "|" + row.table + "|" + row.name, std::move(text)};
 }
 
+// Of two with one id, the last.
+const ModFolder* FolderOf(const std::vector<ModFolder>& folders, std::string_view id) {
+  const auto found = std::find_if(folders.rbegin(), folders.rend(),
+                                  [&](const ModFolder& mod) { return base::SameIgnoringCase(mod.manifest.id, id); });
+  return found != folders.rend() ? &*found : nullptr;
+}
+
 } // namespace
 
 Check Compare(const Setup& setup, const std::vector<ModFolder>& folders) {
   Check check;
-  for (const ModUse& mod : setup.mods) CompareMod(mod, mods::FindById(folders, mod.id), check);
-  for (const mods::ModValueSet& set : setup.mod_data) CompareNumbers(set, mods::FindById(folders, set.mod), check);
+  for (const ModUse& mod : setup.mods) CompareMod(mod, FolderOf(folders, mod.id), check);
+  for (const mods::ModValueSet& set : setup.mod_data) CompareNumbers(set, FolderOf(folders, set.mod), check);
   return check;
 }
 

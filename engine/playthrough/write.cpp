@@ -1,6 +1,7 @@
 #include "engine/playthrough/record.h"
 
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/text.h"
 #include "engine/rulesets/text.h"
 
@@ -167,8 +168,7 @@ std::string ToJson(const Setup& setup) {
 }
 
 bool WriteFile(const std::filesystem::path& file, const Setup& setup) {
-  std::error_code unused; // a missing folder shows when the file is written
-  std::filesystem::create_directories(file.parent_path(), unused);
+  base::MakeFolders(file.parent_path()); // a failure shows when the file is written
   return !base::ReplaceFile(file, ToJson(setup));
 }
 

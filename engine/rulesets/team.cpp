@@ -1,6 +1,7 @@
 #include "engine/rulesets/format.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace engine::rulesets {
 namespace {
@@ -69,7 +70,7 @@ private:
       Add("category", category, label_ + " is a " + category + " Vorling; those are banned in this format.");
     }
     const int generation = highest_generation_ ? generation_of_(member.species) : 0;
-    if (generation > highest_generation_) {
+    if (generation != 0 && generation > *highest_generation_) {
       const std::string number = std::to_string(generation);
       Add("gen", number, label_ + " is from generation " + number + ", which this format does not allow.");
     }
@@ -117,8 +118,8 @@ private:
   const Format& format_;
   const ClauseData& data_;
   const GenerationOf& generation_of_;
-  int highest_generation_ = 0; // 0: generations aren't checked
-  int index_ = -1;             // the team itself
+  std::optional<int> highest_generation_; // none: generations aren't checked
+  int index_ = -1;                        // the team itself
   std::string label_;
   std::map<int, int> species_;
   std::map<int, int> items_;

@@ -2,6 +2,7 @@
 
 #include "base/fail.h"
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "engine/memcard/card_file.h"
 #include "engine/saveslots/internal.h"
@@ -47,12 +48,12 @@ bool AddSlot(const fs::path& folder, Index index, const std::string& name, const
   const std::string new_id = "s" + std::to_string(number);
   const fs::path root = RootOf(folder, new_id), unfinished = SavesFolder(folder) / (new_id + ".part");
   Remove(unfinished); // left by a killed process
-  std::error_code problem;
-  fs::create_directories(unfinished, problem);
+  std::error_code problem = base::MakeFolders(unfinished);
   bool added = !problem && fill(unfinished, root, error);
   if (added) problem = base::RenameToFreeName(unfinished, root);
   if (problem) added = Fail(error, "Can't make the save's folder" + Reason(problem) + ": " + root.string());
   if (added) {
+    base::FlushName(root);
     index.slots.push_back({new_id, name});
     added = Save(folder, index, error);
     if (!added) Remove(root);
@@ -70,8 +71,7 @@ std::error_code CopyFile(const fs::path& from, const fs::path& to) {
 }
 
 std::error_code CopyTree(const fs::path& from, const fs::path& to) {
-  std::error_code problem;
-  fs::create_directories(to, problem);
+  std::error_code problem = base::MakeFolders(to);
   if (problem) return problem;
   for (fs::directory_iterator entry(from, problem), end; !problem && entry != end; entry.increment(problem)) {
     const fs::path copy = to / entry->path().filename();
@@ -175,8 +175,7 @@ bool ImportBytes(const fs::path& folder, const base::Bytes& bytes, const std::st
   const std::string clean = CleanName(name);
   if (clean.empty()) return Fail(error, "The save needs a name.");
   const auto store = [&](const fs::path& unfinished, const fs::path& root, std::string& problem) {
-    std::error_code failed;
-    fs::create_directories(unfinished / card_folder, failed);
+    std::error_code failed = base::MakeFolders(unfinished / card_folder);
     if (!failed) failed = base::ReplaceFile(unfinished / card_folder / file_name, bytes);
     return !failed || Fail(problem, "Can't write the save into its folder: " + (root / card_folder).string());
   };

@@ -1,6 +1,7 @@
 #include "engine/saveslots/slots.h"
 
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/mods/json.h"
@@ -156,8 +157,7 @@ Index Load(const fs::path& folder, std::string* problem) {
 
 bool Save(const fs::path& folder, const Index& index, std::string& error) {
   const fs::path file = IndexFile(folder);
-  std::error_code problem; // a missing folder shows when the file is written
-  fs::create_directories(file.parent_path(), problem);
+  base::MakeFolders(file.parent_path()); // a failure shows when the file is written
   Index unused;
   std::string reason;
   if (index.recovered || !Read(file, unused, reason)) KeepDamaged(file);
@@ -168,7 +168,7 @@ bool Save(const fs::path& folder, const Index& index, std::string& error) {
     error = "Can't write the list of saves: " + file.string();
     return false;
   }
-  problem = replacement.Commit();
+  const std::error_code problem = replacement.Commit();
   if (problem) error = "Can't write the list of saves (" + problem.message() + "): " + file.string();
   return !problem;
 }

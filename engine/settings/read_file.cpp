@@ -113,7 +113,10 @@ bool Registry::LoadFile(const std::filesystem::path& file) {
   loading = true;
   std::error_code error;
   const std::optional<std::string> text = base::ReadTextFile(file, kLongestFile, error);
-  if (text) {
+  // Saved as UTF-16: read as it is, every line would be dropped, and then the player's settings with them.
+  const bool is_utf16 = text && text->find('\0') != std::string::npos;
+  if (is_utf16) error = std::make_error_code(std::errc::illegal_byte_sequence);
+  if (text && !is_utf16) {
     report.found = true;
     ParseFile(*text);
     report.unknown_ids = UnknownIds();

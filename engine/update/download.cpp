@@ -71,7 +71,7 @@ bool Copy(const fs::path& source, const fs::path& target, const FetchOptions& op
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> in(std::fopen(source.c_str(), "rbe"), std::fclose);
   if (!in) return missing();
 
-  base::FileReplacement out(target);
+  base::FileReplacement out(target, ".tmp", base::Flushed::kNo);
   std::vector<std::uint8_t> block(kBlock);
   std::uint64_t done = 0;
   while (const std::size_t count = std::fread(block.data(), 1, block.size(), in.get())) {

@@ -1,6 +1,7 @@
 // Puts a downloaded version beside those that are there, or into a player's folder of its own, and goes back.
 #include "base/fail.h"
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -86,11 +87,13 @@ bool PutInPlace(const Layout& layout, const fs::path& unpacked, const std::strin
   const fs::path target = layout.player_folder / name;
   const bool replaces = IsThere(target);
   const auto swap = [&] { return base::Swap(unpacked, target, WithEnding(unpacked, kAside)); };
-  const auto move = [&] { return replaces ? swap() : base::RenameToFreeName(unpacked, target); };
-  if (const std::error_code problem = move()) {
+  std::error_code problem = base::FlushTree(unpacked);
+  if (!problem) problem = replaces ? swap() : base::RenameToFreeName(unpacked, target);
+  if (problem) {
     return Fail(error,
                 base::Fmt(Tr("the new version's folder couldn't be put in place: %s"), problem.message().c_str()));
   }
+  base::FlushName(target);
   if (WritePointer(layout.player_folder, name, layout.running, error)) return true;
   if (replaces) {
     swap();
@@ -211,7 +214,9 @@ bool SetUpPlayerFolder(const InstallRequest& request, const fs::path& program_fo
   std::error_code problem;
   fs::create_directories(target.parent_path(), problem);
   fs::remove(target, problem); // it is empty: never more than that
-  problem = base::RenameToFreeName(folder, target);
+  problem = base::FlushTree(folder);
+  if (!problem) problem = base::RenameToFreeName(folder, target);
+  if (!problem) base::FlushName(target);
   return !problem ||
          Fail(error, base::Fmt(Tr("the new folder couldn't be put in place: %s"), problem.message().c_str()));
 }

@@ -1,5 +1,6 @@
 // Unpacks a new application bundle and lets it wait beside the running one.
 #include "base/fail.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -58,7 +59,8 @@ bool LetWait(const fs::path& app, const fs::path& waiting, const fs::path& name,
   if (!RemoveFolder(waiting)) return Fail(error, "an earlier waiting update couldn't be removed");
   std::error_code problem;
   fs::create_directories(waiting, problem);
-  fs::rename(app, waiting / name, problem);
+  problem = base::FlushTree(app);
+  if (!problem) fs::rename(app, waiting / name, problem);
   if (!problem) return true;
   RemoveFolder(waiting);
   return Fail(error, base::Fmt(Tr("the new app couldn't be put in its waiting place: %s"), problem.message().c_str()));

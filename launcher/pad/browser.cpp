@@ -135,7 +135,7 @@ void FileBrowser::AddRecent(const fs::path& chosen) {
   for (const fs::path& path : recent) text += path.string() + "\n";
   std::error_code ignored;
   fs::create_directories(recent_file.parent_path(), ignored);
-  base::ReplaceFile(recent_file, text); // a list that can't be kept is no loss
+  base::ReplaceFileUnflushed(recent_file, text); // a list that can't be kept is no loss
 }
 
 bool FileBrowser::Matches(const std::string& name) const {

@@ -120,7 +120,7 @@ bool WriteIco(const std::filesystem::path& file, const std::vector<Image>& image
   for (const Image& image : images) AddBitmap(out, image);
   std::error_code ignored;
   std::filesystem::create_directories(file.parent_path(), ignored);
-  return !base::ReplaceFile(file, out.bytes(), ".partial");
+  return !base::ReplaceFileUnflushed(file, out.bytes(), ".partial");
 }
 
 } // namespace launcher::icon

@@ -39,7 +39,7 @@ bool SavePng(const icon::Image& image, const std::filesystem::path& file) {
   png_alloc_size_t size = bytes.size();
   if (png_image_write_to_memory(&png, bytes.data(), &size, 0, image.pixels.data(), 0, nullptr) == 0) return false;
   bytes.resize(size);
-  return !base::ReplaceFile(file, bytes);
+  return !base::ReplaceFileUnflushed(file, bytes);
 }
 
 Texture MakeTexture(SDL_Renderer* renderer, const icon::Image& image) {

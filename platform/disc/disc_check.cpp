@@ -126,5 +126,5 @@ bool DiscCheck_Remember(const char* cache, const char* full_path, const DiscChec
   }
   std::error_code error;
   fs::create_directories(fs::path(cache).parent_path(), error);
-  return !base::ReplaceFile(cache, std::string_view(text), ".new");
+  return !base::ReplaceFileUnflushed(cache, std::string_view(text), ".new");
 }

@@ -60,7 +60,7 @@ void Encode(const char* from, const char* to) {
   std::string error;
   if (!BuildStream(pcm, {}, stream, error)) Fail(error);
   for (const std::string& note : stream.notes) std::printf("%s\n", note.c_str());
-  if (const std::error_code problem = base::ReplaceFile(to, Wrapped(stream))) Fail(problem.message());
+  if (const std::error_code problem = base::ReplaceFileUnflushed(to, Wrapped(stream))) Fail(problem.message());
 
   Pcm decoded;
   LoopPoints loop;

@@ -57,8 +57,8 @@ TEST_F(Backups, AreListedNewestFirst) {
   setenv("TZ", "UTC", 1);
   tzset();
   for (const char content : {'a', 'b', 'c'}) EXPECT_FALSE(Add(content, kNow).empty());
-  Add('d', kNow - 1);
-  EXPECT_EQ(Names(), "13-45-10_3 13-45-10_2 13-45-10 13-45-09 ");
+  Add('d', kNow - 1); // the clock went back
+  EXPECT_EQ(Names(), "13-45-10_4 13-45-10_3 13-45-10_2 13-45-10 ");
 
   const Backup backup = List(root()).front();
   EXPECT_EQ(backup.when, "2024-05-01 13:45:10");
@@ -92,8 +92,9 @@ TEST_F(Backups, BeyondTheNewestAreRemoved) {
   EXPECT_EQ(List(root()).back().name.substr(17), "12");
   EXPECT_EQ(std::distance(fs::directory_iterator(root() / "Card A"), {}), 12);
 
-  // Made after the clock went back, it sorts first and still stays.
+  // Those made after the clock went back are the newest all the same.
   const fs::path newest = Add('n', kNow - 3600);
+  Add('o', kNow - 7200);
   EXPECT_TRUE(fs::exists(newest / "alex.gci"));
   EXPECT_EQ(List(root()).size(), 10U);
 }
@@ -115,6 +116,24 @@ TEST_F(Backups, ComeBackWithTheirExtensionFiles) {
   EXPECT_EQ(files[where + "/alex.gci"], Text(current));
   EXPECT_EQ(files[where + "/pt.ext"], Text(ExtensionOf(Gci('s'))));
   EXPECT_EQ(files[where + "/pt2.ext"], Text(ExtensionOf(current)));
+}
+
+TEST_F(Backups, ReplaceTheSaveOnTheCardWhateverItsName) {
+  Add('a', kNow);
+  const base::Bytes other = MakeGci(testkit::MakeCardFile("GQVE", "Other", base::Bytes(8192), ""));
+  folder_.Write("card/01-imported.gci", Gci('x'));
+  folder_.Write("card/alex.gci", Gci('y'));
+  folder_.Write("card/other.gci", other);
+  folder_.Write("playthroughs/pt.ext", ExtensionOf(Gci('x')));
+  ASSERT_TRUE(RestoreOldest()) << error_;
+  auto files = folder_.Files();
+  EXPECT_FALSE(files.contains("card/alex.gci"));
+  EXPECT_TRUE(files["card/01-imported.gci"] == Text(Gci('a')));
+  EXPECT_TRUE(files["card/other.gci"] == Text(other));
+  const std::string kept = List(root()).front().folder.lexically_relative(folder_.path()).string();
+  EXPECT_TRUE(files[kept + "/01-imported.gci"] == Text(Gci('x')));
+  EXPECT_TRUE(files[kept + "/alex.gci"] == Text(Gci('y')));
+  EXPECT_EQ(files[kept + "/pt.ext"], Text(ExtensionOf(Gci('x'))));
 }
 
 TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {

@@ -23,7 +23,7 @@ TEST(Mods, AreComparedWithTheRecord) {
                 {"looks", "Looks", "2", Applies::Restart},
                 {"sound", "", "", Applies::AnyTime}};
   setup.mod_data = {{"mymod", "1.0", {}}, {"gone", "1", {}}, {"sound", "", {}}};
-  const Check check = Compare(setup, {Folder("MyMod", "1.1"), Folder("sound", "")});
+  const Check check = Compare(setup, {Folder("mymod", "1.0"), Folder("MyMod", "1.1"), Folder("sound", "")});
   EXPECT_THAT(check.problems, ElementsAre("My mod 1.0 is now version 1.1", "gone is not in the mods folder any more"));
   EXPECT_THAT(check.warnings,
               ElementsAre("Looks 2 (On restart) is not in the mods folder any more",

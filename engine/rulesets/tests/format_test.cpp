@@ -113,6 +113,8 @@ TEST_F(Team, IsCheckedInOrder) {
                                       "Vorling 3 (species 420) is level 9; this format allows 10 to 50."));
   Check("gens=4;level=cap:50");
   EXPECT_THAT(problems_, ElementsAre(MemberProblem{0, "level", "51"}));
+  Check("gens=0;level=all:50");
+  EXPECT_THAT(problems_, testing::Contains(MemberProblem{2, "gen", "4"}));
   default_gens_.clear();
   Check("level=all:50");
   EXPECT_THAT(problems_, IsEmpty());

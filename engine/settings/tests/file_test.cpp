@@ -193,6 +193,12 @@ TEST_F(SettingsFile, ThatCannotBeReadChangesNothingAndIsKept) {
   EXPECT_TRUE(registry.Save(folder));
   EXPECT_EQ(Content("settings.ini.unread2.bak"), "mine");
   EXPECT_THAT(Names(), ElementsAre("settings.ini", "settings.ini.unread1.bak", "settings.ini.unread2.bak"));
+
+  const std::string utf16("\xFF\xFE[\0a\0", 6);
+  Put(utf16);
+  EXPECT_FALSE(registry.Load(folder));
+  EXPECT_TRUE(registry.Save(folder));
+  EXPECT_EQ(Content("settings.ini.unread3.bak"), utf16);
 }
 
 TEST_F(SettingsFile, StaysWholeWhenItCannotBeReplaced) {

@@ -49,7 +49,7 @@ void MakeFolder(const fs::path& folder) {
 }
 
 // A mark that can't be written costs a second run, no more.
-void Write(const fs::path& file, const std::string& text) { base::ReplaceFile(file, std::string_view(text)); }
+void Write(const fs::path& file, const std::string& text) { base::ReplaceFileUnflushed(file, std::string_view(text)); }
 
 // 1 and the codes above 3 mean that the game failed; with 2 and 3 it made what it could.
 bool HasDoneItsBest(std::int32_t exit_code) { return exit_code == 0 || exit_code == 2 || exit_code == 3; }
