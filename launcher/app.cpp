@@ -1,7 +1,6 @@
 #include "launcher/app.h"
 
 #include "launcher/launcher.h"
-#include "launcher/sys/job_thread.h"
 
 namespace launcher {
 
@@ -11,19 +10,12 @@ App::App(const GameInfo& description) : info(description) {
 
 App::~App() {
   StopWorker();
-  StopUpdateJob();
-  StopAndJoin(summary_thread, summary_stop);
-  StopAndJoin(import_thread, import_stop);
-  for (const std::unique_ptr<ExtraState>& state : extra_jobs) {
-    state->job.Cancel();
-    if (state->look_thread.joinable()) state->look_thread.join();
-  }
-  StopAndJoin(data_thread, data_stop);
+  update_job.Drop();
+  summary_job.Drop();
+  import_job.Drop();
+  extra_jobs.clear();
+  data_job.Drop();
 }
-
-void App::StopWorker() { StopAndJoin(background.thread, background.stop); }
-
-void App::StopUpdateJob() { StopAndJoin(update_thread, update_stop); }
 
 int Run(const GameInfo& info) { return App(info).Run(); }
 

@@ -1,8 +1,8 @@
 // The launcher's window with everything it knows. Pages draw from these members and record what the player chose,
 // actions do it, jobs do what is slow on threads of their own.
 //
-// The UI thread owns everything that has no lock named beside it. A job stores its result first, then the flag that
-// tells of it.
+// The UI thread owns everything that has no lock named beside it and isn't atomic. It takes the jobs' results once a
+// frame.
 #pragma once
 
 #include "engine/memcard/backups.h"
@@ -20,12 +20,14 @@
 #include "launcher/pad/pad.h"
 #include "launcher/pictures/pictures.h"
 #include "launcher/reports/reports.h"
+#include "launcher/sys/job.h"
 #include "launcher/sys/sys.h"
 #include "platform/user_folder.h"
 
 #include <deque>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 
 namespace engine::presence {
@@ -75,8 +77,10 @@ struct Background {
     icon::Image picture;
   };
 
-  std::thread thread;
-  StopFlag stop{false};
+  std::string disc;
+  bool verdict_ready = false; // `verdict` is that of `disc`
+  DiscVerdict verdict;
+
   std::atomic<bool> busy{false};          // until there are a verdict, a summary and the first pictures
   std::atomic<bool> preparing{false};     // more pictures or shaders are still to be made
   std::atomic<bool> skip_pictures{false}; // Play doesn't wait for the game's pictures
@@ -85,10 +89,7 @@ struct Background {
   Progress<std::uint64_t> check_progress;   // bytes
   Progress<std::uint32_t> shader_progress;
 
-  std::mutex mutex; // guards the rest
-  std::string disc;
-  bool verdict_ready = false; // `verdict` is that of `disc`
-  DiscVerdict verdict;
+  std::mutex mutex; // guards what follows, up to the jobs
   bool summary_ready = false;
   SaveSummary summary; // of the active save
   bool icons_made = false;
@@ -97,6 +98,9 @@ struct Background {
   std::vector<IconChoice> icon_choices;
   std::vector<GroundChoice> ground_choices;
   std::string status; // about the pictures, for the Disc page
+
+  Job<DiscVerdict> check;
+  Job<> work; // all that comes after the check
 };
 
 enum class UpdateState { kNone, kChecking, kNewest, kOffered, kInstalling, kInstalled, kFailed };
@@ -208,10 +212,11 @@ public:
   void SelectDisc(const std::string& path);
   void StartWorker(const std::string& disc); // ends the one that runs
   void StopWorker();
-  void WorkOnDisc(const std::string& disc); // the worker itself
-  void TakeDiscResults();
-  std::string DiscEdition(); // of the disc judged last
-  void MakeDiscIcon(const std::string& disc, const std::string& disc_id);
+  void StartDiscWork(bool prepare); // reads the active save; `prepare`: then pictures and shaders
+  void TakeWorkerEnd();
+  void TakeDiscResults();             // once a frame
+  const DiscVerdict* Verdict() const; // of the chosen disc; null until it is there
+  void MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop);
   bool DiscPlayable(std::string& reason);
   std::string NamesDisc(); // the disc that save hooks may use; empty: none
   std::string RememberedPlainDisc() const;
@@ -219,8 +224,6 @@ public:
   void ApplyIconChoice();
 
   Background background;
-  std::mutex key_mutex; // guards `disc_key`
-  std::string disc_key;
   int pictures_seen = 0;
   std::string applied_icon = "\x01"; // no icon, so that the first one is applied
   std::filesystem::path icon_file;   // empty: the program's own icon
@@ -298,7 +301,11 @@ public:
   std::map<std::string, std::string> review_support;
   std::map<std::string, std::string> review_applies; // when their changes take effect
   std::map<std::string, modupd::PreviousInfo> review_previous;
-  std::vector<std::string> mod_messages; // the last six
+  struct ModMessage {
+    std::string text;
+    bool ok = true;
+  };
+  std::vector<ModMessage> mod_messages; // the last six
   std::string turn_on_pending;
   std::vector<float> mod_row_heights;    // as last drawn, 0 where they aren't known
   std::pair<float, float> mod_rows_room; // the width and scale for which they hold
@@ -308,6 +315,8 @@ public:
 
   // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
   std::filesystem::path SavesFolder();
+  // From here on the saves are those of this edition. What was chosen or offered for the others is dropped.
+  void UseEdition(const std::string& edition);
   void LookAtSlots(bool force);
   void OpenSlotIs(const std::string& id);
   const engine::memcard::slots::Slot* OpenSlot() const;
@@ -317,6 +326,7 @@ public:
   bool SlotDone(bool ok, const std::string& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
+  bool MakeActive(const std::string& id, std::string& error);
   bool ChooseSlot(const std::string& id);
   bool NewSlot(const std::string& name);
   bool RenameSlot(const std::string& name);
@@ -331,7 +341,8 @@ public:
   void DrawSlotBox(const engine::memcard::slots::Slot& slot, bool locked, bool& duplicate);
   void DrawThumbnail(const std::filesystem::path& picture, float height, float max_width);
 
-  engine::memcard::slots::Index slots;
+  engine::memcard::slots::Index slots;      // its active one is the one that the game loads, also when that was named
+  bool slot_named = false;                  // for this run
   std::vector<GameInfo::SaveRow> slot_rows; // one for each slot
   std::string slots_key;                    // the edition whose slots these are
   std::uint64_t slots_looked_at = 0;        // 0: never
@@ -357,14 +368,11 @@ public:
   bool OpenSummary(SaveSummary& out);
   void DrawSaveContents(const SaveSummary& summary);
 
-  std::thread summary_thread;
-  StopFlag summary_stop{false};
-  std::atomic<bool> summary_busy{false};
-  std::mutex summary_mutex; // guards the next three
-  std::string open_summary_key;
+  Job<SaveSummary> summary_job;
+  using SummarySource = std::pair<std::filesystem::path, std::string>; // a card root, and the disc with the names
+  SummarySource open_summary_request;
+  std::filesystem::path open_summary_of; // empty: there is none yet
   SaveSummary open_summary;
-  bool open_summary_ready = false;
-  std::string open_summary_request;
   bool open_summary_stale = false;
   bool looks_open = false;
   std::string looks_pending;
@@ -392,6 +400,8 @@ public:
   // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp, pages/save_*.cpp)
   // A file that was chosen for a slot stays that slot's, whatever is open by then.
   void ImportFind();
+  void TakeImportOffers(); // once a frame
+  void ImportClose();
   void ImportChooseFile();
   bool ImportPick(const std::string& text);
   bool ImportConfirm(int edition);
@@ -408,10 +418,7 @@ public:
   static constexpr int kImportFile = -2;
 
   bool import_open = false;
-  std::thread import_thread;
-  StopFlag import_stop{false};
-  std::atomic<bool> import_busy{false};
-  std::mutex import_mutex; // guards the next two
+  Job<std::vector<GameInfo::ImportOffer>> import_job;
   std::vector<GameInfo::ImportOffer> import_offers;
   bool import_scanned = false;
   std::optional<GameInfo::ImportOffer> import_file;
@@ -464,27 +471,20 @@ public:
   struct ExtraState {
     extra::DiscCheck disc_check;
     extra::MakeJob job;
-    bool make_started = false; // and its end not yet taken over
     std::optional<extra::MakeJob::Snapshot> last_result;
     std::string make_message;
     bool show_answer = false; // the row scrolls to what became of a pressed button
 
-    std::thread look_thread;
-    std::atomic<bool> looking{false};
+    Job<extra::Findings> look;
     bool look_again = false;
-    std::mutex look_mutex; // guards the rest
-    extra::Status status;
-    extra::SecondStatus second_status;
-    extra::SecondStatus third_status;
-    bool unfinished_kept = false;
-    std::vector<std::string> names;
-    bool converter_present = false;
     bool looked = false;
+    extra::Findings found;
   };
 
   void ExtraStart();
   void ExtraPoll();
   void ExtraLook(int source);
+  void TakeExtraLook(int source);
   void ExtraSelectDisc(int source, const std::string& path);
   void ExtraMake(int source, bool confirmed);
   void ExtraCancel(int source);
@@ -539,21 +539,20 @@ public:
   void SaveUpdaterState();
   std::string NewestInstalled() const;
   std::string FolderVersionOf(const std::string& folder) const;
-  void StopUpdateJob();
 
   engine::update::Layout layout;
-  std::thread update_thread;
-  std::atomic<bool> update_busy{false};
-  StopFlag update_stop{false};
+  struct UpdateNews {
+    UpdateState state = UpdateState::kNone;
+    engine::update::Manifest manifest;
+    std::string message;
+    bool offer = false; // its window is to open
+  };
+  Job<UpdateNews> update_job;
   Progress<std::uint64_t> update_progress; // bytes
-  std::atomic<int> update_generation{0};   // counts the ends of jobs
-  int update_generation_seen = 0;
-  std::mutex update_mutex; // guards the next five
+  std::atomic<bool> update_unpacking{false};
   UpdateState update_state = UpdateState::kNone;
   engine::update::Manifest update_manifest;
   std::string update_message;
-  bool update_install_started = false;
-  bool update_offer = false;
   bool updates_asked = false;
   std::string skipped_version;
   std::string update_folder;
@@ -575,9 +574,7 @@ public:
   void DrawDataCard();
 
   std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
-  std::thread data_thread;
-  std::atomic<bool> data_busy{false};
-  StopFlag data_stop{false};
+  Job<> data_job;
   std::atomic<DataState> data_state{DataState::kNone};
   std::atomic<std::uint64_t> data_done_files{0};
   std::atomic<std::uint64_t> data_done_bytes{0};
@@ -586,9 +583,6 @@ public:
   bool data_to_portable = false;
   std::filesystem::path data_from;
   std::filesystem::path data_to;
-  std::mutex data_mutex; // guards the next two
-  bool data_moved = false;
-  std::string data_result;
   std::string data_message;
   bool data_message_ok = false;
   bool open_data_move = false;

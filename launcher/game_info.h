@@ -7,8 +7,8 @@
 #include "engine/mods/load.h"
 #include "engine/settings/settings.h"
 #include "launcher/pictures/icon.h"
+#include "launcher/sys/stop_flag.h"
 
-#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
@@ -23,7 +23,6 @@ struct GameRules;
 namespace launcher {
 
 using Labelled = std::pair<std::string, std::string>; // what it is, in English, and its value
-using StopFlag = std::atomic<bool>;
 
 struct DiscVerdict {
   enum Type : std::int32_t {
@@ -257,6 +256,10 @@ struct GameInfo {
     std::function<Path(const std::string& edition)> saves_folder_of;
     std::function<void(const std::string& edition)> use_saves_of;
     std::function<void()> forget_active_save;
+    // A save may be named for one run; the game then loads it in place of the active one. The first gives its id among
+    // the saves of a folder, or an empty one; the second names another, or none.
+    std::function<std::string(const Path& saves_folder)> named_slot;
+    std::function<void(const std::string& name)> name_slot;
     std::string edition_question;
     std::vector<std::string> edition_names;
     std::function<std::string(std::int32_t answer)> edition_refusal;

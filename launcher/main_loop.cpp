@@ -37,6 +37,7 @@ void MainLoop::Run() {
     app_.TakeDialogAnswers();
     app_.WatchGame();
     app_.TakeDiscResults();
+    app_.TakeImportOffers();
     app_.TakeUpdateResults();
     app_.ExtraPoll();
     app_.TakeMovedData();
@@ -50,9 +51,9 @@ void MainLoop::Run() {
 }
 
 bool MainLoop::Lively() const {
-  return settling_frames_ > 0 || app_.background.busy || app_.update_busy || app_.data_busy || !app_.script.empty() ||
-         ImGui::IsAnyItemActive() || app_.page == Page::kControls || app_.pad_input.AnyDown() || app_.keyboard.open ||
-         !app_.pad_buttons.empty();
+  return settling_frames_ > 0 || app_.background.busy || app_.update_job.Running() || app_.data_job.Running() ||
+         !app_.script.empty() || ImGui::IsAnyItemActive() || app_.page == Page::kControls || app_.pad_input.AnyDown() ||
+         app_.keyboard.open || !app_.pad_buttons.empty();
 }
 
 void MainLoop::HandleEvents() {

@@ -18,32 +18,29 @@ using engine::memcard::slots::Slot;
 
 constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
 
-// The open slot, unless it is the one that the game loads.
-const Slot* OtherSlot(const App& app) {
-  const Slot* const slot = app.info.saves.saves_root.empty() ? nullptr : app.OpenSlot();
-  return slot != nullptr && slot->id != app.slots.Active().id ? slot : nullptr;
+// Whose backups are listed: the open slot, or else the one that the game loads.
+const Slot& ListedSlot(const App& app) {
+  const Slot* const slot = app.OpenSlot();
+  return slot != nullptr ? *slot : app.slots.Active();
 }
 
-fs::path CardFolder(App& app, const std::string& card) {
-  const GameInfo& info = app.info;
-  if (const Slot* const slot = OtherSlot(app)) {
-    return info.saves.card_folder_of ? info.saves.card_folder_of(RootOf(app.SavesFolder(), slot->id), card)
-                                     : fs::path{};
-  }
-  return info.card_folder_of_key ? info.card_folder_of_key(card) : fs::path{};
+// A backup goes back to the card root in which it lies, whatever the game loads.
+fs::path CardFolder(const GameInfo& info, const store::Backup& backup, const fs::path& backups_folder) {
+  if (info.saves.saves_root.empty()) return info.card_folder_of_key ? info.card_folder_of_key(backup.save) : fs::path{};
+  return info.saves.card_folder_of ? info.saves.card_folder_of(backups_folder.parent_path(), backup.save) : fs::path{};
 }
 
 std::string ChosenFile(const App& app) { return app.backup_choice.substr(app.backup_choice.rfind('/') + 1); }
 
 bool Restore(App& app, const store::Backup& backup, std::string& error) {
-  const std::string& card = backup.save;
-  const fs::path folder = CardFolder(app, card);
+  const fs::path backups_folder = backup.folder.parent_path().parent_path();
+  const fs::path folder = CardFolder(app.info, backup, backups_folder);
   if (folder.empty()) {
     error = Tr("This card's folder isn't known.");
     return false;
   }
-  const fs::path extensions = folder.parent_path().parent_path() / "playthroughs" / card;
-  return store::Restore(backup, ChosenFile(app), folder, app.BackupsFolder(), store::kKept, error, extensions);
+  const fs::path extensions = folder.parent_path().parent_path() / "playthroughs" / backup.save;
+  return store::Restore(backup, ChosenFile(app), folder, backups_folder, store::kKept, error, extensions);
 }
 
 bool Refuse(App& app, const std::string& reason) {
@@ -79,8 +76,7 @@ const store::Backup* App::ChosenBackup() const {
 
 fs::path App::BackupsFolder() {
   if (info.saves.saves_root.empty()) return info.card_backups_folder;
-  const Slot* const slot = OpenSlot();
-  return store::FolderFor(RootOf(SavesFolder(), slot != nullptr ? slot->id : slots.Active().id));
+  return store::FolderFor(RootOf(SavesFolder(), ListedSlot(*this).id));
 }
 
 void App::LookAtBackups(bool force) {
@@ -93,10 +89,10 @@ void App::LookAtBackups(bool force) {
 }
 
 void App::RestoreBackup() {
+  if (backups_looked_at == 0) LookAtBackups(true);
   const store::Backup* const backup = ChosenBackup();
   if (!MayRestore(*this, backup)) return;
-  const Slot* const other = OtherSlot(*this);
-  const std::string slot = (other != nullptr ? *other : slots.Active()).id;
+  const std::string slot = ListedSlot(*this).id;
   std::string error;
   backup_message_ok = Restore(*this, *backup, error);
   backup_message = backup_message_ok ? Fmt(Tr("Restored the backup of %s. The save you had before is in the list too."),

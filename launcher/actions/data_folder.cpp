@@ -5,7 +5,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/sys/job_thread.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 
@@ -17,7 +17,8 @@ using engine::i18n::Tr;
 
 // Whether something that may write to the player's files is at work.
 bool IsWorking(const App& app) {
-  return app.update_busy || app.import_busy || app.mod_updater.WaitPending() || app.mod_tools.Busy() ||
+  return app.update_job.Running() || app.import_job.Running() || app.mod_updater.WaitPending() ||
+         app.mod_tools.Busy() ||
          std::ranges::any_of(app.extra_jobs, [](const auto& state) { return state->job.running(); });
 }
 
@@ -48,7 +49,7 @@ bool App::DataLocked(std::string& reason) {
     reason = Tr("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {
     reason = Tr("Test run on the player's own files: the data is not changed.");
-  } else if (data_busy) {
+  } else if (data_job.Running()) {
     reason = Tr("Your data is being copied.");
   } else if (background.preparing || background.shaders_pending) {
     reason = Tr("The launcher is still preparing pictures for your disc; try again in a minute.");
@@ -82,17 +83,19 @@ void App::AskMoveData(bool portable) {
 }
 
 void App::TakeMovedData() {
-  if (data_state != DataState::kFinished || data_busy) return;
-  data_thread.join();
-  data_state = DataState::kShown;
-  std::string error;
-  {
-    const std::lock_guard lock(data_mutex);
-    data_message_ok = data_moved;
-    error = data_result;
+  const auto moved = [this](JobDone) {
+    data_message_ok = true;
+    data_message = TellOldFolder(*this);
+    Log("data folder: moved to " + data_to.string());
+  };
+  const auto failed = [this](const std::string& sentence) {
+    Refuse(*this, sentence);
+    Log("data folder: not moved: " + sentence);
+    RereadSave(); // the disc worker was stopped for the move
+  };
+  if (data_job.Take(moved, failed, [&] { failed("Stopped. Nothing was moved; your data is where it was."); })) {
+    data_state = DataState::kShown;
   }
-  data_message = data_message_ok ? TellOldFolder(*this) : error;
-  Log(data_message_ok ? "data folder: moved to " + data_to.string() : "data folder: not moved: " + error);
 }
 
 void App::AskRemoveData() {
@@ -113,7 +116,7 @@ void App::RemoveAllData() {
   std::string error;
   if (DataLocked(error)) return Refuse(*this, error); // something may have begun since the question
   StopWorker();
-  StopAndJoin(summary_thread, summary_stop);
+  summary_job.Drop();
 
   const std::filesystem::path folder = PortUser_Folder(info.name.c_str());
   std::vector<std::filesystem::path> leftovers;

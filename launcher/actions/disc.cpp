@@ -2,7 +2,6 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/sys/job_thread.h"
 #include "launcher/sys/text.h"
 
 namespace launcher {
@@ -27,25 +26,8 @@ void App::SelectDisc(const std::string& path) {
   StartWorker(path);
 }
 
-void App::StartWorker(const std::string& disc) {
-  StopWorker();
-  {
-    const std::lock_guard lock(background.mutex);
-    background.disc = disc;
-    background.verdict_ready = background.summary_ready = false;
-  }
-  background.check_progress.Reset();
-  background.shader_progress.Reset();
-  background.shader_reported = false;
-  background.shaders_pending = info.prepare_shaders != nullptr;
-  background.preparing = info.prepare_shaders || info.render_pictures;
-  background.skip_pictures = play_pending;
-  background.busy = true;
-  background.thread = StartJob([this, disc] { WorkOnDisc(disc); });
-}
-
 void App::TakeDiscResults() {
-  if (!info.saves.saves_root.empty() && DiscEdition() != slots_key) LookAtSlots(true);
+  TakeWorkerEnd();
   {
     const std::lock_guard lock(background.mutex);
     if (background.pictures_made != pictures_seen) {
@@ -59,11 +41,6 @@ void App::TakeDiscResults() {
     }
   }
   if (settings.Text("system.app_icon") != applied_icon) ApplyIconChoice();
-}
-
-std::string App::DiscEdition() {
-  const std::lock_guard lock(key_mutex);
-  return disc_key;
 }
 
 } // namespace launcher

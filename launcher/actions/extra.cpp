@@ -52,21 +52,15 @@ void TakeOverOldMod(App& app, const Source& source) {
 extra::GameDiscChoice FindGameDisc(App& app, const Source& source) {
   const std::string disc = app.settings.Text("system.disc_path");
   if (!source.needs_plain_disc || disc.empty()) return {disc, {}};
-  std::string edition;
-  {
-    const std::lock_guard lock(app.background.mutex);
-    if (!app.background.verdict_ready || app.background.disc != disc)
-      return {{}, Tr("still looking at your game disc")};
-    edition = app.background.verdict.edition;
-  }
-  return extra::ChooseGameDisc(source, disc, edition, app.RememberedPlainDisc(),
+  const DiscVerdict* const verdict = app.Verdict();
+  if (verdict == nullptr) return {{}, Tr("still looking at your game disc")};
+  return extra::ChooseGameDisc(source, disc, verdict->edition, app.RememberedPlainDisc(),
                                [](const std::string& path) { return base::IsFile(path); });
 }
 
 std::string ConverterRefusal(App::ExtraState& state) {
-  const std::lock_guard lock(state.look_mutex);
   if (!state.looked) return Tr("still looking at what is installed");
-  return state.converter_present ? "" : Tr("the converter isn't next to the game");
+  return state.found.converter_present ? "" : Tr("the converter isn't next to the game");
 }
 
 // Why the converter can't start; empty when it can.
@@ -85,13 +79,12 @@ std::string Refusal(App& app, const Source& source, App::ExtraState& state, cons
   }
   if (app.info.player_files_read_only)
     return Tr("this is a test run on the player's own files, which it never changes");
-  return app.data_busy ? Tr("your data is being copied to its new folder") : "";
+  return app.data_job.Running() ? Tr("your data is being copied to its new folder") : "";
 }
 
 // Whether the player has to be told first how long it takes.
 bool TakesLong(const Source& source, App::ExtraState& state) {
-  const std::lock_guard lock(state.look_mutex);
-  return !source.long_work_note.empty() && state.third_status.state != extra::Status::kReady;
+  return !source.long_work_note.empty() && state.found.third.state != extra::Status::kReady;
 }
 
 extra::MakeRequest RequestFor(const App& app, const Source& source, const std::string& game_disc) {
@@ -145,13 +138,12 @@ void App::ExtraStart() {
 void App::ExtraPoll() {
   for (std::size_t i = 0; i < extra_jobs.size(); ++i) {
     ExtraState& state = *extra_jobs[i];
-    const bool has_ended = state.make_started && !state.job.running();
-    if (has_ended) {
-      state.make_started = false;
-      state.last_result = state.job.Get();
-      Log("extra: " + info.extra.sources[i].id + ": " + ResultLine(*state.last_result));
-    }
-    if (has_ended || (state.look_again && !state.looking)) ExtraLook(static_cast<int>(i));
+    state.disc_check.Poll();
+    TakeExtraLook(static_cast<int>(i));
+    if (!state.job.Poll()) continue;
+    state.last_result = state.job.Get();
+    Log("extra: " + info.extra.sources[i].id + ": " + ResultLine(*state.last_result));
+    ExtraLook(static_cast<int>(i));
   }
 }
 
@@ -187,8 +179,7 @@ void App::ExtraMake(int source, bool confirmed) {
   close_extra_warning = confirmed;
 
   const extra::MakeRequest request = RequestFor(*this, row, game_disc.path);
-  state->make_started = state->job.Start(request, state->make_message);
-  if (!state->make_started) return Log("extra: " + state->make_message);
+  if (!state->job.Start(request, state->make_message)) return Log("extra: " + state->make_message);
   state->last_result.reset();
   Log("extra: " + row.id + ": started " + request.program.string());
 }
@@ -202,7 +193,7 @@ void App::ExtraCancel(int source) {
 
 void App::ExtraRemove(int source) {
   ExtraState* const state = StateOf(*this, source);
-  if (state == nullptr || state->job.running() || info.player_files_read_only || data_busy) return;
+  if (state == nullptr || state->job.running() || info.player_files_read_only || data_job.Running()) return;
   const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
   std::error_code first_error;
   for (const fs::path& folder : {ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)}) {

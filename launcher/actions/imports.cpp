@@ -2,7 +2,6 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/sys/job_thread.h"
 #include "launcher/sys/text.h"
 
 #include <algorithm>
@@ -31,7 +30,6 @@ void TellOffers(const std::vector<GameInfo::ImportOffer>& offers) {
 
 // Of the saves that were found: the first is number 1.
 bool ChooseFound(App& app, const std::string& number) {
-  const std::lock_guard lock(app.import_mutex);
   std::size_t index = 0;
   const std::from_chars_result read = std::from_chars(number.data(), number.data() + number.size(), index);
   if (read.ec != std::errc{} || index < 1 || index > app.import_offers.size()) {
@@ -53,7 +51,6 @@ std::string Check(App& app, const fs::path& file, GameInfo::ImportCheck& check) 
 
 std::optional<GameInfo::ImportOffer> Chosen(App& app) {
   if (app.import_choice == App::kImportFile) return app.import_file;
-  const std::lock_guard lock(app.import_mutex);
   const auto index = static_cast<std::size_t>(app.import_choice);
   if (app.import_choice < 0 || index >= app.import_offers.size()) return {};
   return app.import_offers[index];
@@ -64,18 +61,32 @@ std::optional<GameInfo::ImportOffer> Chosen(App& app) {
 void App::ImportFind() {
   import_open = true;
   slot_message.clear();
-  if (!info.saves.find_importable || import_busy) return;
+  if (!info.saves.find_importable || import_job.Running()) return;
   import_choice = std::min(import_choice, kNoImport); // the same place may hold another save afterwards
-  if (import_thread.joinable()) import_thread.join();
-  import_busy = true;
-  import_thread = StartJob([this, disc = NamesDisc()] {
-    const ClearAtEnd busy{import_busy};
-    std::vector<GameInfo::ImportOffer> offers = info.saves.find_importable(disc, import_stop);
-    TellOffers(offers);
-    const std::lock_guard lock(import_mutex);
-    import_offers = std::move(offers);
-    import_scanned = true;
-  });
+  import_job.Start([this, disc = NamesDisc()](const StopFlag& stop) { return info.saves.find_importable(disc, stop); });
+}
+
+void App::TakeImportOffers() {
+  import_job.Take(
+      [this](std::vector<GameInfo::ImportOffer> offers) {
+        TellOffers(offers);
+        import_offers = std::move(offers);
+        import_scanned = true;
+      },
+      [this](const std::string& sentence) {
+        import_offers.clear();
+        import_scanned = false;
+        import_error = sentence;
+        Log("import: " + sentence);
+      },
+      [] {});
+}
+
+void App::ImportClose() {
+  import_open = false;
+  import_choice = kNoImport;
+  import_file.reset();
+  import_error.clear();
 }
 
 void App::ImportChooseFile() {
@@ -119,9 +130,7 @@ bool App::ImportConfirm(int edition) {
     }
   }
   if (!ImportCommit(offer->path, offer->check)) return false;
-  import_open = false;
-  import_choice = kNoImport;
-  import_file.reset();
+  ImportClose();
   return true;
 }
 
@@ -146,7 +155,7 @@ bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check)
   const bool stored = check.gci.empty()
                           ? store::Import(folder, file, name, check.folder, check.file_name, id, error)
                           : store::ImportBytes(folder, check.gci, name, check.folder, check.file_name, id, error);
-  const bool done = stored && store::SetActive(folder, id, error);
+  const bool done = stored && MakeActive(id, error);
   LookAtSlots(true);
   if (!done) return SlotDone(false, error);
   OpenSlotIs(slots.Active().id);

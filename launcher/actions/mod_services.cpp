@@ -12,15 +12,14 @@ using Mode = pad::FileBrowser::Mode;
 
 constexpr std::size_t kMostMessages = 6;
 
-void Tell(App& app, const std::string& text) {
-  app.mod_messages.push_back(text);
+void Tell(App& app, const std::string& text, bool ok = true) {
+  app.mod_messages.push_back({text, ok});
   if (app.mod_messages.size() > kMostMessages) app.mod_messages.erase(app.mod_messages.begin());
   Log("mods: " + text);
 }
 
-// Any thread may ask.
-std::vector<std::pair<std::string, std::filesystem::path>> SlotFolders(App& app) {
-  std::vector<std::pair<std::string, std::filesystem::path>> places;
+modupd::SlotFolders SlotFolders(App& app) {
+  modupd::SlotFolders places;
   if (app.info.saves.saves_root.empty()) return places;
   const std::filesystem::path folder = app.SavesFolder();
   for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(folder).slots) {
@@ -52,6 +51,7 @@ void App::InitModUpdater() {
   host.reload_mods = [this] { ReloadMods(); };
   host.log = Log;
   host.notice = [this](const std::string& text) { Tell(*this, text); };
+  host.failure = [this](const std::string& text) { Tell(*this, text, false); };
   host.choose_file = [this](const std::filesystem::path& name, bool save,
                             std::function<void(const std::string&)> done) {
     ChooseFile(*this, save, Tr("Mod lists (*.json)"), "json", name, std::move(done));

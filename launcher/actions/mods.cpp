@@ -48,9 +48,8 @@ void App::ForgetReview() {
 }
 
 std::string App::ModTarget() {
-  const std::lock_guard lock(background.mutex);
-  if (!background.verdict_ready) return {};
-  return engine::mods::MakeTarget(background.verdict.disc_id, background.verdict.edition);
+  const DiscVerdict* const verdict = Verdict();
+  return verdict != nullptr ? engine::mods::MakeTarget(verdict->disc_id, verdict->edition) : "";
 }
 
 } // namespace launcher

@@ -55,8 +55,7 @@ void App::Play(bool force) {
   std::string refusal; // the Play bar shows it anyway
   if (game_running || !DiscPlayable(refusal)) return;
   if (!force) {
-    const std::lock_guard lock(background.mutex);
-    confirm_play = background.verdict.type == DiscVerdict::kDoubtful;
+    confirm_play = Verdict()->type == DiscVerdict::kDoubtful;
     if (confirm_play) return;
   }
   if (background.preparing) {

@@ -3,7 +3,6 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/sys/job_thread.h"
 #include "launcher/sys/text.h"
 
 #include <algorithm>
@@ -44,13 +43,12 @@ std::string NameOf(const App& app, const std::string& id, const std::string& oth
 // Nothing may read a save while its folder is moved away. What is stopped here half way starts again with the next
 // look at the saves.
 void StopReaders(App& app, bool also_active) {
-  StopAndJoin(app.summary_thread, app.summary_stop);
+  app.summary_job.Drop();
   app.open_summary_stale = true;
   if (!also_active) return;
   Background& work = app.background;
   const bool busy = work.busy || work.preparing || work.shaders_pending;
   app.StopWorker();
-  const std::lock_guard lock(work.mutex);
   work.verdict_ready &= !busy;
 }
 
@@ -66,6 +64,13 @@ std::string TellDeleted(const App& app, const store::Slot& slot, bool was_active
 }
 
 } // namespace
+
+// What the player chooses here counts more than what was named at the start.
+bool App::MakeActive(const std::string& id, std::string& error) {
+  if (!store::SetActive(SavesFolder(), id, error)) return false;
+  if (info.saves.name_slot) info.saves.name_slot("");
+  return true;
+}
 
 bool App::SlotDone(bool ok, const std::string& text) {
   slot_message_ok = ok;
@@ -94,7 +99,7 @@ bool App::ChooseSlot(const std::string& id) {
   std::string error;
   if (SlotsLocked(error)) return SlotDone(false, error);
   const std::string name = slot->name;
-  if (!store::SetActive(SavesFolder(), id, error)) return SlotDone(false, error);
+  if (!MakeActive(id, error)) return SlotDone(false, error);
   LookAtSlots(true);
   return SlotDone(true, Fmt(Tr("\"%s\" is the save the game loads now."), name.c_str()));
 }
@@ -103,8 +108,8 @@ bool App::NewSlot(const std::string& name) {
   if (!MayChange(*this)) return false;
   const fs::path folder = SavesFolder();
   std::string id, error;
-  const bool made = store::Create(folder, name.empty() ? store::NextName(slots) : name, id, error) &&
-                    store::SetActive(folder, id, error);
+  const bool made =
+      store::Create(folder, name.empty() ? store::NextName(slots) : name, id, error) && MakeActive(id, error);
   LookAtSlots(true);
   if (!made) return SlotDone(false, error);
   OpenSlotIs(slots.Active().id);
@@ -117,6 +122,7 @@ bool App::RenameSlot(const std::string& name) {
   if (!slot) return false;
   std::string error;
   if (!store::Rename(SavesFolder(), slot->id, name, error)) return SlotDone(false, error);
+  if (slot_named && slot->id == slots.Active().id) info.saves.name_slot(store::CleanName(name));
   LookAtSlots(true);
   return SlotDone(true,
                   Fmt(Tr("\"%s\" is called \"%s\" now."), slot->name.c_str(), NameOf(*this, slot->id, name).c_str()));
@@ -142,6 +148,7 @@ bool App::DeleteSlot() {
   const bool deleted = store::Delete(
       SavesFolder(), slot->id,
       [this](const fs::path& folder, std::string& reason) { return BinFolder(folder, reason); }, error);
+  if (deleted && was_active && slot_named && slot->id != store::kMain.id) info.saves.name_slot("");
   LookAtSlots(true);
   // The look itself only notices when another one has become active.
   if (was_active && slots.Active().id == slot->id) ActiveSaveChanged();

@@ -10,7 +10,25 @@ constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that no
 } // namespace
 
 std::filesystem::path App::SavesFolder() {
-  return info.saves.saves_folder_of ? info.saves.saves_folder_of(DiscEdition()) : info.saves.saves_root;
+  return info.saves.saves_folder_of ? info.saves.saves_folder_of(slots_key) : info.saves.saves_root;
+}
+
+void App::UseEdition(const std::string& edition) {
+  if (info.saves.use_saves_of) info.saves.use_saves_of(edition);
+  if (edition == slots_key) return;
+  slots_key = edition;
+  slots = {};
+  OpenSlotIs("");
+  open_slot_chosen = false;
+  slot_message.clear();
+  trade_slot.clear();
+  mons_slot.clear();
+  // They were checked for the other game.
+  ImportClose();
+  import_job.Drop();
+  import_offers.clear();
+  import_scanned = false;
+  LookAtSlots(true);
 }
 
 void App::LookAtSlots(bool force) {
@@ -19,20 +37,14 @@ void App::LookAtSlots(bool force) {
   if (!force && slots_looked_at != 0 && now - slots_looked_at < kPause) return;
   slots_looked_at = std::max<std::uint64_t>(now, 1);
 
-  const std::string edition = DiscEdition();
-  const bool other_game = edition != slots_key;
-  if (other_game) {
-    slots_key = edition;
-    slots = {};
-    open_slot.clear();
-    open_slot_chosen = false;
-  }
-
   const std::filesystem::path folder = SavesFolder();
   std::string message;
   engine::memcard::slots::Index found = engine::memcard::slots::Load(folder, &message);
   if (!message.empty() && message != slots_message) Log("saves: " + message);
   slots_message = message;
+  const std::string named = info.saves.named_slot ? info.saves.named_slot(folder) : "";
+  slot_named = !named.empty();
+  if (slot_named) found.active = named;
   const bool active_changed = !slots.slots.empty() && slots.Active().id != found.Active().id;
   slots = std::move(found);
 
@@ -47,18 +59,20 @@ void App::LookAtSlots(bool force) {
   } else if (!open_slot.empty() && OpenSlot() == nullptr) {
     OpenSlotIs("");
   }
-  open_summary_stale |= force || other_game;
+  open_summary_stale |= force;
   if (active_changed) ActiveSaveChanged();
 }
 
 void App::OpenSlotIs(const std::string& id) {
   if (id == open_slot) return;
   open_slot = id;
+  backups.clear();
   backups_shown = false;
   backups_looked_at = 0;
   backup_choice.clear();
   backup_message.clear();
   code_message.clear();
+  looks_message.clear();
 }
 
 const engine::memcard::slots::Slot* App::OpenSlot() const {

@@ -82,21 +82,32 @@ void App::StartUpdates() {
 }
 
 void App::TakeUpdateResults() {
-  const std::lock_guard lock(update_mutex);
-  if (update_generation == update_generation_seen) return;
-  update_generation_seen = update_generation;
-  open_offer |= std::exchange(update_offer, false);
-  if (update_state != UpdateState::kInstalled) return;
-  FindVersions();
-  restart_message.clear();
+  if (update_unpacking.exchange(false) && update_state == UpdateState::kInstalling) {
+    update_message = base::Fmt(Tr("Checking and unpacking version %s..."), update_manifest.version.c_str());
+  }
+  const auto done = [this](UpdateNews news) {
+    update_state = news.state;
+    update_manifest = std::move(news.manifest);
+    update_message = std::move(news.message);
+    open_offer |= news.offer;
+    if (update_state != UpdateState::kInstalled) return;
+    FindVersions();
+    restart_message.clear();
+  };
+  const auto failed = [this](const std::string& sentence) {
+    update_state = UpdateState::kFailed;
+    update_message = sentence;
+    Log("updates: " + sentence);
+  };
+  update_job.Take(done, failed, [&] {
+    failed(base::Fmt(Tr("The update was cancelled. Nothing was changed: your version (%s) stays as it is."),
+                     info.updates.version.c_str()));
+  });
 }
 
 void App::SkipUpdate() {
-  {
-    const std::lock_guard lock(update_mutex);
-    if (update_state != UpdateState::kOffered) return;
-    skipped_version = update_manifest.version;
-  }
+  if (update_state != UpdateState::kOffered) return;
+  skipped_version = update_manifest.version;
   Log("updates: skip version " + skipped_version);
   SaveUpdaterState();
 }

@@ -3,7 +3,6 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/extra/converters.h"
 #include "launcher/extra/extra.h"
-#include "launcher/sys/job_thread.h"
 
 namespace launcher::extra {
 namespace {
@@ -43,46 +42,25 @@ std::string OtherGame(const Source& source, const std::string& id, const std::st
 } // namespace
 
 void DiscCheck::Start(const Source& source, const std::string& path, const GameInfo::ExtraAssets& assets) {
-  if (thread_.joinable()) thread_.join();
-  {
-    const std::lock_guard lock(mutex_);
-    message_.clear();
-    path_ = path;
-  }
-  state_ = path.empty() ? kNothing : kChecking;
+  job_.Drop();
+  path_ = path;
+  answer_ = {path.empty() ? kNothing : kChecking};
   if (path.empty()) return;
-  thread_ = StartJob([this, source, path, identify = source.identify ? source.identify : assets.identify_disc] {
-    struct Result {
-      std::atomic<State>& state;
-      State found = kUnreadable;
-      ~Result() { state = found; }
-    } result{state_};
-    std::string id;
-    std::string name;
-    std::string reason;
-    std::string message;
-    if (!identify || !identify(path, id, name, reason)) {
-      message = Unreadable(source, reason);
-    } else if (AcceptsGameId(source, id)) {
-      result.found = kRight;
-      message = Right(source, id);
-    } else {
-      result.found = kOtherGame;
-      message = OtherGame(source, id, name);
-    }
-    const std::lock_guard lock(mutex_);
-    message_ = std::move(message);
+  const GameInfo::Identify identify = source.identify ? source.identify : assets.identify_disc;
+  job_.Start([source, path, identify](const StopFlag&) -> JobEnd<Answer> {
+    std::string id, name, reason;
+    if (!identify || !identify(path, id, name, reason)) return JobFailed{Unreadable(source, reason)};
+    if (AcceptsGameId(source, id)) return Answer{kRight, Right(source, id)};
+    return Answer{kOtherGame, OtherGame(source, id, name)};
   });
 }
 
-std::string DiscCheck::message() const {
-  const std::lock_guard lock(mutex_);
-  return message_;
-}
-
-std::string DiscCheck::path() const {
-  const std::lock_guard lock(mutex_);
-  return path_;
+void DiscCheck::Poll() {
+  job_.Take([this](Answer answer) { answer_ = std::move(answer); },
+            [this](const std::string& sentence) {
+              answer_ = {kUnreadable, sentence};
+            },
+            [this] { answer_ = {}; });
 }
 
 } // namespace launcher::extra

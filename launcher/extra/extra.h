@@ -2,9 +2,9 @@
 #pragma once
 
 #include "launcher/game_info.h"
+#include "launcher/sys/job.h"
 
 #include <mutex>
-#include <thread>
 
 namespace launcher::sys {
 struct Process;
@@ -30,26 +30,38 @@ struct SecondStatus {
   std::int32_t species = 0;
 };
 
+// What is made of a source, and whether it can be made anew.
+struct Findings {
+  std::filesystem::path converter;
+  bool converter_present = false;
+  std::string converter_version;
+  Status status;
+  SecondStatus second;
+  SecondStatus third;
+  bool unfinished = false;
+  std::vector<std::string> names;
+};
+
 class DiscCheck {
 public:
   enum State : int { kNothing, kChecking, kRight, kOtherGame, kUnreadable };
 
-  ~DiscCheck() {
-    if (thread_.joinable()) thread_.join();
-  }
-
   // Waits for the check before this one.
   void Start(const GameInfo::ExtraSource& source, const std::string& path, const GameInfo::ExtraAssets& assets);
-  State state() const { return state_; }
-  std::string message() const;
-  std::string path() const; // of the file that is, or was, checked
+  void Poll();
+  State state() const { return answer_.state; }
+  const std::string& message() const { return answer_.message; }
+  const std::string& path() const { return path_; } // of the file that is, or was, checked
 
 private:
-  std::thread thread_;
-  std::atomic<State> state_{kNothing};
-  mutable std::mutex mutex_; // guards the next two
-  std::string message_;
+  struct Answer {
+    State state = kNothing;
+    std::string message;
+  };
+
+  Answer answer_;
   std::string path_;
+  Job<Answer> job_;
 };
 
 struct MakeRequest {
@@ -79,25 +91,22 @@ public:
     std::string message;
   };
 
-  ~MakeJob() {
-    Cancel();
-    if (thread_.joinable()) thread_.join();
-  }
-
   // False with a sentence in `error` when the converter doesn't start.
   bool Start(const MakeRequest& request, std::string& error);
-  void Cancel() { cancel_requested_ = true; }
-  bool running() const { return running_; }
+  void Cancel() { job_.Stop(); }
+  bool Poll(); // true once, when the run has ended
+  bool running() const { return job_.Running(); }
   Snapshot Get() const;
 
 private:
-  void Run(const MakeRequest& request, sys::Process* converter);
+  JobEnd<> Run(const MakeRequest& request, sys::Process* converter, const StopFlag& stop);
+  void End(Phase phase, const std::string& message);
 
-  std::thread thread_;
-  std::atomic<bool> running_{false};
-  std::atomic<bool> cancel_requested_{false};
-  mutable std::mutex mutex_; // guards the snapshot
+  MakeRequest request_;
+  std::atomic<bool> wrong_disc_{false}; // is why the run failed
+  mutable std::mutex mutex_;            // guards the snapshot
   Snapshot snapshot_;
+  Job<> job_;
 };
 
 } // namespace launcher::extra

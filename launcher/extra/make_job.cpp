@@ -4,7 +4,6 @@
 #include "launcher/extra/converter_output.h"
 #include "launcher/extra/extra.h"
 #include "launcher/extra/extra_status.h"
-#include "launcher/sys/job_thread.h"
 #include "launcher/sys/sys.h"
 
 #include <array>
@@ -82,38 +81,29 @@ void RemoveAllLeftovers(const MakeRequest& request) {
   RemoveLeftovers(request.out2); // what is beside `out3` is kept for the next run
 }
 
-struct End {
-  MakeJob::Phase phase = MakeJob::kDone;
-  std::string message;
-};
-
-End Cancelled(const MakeRequest& request) {
+std::string StoppedText(const MakeRequest& request) {
   const bool goes_on = !request.out3.empty() && HasUnfinishedWork(request.out3);
-  return {MakeJob::kCancelled, goes_on ? Tr("Stopped. What is made so far is kept: press Make and it continues where "
-                                            "it stopped.")
-                                       : Tr("Stopped. Nothing was changed.")};
+  return goes_on ? Tr("Stopped. What is made so far is kept: press Make and it continues where it stopped.")
+                 : Tr("Stopped. Nothing was changed.");
 }
 
 // `reason` is the converter's own.
-End Judge(int exit_code, bool said_done, const std::string& reason) {
-  if (exit_code == 0 && said_done) return {};
-  if (exit_code == kWrongDiscExit) {
-    return {MakeJob::kWrongDisc, reason.empty() ? Tr("One of the discs is not the one the converter needs.") : reason};
-  }
-  if (!reason.empty()) return {MakeJob::kFailed, reason};
-  return {MakeJob::kFailed, exit_code == 0
-                                ? Tr("The converter stopped without saying it was done.")
-                                : base::Fmt(Tr("The converter stopped without saying why (exit code %d)."), exit_code)};
+JobEnd<> Judge(int exit_code, bool said_done, const std::string& reason) {
+  if (exit_code == 0 && said_done) return JobDone{};
+  if (!reason.empty()) return JobFailed{reason};
+  if (exit_code == kWrongDiscExit) return JobFailed{Tr("One of the discs is not the one the converter needs.")};
+  return JobFailed{exit_code == 0
+                       ? Tr("The converter stopped without saying it was done.")
+                       : base::Fmt(Tr("The converter stopped without saying why (exit code %d)."), exit_code)};
 }
 
 } // namespace
 
 bool MakeJob::Start(const MakeRequest& request, std::string& error) {
-  if (running_) {
+  if (running()) {
     error = Tr("It is already running.");
     return false;
   }
-  if (thread_.joinable()) thread_.join();
   std::error_code ignored; // the converter tells what it can't write
   fs::create_directories(request.output_file.parent_path(), ignored);
   fs::create_directories(request.out.parent_path(), ignored);
@@ -131,18 +121,22 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
     error = base::Fmt(Tr("The converter couldn't be started (%s, %s)."), request.program.c_str(), reason.c_str());
     return false;
   }
-  cancel_requested_ = false;
-  {
-    const std::lock_guard lock(mutex_);
-    snapshot_ = {.phase = kRunning};
-  }
-  running_ = true;
-  thread_ = StartJob([this, request, converter] { Run(request, converter); });
+  request_ = request;
+  wrong_disc_ = false;
+  snapshot_ = {.phase = kRunning};
+  job_.Start([this, converter](const StopFlag& stop) { return Run(request_, converter, stop); });
   return true;
 }
 
-void MakeJob::Run(const MakeRequest& request, sys::Process* converter) {
-  const ClearAtEnd running{running_};
+JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const StopFlag& stop) {
+  JobEnd<> end = JobStopped{};
+  const AtEnd clean_up([&] {
+    sys::Stop(converter);
+    sys::Close(converter);
+    if (!std::holds_alternative<JobDone>(end)) RemoveAllLeftovers(request);
+    std::error_code ignored;
+    fs::remove(request.output_file, ignored);
+  });
   GrowingFile output(request.output_file);
   bool said_done = false;
   std::string reason;
@@ -155,20 +149,22 @@ void MakeJob::Run(const MakeRequest& request, sys::Process* converter) {
       Apply(line, snapshot_);
     });
   };
-  while (!cancel_requested_ && !sys::Ended(converter, kPollTime)) read_on();
-  const bool cancelled = !sys::Ended(converter, 0); // one that was faster has done its work
-  sys::Stop(converter);
+  while (!stop && !sys::Ended(converter, kPollTime)) read_on();
+  if (!sys::Ended(converter, 0)) return JobStopped{}; // one that was faster has done its work
   read_on();
-  const int exit_code = sys::ExitCode(converter);
-  sys::Close(converter);
+  wrong_disc_ = sys::ExitCode(converter) == kWrongDiscExit;
+  return end = Judge(sys::ExitCode(converter), said_done, reason);
+}
 
-  const End end = cancelled ? Cancelled(request) : Judge(exit_code, said_done, reason);
-  if (end.phase != kDone) RemoveAllLeftovers(request);
-  std::error_code ignored;
-  fs::remove(request.output_file, ignored);
-  const std::lock_guard lock(mutex_);
-  snapshot_.phase = end.phase;
-  snapshot_.message = end.message;
+bool MakeJob::Poll() {
+  return job_.Take([this](JobDone) { End(kDone, ""); },
+                   [this](const std::string& sentence) { End(wrong_disc_ ? kWrongDisc : kFailed, sentence); },
+                   [this] { End(kCancelled, StoppedText(request_)); });
+}
+
+void MakeJob::End(Phase phase, const std::string& message) {
+  snapshot_.phase = phase;
+  snapshot_.message = message;
 }
 
 MakeJob::Snapshot MakeJob::Get() const {

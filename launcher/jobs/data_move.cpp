@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/data_folder/data_folder.h"
-#include "launcher/sys/job_thread.h"
+#include "launcher/sys/text.h"
 #include "platform/log_tee.h"
 #include "vantor/data_paths.h"
 
@@ -12,33 +12,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Stores the result and tells of it, however the work ends.
-struct MoveEnd {
-  App& app;
-  std::string error = "It ended too early. Your data is where it was.";
-  bool moved = false;
-
-  ~MoveEnd() {
-    {
-      const std::lock_guard lock(app.data_mutex);
-      app.data_moved = moved;
-      app.data_result = error;
-    }
-    app.data_state = DataState::kFinished;
-    app.data_busy = false;
-  }
-};
-
-bool CopyAndCheck(App& app, const fs::path& copy, std::string& error) {
+bool CopyAndCheck(App& app, const fs::path& copy, const StopFlag& stop, std::string& error) {
   const auto tell = [&](std::uint64_t files, std::uint64_t bytes) {
     app.data_done_files = files;
     app.data_done_bytes = bytes;
   };
-  if (!datafolder::Copy(app.data_from, copy, app.data_stop, tell, error)) return false;
+  if (!datafolder::Copy(app.data_from, copy, stop, tell, error)) return false;
   app.data_state = DataState::kChecking;
-  if (!datafolder::Verify(app.data_from, copy, PortLog_Path(), error)) return false;
-  if (app.data_stop) error = "Stopped. Nothing was moved; your data is where it was.";
-  return !app.data_stop;
+  return datafolder::Verify(app.data_from, copy, PortLog_Path(), error);
 }
 
 // From here on the next start uses the copy.
@@ -58,17 +39,24 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
   return true;
 }
 
-bool Move(App& app, std::string& error) {
+JobEnd<> Move(App& app, const StopFlag& stop) {
   const fs::path to = vantor::data::normalized_path(app.data_to);
-  if (!datafolder::CanCopy(app.data_from, to, error)) return false;
+  std::string error;
+  if (!datafolder::CanCopy(app.data_from, to, error)) return JobFailed{error};
   // It gets its name when it is whole: half a copy must never look like the player's data.
   fs::path copy = to;
   copy += ".unfinished";
-  std::error_code ignored;
-  fs::remove_all(copy, ignored); // of a launcher that was ended
-  if (CopyAndCheck(app, copy, error) && Switch(app, copy, to, error)) return true;
-  fs::remove_all(copy, ignored);
-  return false;
+  const auto remove_copy = [&] {
+    std::error_code ignored;
+    fs::remove_all(copy, ignored);
+  };
+  remove_copy(); // of a launcher that was ended
+  const AtEnd clean_up(remove_copy);
+  const bool copied = CopyAndCheck(app, copy, stop, error);
+  app.data_state = DataState::kFinished;
+  if (stop) return JobStopped{};
+  if (copied && Switch(app, copy, to, error)) return JobDone{};
+  return JobFailed{error};
 }
 
 } // namespace
@@ -79,15 +67,10 @@ void App::StartMoveData() {
     return;
   }
   StopWorker();
-  StopAndJoin(data_thread, data_stop); // its result was never shown
   data_done_files = data_done_bytes = 0;
   data_state = DataState::kCopying;
-  data_busy = true;
   Log("data folder: moving " + data_from.string() + " to " + data_to.string());
-  data_thread = StartJob([this] {
-    MoveEnd end{.app = *this};
-    end.moved = Move(*this, end.error);
-  });
+  data_job.Start([this](const StopFlag& stop) { return Move(*this, stop); });
 }
 
 } // namespace launcher

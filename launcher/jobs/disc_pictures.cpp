@@ -36,7 +36,7 @@ std::vector<Labelled> ReadList(const fs::path& file) {
 void WriteList(const fs::path& file, const std::vector<Labelled>& list) {
   std::string text;
   for (const auto& [id, label] : list) text += id + "\t" + label + "\n";
-  base::ReplaceFile(file, std::string_view(text));
+  base::ReplaceFileUnflushed(file, std::string_view(text));
 }
 
 // `detail` may be empty.
@@ -187,12 +187,12 @@ private:
 
 } // namespace
 
-void App::MakeDiscIcon(const std::string& disc, const std::string& disc_id) {
+void App::MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop) {
   const std::string key = SafeId(disc_id);
   if (!info.read_disc_pictures || info.icons_folder.empty() || key.empty()) return;
   PictureMaker maker(info, key);
-  maker.TakeFromDisc(disc, background.stop);
-  if (background.stop) return; // the pictures may be incomplete
+  maker.TakeFromDisc(disc, stop);
+  if (stop) return; // the pictures may be incomplete
   maker.TakeRendered();
   if (maker.status.empty() && !maker.icons.empty()) {
     maker.status = Fmt(Tr("Made from your disc, only on this PC: %s"), info.icons_folder.c_str());

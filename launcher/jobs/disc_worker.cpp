@@ -4,7 +4,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/sys/job_thread.h"
+#include "launcher/sys/text.h"
 
 #include <algorithm>
 
@@ -20,62 +20,29 @@ std::string OnOneLine(std::string text) {
   return text;
 }
 
+// What follows the verdict. `disc` is empty without one that can be used.
 class DiscWork {
 public:
-  DiscWork(App& app, const std::string& disc) : app_(app), info_(app.info), work_(app.background), disc_(disc) {}
+  DiscWork(App& app, const std::string& disc, const std::string& disc_id, const StopFlag& stop)
+      : app_(app), info_(app.info), work_(app.background), disc_(disc), disc_id_(disc_id), stop_(stop) {}
 
-  void Run() {
-    const bool usable = !disc_.empty() && Judge();
-    if (work_.stop) return;
-    ReadSave(usable ? disc_ : "");
-    if (!usable) return;
-    if (!work_.stop) app_.MakeDiscIcon(disc_, disc_id_);
+  void Prepare() {
+    if (!stop_) app_.MakeDiscIcon(disc_, disc_id_, stop_);
     work_.busy = false;
-    if (!work_.stop && info_.prepare_shaders) PrepareShaders();
+    if (!stop_ && info_.prepare_shaders) PrepareShaders();
     work_.shaders_pending = false;
-    if (!work_.stop && !work_.skip_pictures && info_.render_pictures) RenderPictures();
+    if (!stop_ && !work_.skip_pictures && info_.render_pictures) RenderPictures();
   }
 
-private:
-  // Whether the game can use the disc.
-  bool Judge() {
-    DiscVerdict verdict = info_.check_disc(disc_, [this](std::uint64_t done, std::uint64_t total) {
-      work_.check_progress.done = done;
-      work_.check_progress.total = total;
-      return !work_.stop;
-    });
-    if (!work_.stop) Log("disc check: " + OnOneLine(verdict.message));
-    disc_id_ = verdict.disc_id;
-    const bool usable = verdict.type != DiscVerdict::kUnusable;
-    if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc();
-    if (usable) UseEdition(verdict.edition);
-    const std::lock_guard lock(work_.mutex);
-    work_.verdict = std::move(verdict);
-    work_.verdict_ready = true;
-    return usable;
-  }
-
-  void RememberPlainDisc() {
-    if (info_.player_files_read_only || app_.RememberedPlainDisc() == disc_) return;
-    std::error_code error;
-    std::filesystem::create_directories(info_.settings_folder, error);
-    base::ReplaceFile(info_.settings_folder / kPlainDiscFile, disc_ + "\n");
-  }
-
-  // The UI thread looks at the saves anew as soon as it sees the key: they have to be those of the edition by then.
-  void UseEdition(const std::string& edition) {
-    if (info_.saves.use_saves_of) info_.saves.use_saves_of(edition);
-    const std::lock_guard lock(app_.key_mutex);
-    app_.disc_key = edition;
-  }
-
-  void ReadSave(const std::string& disc) {
-    SaveSummary summary = info_.read_save(disc, work_.stop);
+  void ReadSave() {
+    SaveSummary summary = info_.read_save(disc_, stop_);
+    if (stop_) return; // it may be incomplete
     const std::lock_guard lock(work_.mutex);
     work_.summary = std::move(summary);
     work_.summary_ready = true;
   }
 
+private:
   void PrepareShaders() {
     const std::uint64_t start = SDL_GetTicks();
     const auto progress = [this](std::uint32_t done, std::uint32_t total) {
@@ -85,7 +52,7 @@ private:
     };
     std::string error;
     if (!info_.prepare_shaders(
-            disc_, progress, [this] { return work_.stop.load(); }, error)) {
+            disc_, progress, [this] { return stop_.load(); }, error)) {
       Log("shaders: " + error);
     } else if (work_.shader_reported) {
       Log(base::Fmt("shaders: %u prepared for this PC in %.1f s", work_.shader_progress.total.load(),
@@ -99,44 +66,117 @@ private:
       work_.status = Tr("Drawing more icons and backgrounds from the game's own 3D models (about a minute; once for "
                         "this disc)...");
     };
-    const auto stopped = [this] { return work_.stop || work_.skip_pictures; };
+    const auto stopped = [this] { return stop_ || work_.skip_pictures; };
     std::string error;
     if (!info_.render_pictures(disc_, disc_id_, start, stopped, error)) Log("pictures from the game: " + error);
-    if (!work_.stop) app_.MakeDiscIcon(disc_, disc_id_);
+    if (!stop_) app_.MakeDiscIcon(disc_, disc_id_, stop_);
   }
 
   App& app_;
   const GameInfo& info_;
   Background& work_;
   const std::string& disc_;
-  std::string disc_id_;
+  const std::string& disc_id_;
+  const StopFlag& stop_;
 };
+
+void Rest(Background& work) { work.busy = work.preparing = work.shaders_pending = false; }
+
+void RememberPlainDisc(const App& app, const std::string& disc) {
+  if (app.info.player_files_read_only || app.RememberedPlainDisc() == disc) return;
+  std::error_code error;
+  std::filesystem::create_directories(app.info.settings_folder, error);
+  base::ReplaceFile(app.info.settings_folder / kPlainDiscFile, disc + "\n");
+}
+
+// The edition changes here alone, on the UI thread: never in the middle of an action on the saves.
+void TakeVerdict(App& app, DiscVerdict verdict) {
+  Log("disc check: " + OnOneLine(verdict.message));
+  if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc(app, app.background.disc);
+  if (verdict.type != DiscVerdict::kUnusable) app.UseEdition(verdict.edition);
+  app.background.verdict = std::move(verdict);
+  app.background.verdict_ready = true;
+  app.StartDiscWork(true);
+}
+
+// Stands in place of what was to come next.
+void TakeFailure(Background& work, const std::string& sentence) {
+  const std::lock_guard lock(work.mutex);
+  if (!work.summary_ready) work.summary = {.state = SaveSummary::kUnreadable, .message = sentence};
+  work.summary_ready = work.icons_made = true;
+  work.status = sentence;
+}
 
 } // namespace
 
-void App::WorkOnDisc(const std::string& disc) {
-  const ClearAtEnd preparing{background.preparing}, shaders{background.shaders_pending}, busy{background.busy};
-  DiscWork(*this, disc).Run();
+void App::StartWorker(const std::string& disc) {
+  StopWorker();
+  background.disc = disc;
+  background.verdict_ready = background.summary_ready = false;
+  background.check_progress.Reset();
+  background.shader_progress.Reset();
+  background.shader_reported = false;
+  background.shaders_pending = info.prepare_shaders != nullptr;
+  background.preparing = info.prepare_shaders || info.render_pictures;
+  background.skip_pictures = play_pending;
+  background.busy = true;
+  if (disc.empty()) return StartDiscWork(false);
+  background.check.Start([this, disc](const StopFlag& stop) {
+    return info.check_disc(disc, [&](std::uint64_t done, std::uint64_t total) {
+      background.check_progress.done = done;
+      background.check_progress.total = total;
+      return !stop;
+    });
+  });
+}
+
+void App::StartDiscWork(bool prepare) {
+  background.work.Drop();
+  background.summary_ready = false;
+  background.busy = true;
+  const bool usable = background.verdict_ready && background.verdict.type != DiscVerdict::kUnusable;
+  background.work.Start([this, prepare = prepare && usable, disc = usable ? background.disc : "",
+                         disc_id = background.verdict.disc_id](const StopFlag& stop) {
+    DiscWork work(*this, disc, disc_id, stop);
+    work.ReadSave();
+    if (prepare) work.Prepare();
+    return JobDone{};
+  });
+}
+
+void App::StopWorker() {
+  background.check.Drop();
+  background.work.Drop();
+  Rest(background);
+}
+
+void App::TakeWorkerEnd() {
+  background.check.Take([this](DiscVerdict verdict) { TakeVerdict(*this, std::move(verdict)); },
+                        [this](const std::string& sentence) { TakeVerdict(*this, {.message = sentence}); },
+                        [this] { Rest(background); });
+  const auto failed = [this](const std::string& sentence) { TakeFailure(background, sentence); };
+  if (background.work.Take([](JobDone) {}, failed, [] {})) Rest(background);
 }
 
 std::string App::RememberedPlainDisc() const { return FirstLine(info.settings_folder / kPlainDiscFile); }
 
+const DiscVerdict* App::Verdict() const {
+  const bool ready = background.verdict_ready && background.disc == settings.Text("system.disc_path");
+  return ready ? &background.verdict : nullptr;
+}
+
 std::string App::NamesDisc() {
-  const std::string disc = settings.Text("system.disc_path");
-  const std::lock_guard lock(background.mutex);
-  const bool usable =
-      background.verdict_ready && background.disc == disc && background.verdict.type != DiscVerdict::kUnusable;
-  return usable ? disc : "";
+  const DiscVerdict* const verdict = Verdict();
+  return verdict != nullptr && verdict->type != DiscVerdict::kUnusable ? background.disc : "";
 }
 
 bool App::DiscPlayable(std::string& reason) {
-  const std::string disc = settings.Text("system.disc_path");
-  const std::lock_guard lock(background.mutex);
-  if (disc.empty()) {
+  const DiscVerdict* const verdict = Verdict();
+  if (settings.Text("system.disc_path").empty()) {
     reason = Tr("Choose your disc image first (Disc page).");
-  } else if (!background.verdict_ready || background.disc != disc) {
+  } else if (verdict == nullptr) {
     reason = Tr("The disc is being checked...");
-  } else if (background.verdict.type == DiscVerdict::kUnusable) {
+  } else if (verdict->type == DiscVerdict::kUnusable) {
     reason = Tr("This disc image can't be used (see the Disc page).");
   } else {
     return true;

@@ -13,20 +13,16 @@ using engine::i18n::Tr;
 
 constexpr std::uint64_t kLargestFeed = 65536;
 
-struct Finding {
-  UpdateState state = UpdateState::kFailed;
-  engine::update::Manifest manifest;
-  std::string message;
-};
+using Finding = App::UpdateNews;
 
-Finding Look(const App& app, const std::string& newest) {
+Finding Look(const App& app, const std::string& newest, const StopFlag& stop) {
   const GameInfo::Updates& updates = app.info.updates;
   engine::update::FetchOptions options;
   options.max_bytes = kLargestFeed;
   options.user_agent = updates.product + "/" + updates.version;
-  options.progress = [&](std::uint64_t, std::uint64_t) { return !app.update_stop; };
+  options.progress = [&](std::uint64_t, std::uint64_t) { return !stop; };
 
-  Finding finding;
+  Finding finding{.state = UpdateState::kFailed};
   std::string text, error;
   if (!FetchToString(updates.feed, options, text, error)) {
     finding.message = base::Fmt(Tr("Couldn't check for updates: %s."), error.c_str());
@@ -61,27 +57,18 @@ bool IsOffered(const Finding& finding, bool asked, const std::string& skipped) {
 } // namespace
 
 void App::StartUpdateCheck(bool asked) {
-  if (!info.updates.Available() || update_busy) return;
-  StopUpdateJob();
-  {
-    const std::lock_guard lock(update_mutex);
-    update_state = UpdateState::kChecking;
-    update_install_started = false;
-    update_message.clear();
-  }
+  if (!info.updates.Available() || update_job.Running()) return;
+  update_state = UpdateState::kChecking;
+  update_message.clear();
   Log("updates: checking " + info.updates.feed + (asked ? " (Check now)" : " (at start)"));
-  update_busy = true;
-  update_thread = std::thread([this, asked, newest = NewestInstalled(), skipped = skipped_version] {
-    Finding finding = Look(*this, newest);
-    Log("updates: " + finding.message);
-    const std::lock_guard lock(update_mutex);
-    update_offer = IsOffered(finding, asked, skipped);
-    update_state = finding.state;
-    update_manifest = std::move(finding.manifest);
-    update_message = std::move(finding.message);
-    ++update_generation;
-    update_busy = false;
-  });
+  update_job.Start(
+      [this, asked, newest = NewestInstalled(), skipped = skipped_version](const StopFlag& stop) -> JobEnd<Finding> {
+        Finding finding = Look(*this, newest, stop);
+        if (finding.state == UpdateState::kFailed) return JobFailed{finding.message};
+        Log("updates: " + finding.message);
+        finding.offer = IsOffered(finding, asked, skipped);
+        return finding;
+      });
 }
 
 } // namespace launcher

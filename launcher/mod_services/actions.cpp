@@ -83,7 +83,7 @@ void Updater::FinishInstall() {
       engine::modupdate::Install(Folders(), download.staged, item.id, item.folder, file.public_key);
   if (!result.ok) {
     const std::string why = result.error.substr(0, result.error.find_last_not_of('.') + 1);
-    host_.notice(
+    host_.failure(
         Fmt(result.untouched ? Tr("Couldn't install %s: %s. Nothing was changed.") : Tr("Couldn't install %s: %s."),
             item.name.c_str(), why.c_str()));
     Log("install failed: " + result.error);
@@ -121,10 +121,10 @@ void Updater::RollBack() {
   wanted_.erase(Question::kRollBack);
   const engine::mods::ModFolder* const mod = FindMod(return_.id);
   if (mod == nullptr) return;
-  if (host_.read_only) return host_.notice(Tr("Test run on the player's own files: nothing is changed."));
+  if (host_.read_only) return host_.failure(Tr("Test run on the player's own files: nothing is changed."));
   const std::string name = mod->manifest.name;
   std::string error;
-  if (!engine::modupdate::RollBack(Folders(), return_.id, mod->folder, error)) return host_.notice(error);
+  if (!engine::modupdate::RollBack(Folders(), return_.id, mod->folder, error)) return host_.failure(error);
   host_.notice(Fmt(Tr("%s is back to version %s."), name.c_str(), return_.kept.version.c_str()));
   Log("rolled back " + return_.id + " to " + return_.kept.version);
   host_.reload_mods();

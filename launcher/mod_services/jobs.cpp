@@ -52,16 +52,16 @@ void Updater::StartFetchNew(const std::string& id, const std::string& updates) {
 void Updater::StartAsking(std::vector<Item> items) {
   items_.clear();
   downloading_ = false;
-  job_.Start([this, items = std::move(items)] {
+  job_.Start([this, items = std::move(items)](const StopFlag& stop) {
     const engine::modupdate::KeyStore keys = engine::modupdate::LoadKeys(Folders());
     Outcome outcome;
     for (const Item& item : items) {
-      if (job_.stop) break;
+      if (stop) break;
       Log("asking " + HostOf(item.updates) + " about " + item.id);
       outcome.items.push_back(item);
       outcome.items.back().offer =
           engine::modupdate::FetchOffer(item.updates, item.id, item.version, item.folder, item.author_key, keys,
-                                        host_.rules, [this] { return job_.stop.load(); });
+                                        host_.rules, [&] { return stop.load(); });
     }
     return outcome;
   });
@@ -70,7 +70,7 @@ void Updater::StartAsking(std::vector<Item> items) {
 void Updater::StartDownload(const Item& item) {
   if (job_.Running() || !item.CanBeDownloaded()) return;
   if (host_.read_only) {
-    return host_.notice(Tr("Test run on the player's own files: nothing is downloaded or installed."));
+    return host_.failure(Tr("Test run on the player's own files: nothing is downloaded or installed."));
   }
   DropDownload();
   const engine::modcheck::UpdateFile& file = item.offer.file;
@@ -79,34 +79,54 @@ void Updater::StartDownload(const Item& item) {
   done_bytes_ = 0;
   total_bytes_ = file.size;
   wanted_.insert(Question::kOffers);
-  job_.Start([this, item] { return Outcome{.download = FetchDownload(item)}; });
+  job_.Start([this, item, slots = host_.slots()](const StopFlag& stop) {
+    return Outcome{.download = FetchDownload(item, slots, stop)};
+  });
 }
 
-Updater::Download Updater::FetchDownload(const Item& item) {
+Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& slots, const StopFlag& stop) {
   Download download{.item = item};
   download.staged =
-      engine::modupdate::Download(Folders(), item.offer, host_.rules, [this](std::uint64_t done, std::uint64_t) {
+      engine::modupdate::Download(Folders(), item.offer, host_.rules, [&](std::uint64_t done, std::uint64_t) {
         done_bytes_ = done;
-        return !job_.stop;
+        return !stop;
       });
   if (!download.staged.ok) {
     DropStaged(download.staged);
   } else if (!item.is_new) {
     download.change = engine::modupdate::Analyse(item.folder, download.staged.mod);
-    download.playthroughs = engine::modupdate::PlaythroughsUsing(host_.slots(), item.id);
+    download.playthroughs = engine::modupdate::PlaythroughsUsing(slots, item.id);
   }
   return download;
 }
 
 void Updater::Poll() {
-  std::optional<Outcome> outcome = job_.Take();
-  if (!outcome) return;
+  job_.Take([this](Outcome outcome) { TakeOutcome(std::move(outcome)); },
+            [this](const std::string& sentence) {
+              Log("failed: " + sentence);
+              GiveUp();
+              host_.failure(sentence);
+            },
+            [this] { GiveUp(); });
+}
+
+// Nothing goes on from a job that didn't come to its end.
+void Updater::GiveUp() {
+  std::error_code unused;
+  if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
+  wanted_.erase(Question::kOffers);
+  turn_on_after_.clear();
+  importing_ = false;
+  import_queue_.clear();
+}
+
+void Updater::TakeOutcome(Outcome outcome) {
   downloading_ = false;
-  if (!outcome->download) {
-    items_ = std::move(outcome->items);
+  if (!outcome.download) {
+    items_ = std::move(outcome.items);
     return TakeOffers();
   }
-  download_ = std::move(outcome->download);
+  download_ = std::move(outcome.download);
   const engine::modupdate::Staged& staged = download_->staged;
   Log(staged.ok ? "download checked: ok (" + staged.scan + ")" : "download refused: " + staged.error);
   wanted_.erase(Question::kOffers);

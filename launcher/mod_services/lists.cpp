@@ -28,7 +28,7 @@ void Updater::ExportList(const std::string& path) {
   engine::mods::ModList& list = *host_.mod_list;
   const std::string text = engine::modupdate::ExportList(list.Active(), *host_.mods, list.active, host_.target());
   if (base::ReplaceFile(path, text)) {
-    return host_.notice(Fmt(Tr("The list couldn't be saved to %s."), path.c_str()));
+    return host_.failure(Fmt(Tr("The list couldn't be saved to %s."), path.c_str()));
   }
   host_.notice(Fmt(Tr("The mod list was saved to %s."), path.c_str()));
   Log("exported the list to " + path);
@@ -40,7 +40,7 @@ void Updater::ImportList(const std::string& path) {
   engine::modupdate::SharedList list;
   std::string why;
   if (!engine::modupdate::ParseList(text, list, why)) {
-    return host_.notice(Fmt(Tr("That file can't be used as a mod list: %s."), why.c_str()));
+    return host_.failure(Fmt(Tr("That file can't be used as a mod list: %s."), why.c_str()));
   }
   shared_list_ = std::move(list);
   RePlan();

@@ -88,7 +88,8 @@ void Tools::Start(Kind kind, const engine::mods::ModFolder& mod, const std::stri
        : kind == Kind::kCheckBeforeOn ? "check before switching on "
                                       : "check ") +
       task.id);
-  job_.Start([this, task] { return Run(task); });
+  running_ = task;
+  job_.Start([this, task](const StopFlag&) { return Run(task); });
 }
 
 Tools::Result Tools::Run(const Task& task) const {
@@ -97,12 +98,14 @@ Tools::Result Tools::Run(const Task& task) const {
   engine::mods::LoadOptions load;
   port_disc::DiscLease lease; // until the disc is closed again
   if (!task.disc.empty() && OpenDisc(task.disc, lease, load, result.disc_note)) options.load = &load;
+  const AtEnd close_disc([&] {
+    if (options.load != nullptr) host_.close_disc();
+  });
   if (task.kind == Kind::kPack) {
     Pack(options, result);
   } else {
     result.report = engine::modcheck::CheckMod(options);
   }
-  if (options.load != nullptr) host_.close_disc();
   return result;
 }
 
@@ -116,8 +119,12 @@ bool Tools::OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engin
 
 void Tools::Pack(const engine::modcheck::Options& check, Result& result) const {
   const fs::path out = host_.work_folder / ("pack_" + result.task.id);
-  std::error_code unused;
-  fs::remove_all(out, unused);
+  const auto remove_out = [&] {
+    std::error_code unused;
+    fs::remove_all(out, unused);
+  };
+  remove_out();
+  const AtEnd clean_up(remove_out);
   engine::modcheck::PackOptions options{.check = check, .out_folder = out};
   if (check.load != nullptr) options.disc = &check.load->disc;
   result.pack = engine::modcheck::PackMod(options);
@@ -133,27 +140,34 @@ void Tools::Pack(const engine::modcheck::Options& check, Result& result) const {
       if (problem) result.update_file_error = problem.message();
     }
   }
-  fs::remove_all(out, unused);
 }
 
 void Tools::Poll() {
-  if (std::optional<Result> result = job_.Take()) {
-    result_ = std::move(*result);
-    const Task& task = result_.task;
-    Log("done: " + task.id + ": " + Verdict(result_.report) +
-        (task.kind != Kind::kPack ? ""
-         : result_.saved          ? " packed"
-                                  : " not packed"));
-    const bool is_clean = result_.Count(Severity::problem) == 0 && result_.Count(Severity::warning) == 0 &&
-                          result_.report.Count(Severity::note, Category::safety) == 0;
-    window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
-    if (!window_open_) {
-      approved_.insert(task.VersionKey());
-      host_.notice(Fmt(Tr("Checked \"%s\" before switching it on: nothing wrong found."), task.name.c_str()));
-      host_.turn_on(task.id);
-    }
-  }
+  const auto failed = [this](const std::string& sentence) {
+    // What couldn't be checked counts as a mod with a problem.
+    Result result{.task = running_, .failure = sentence};
+    result.report.Problem("not-checked", "", 0, sentence.substr(0, sentence.find_last_not_of('.') + 1));
+    TakeResult(std::move(result));
+  };
+  job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed,
+            [this] { Log("stopped: " + running_.id); });
   CheckNextWaiting();
+}
+
+void Tools::TakeResult(Result result) {
+  result_ = std::move(result);
+  const Task& task = result_.task;
+  Log("done: " + task.id + ": " + (result_.failure.empty() ? Verdict(result_.report) : result_.failure) +
+      (task.kind != Kind::kPack ? ""
+       : result_.saved          ? " packed"
+                                : " not packed"));
+  const bool is_clean = result_.Count(Severity::problem) == 0 && result_.Count(Severity::warning) == 0 &&
+                        result_.report.Count(Severity::note, Category::safety) == 0;
+  window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
+  if (window_open_) return;
+  approved_.insert(task.VersionKey());
+  host_.notice(Fmt(Tr("Checked \"%s\" before switching it on: nothing wrong found."), task.name.c_str()));
+  host_.turn_on(task.id);
 }
 
 void Tools::Close(bool switch_on) {

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "engine/modupdate/pack.h"
-#include "launcher/mod_services/job.h"
+#include "launcher/game_info.h"
+#include "launcher/sys/job.h"
 #include "platform/disc/disc_lease.h"
 
 #include <deque>
@@ -62,6 +63,7 @@ private:
 
   struct Result {
     Task task;
+    std::string failure; // why the work didn't come to its end
     engine::modcheck::Report report;
     std::string disc_note; // why the disc wasn't used
     engine::modcheck::PackResult pack;
@@ -81,12 +83,14 @@ private:
   bool OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
                 std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
+  void TakeResult(Result result);
   void CheckNextWaiting();
   void Close(bool switch_on);
 
   static std::string Verdict(const engine::modcheck::Report& report);
   static std::string DeepNote(const Result& result);
 
+  void DrawResult(const modupd::Ui& ui) const;
   void DrawPacked(const modupd::Ui& ui) const;
   void DrawFindings(const modupd::Ui& ui) const;
   void DrawGroup(const modupd::Ui& ui, engine::modcheck::Category category, engine::modcheck::Severity severity,
@@ -94,6 +98,7 @@ private:
   void DrawButtons(const modupd::Ui& ui);
 
   Host host_;
+  Task running_;
   Result result_; // of the last task
   bool window_open_ = false;
   std::deque<std::string> waiting_; // mods to be switched on, once they are checked

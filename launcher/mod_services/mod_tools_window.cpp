@@ -49,6 +49,19 @@ void Tools::Draw(const modupd::Ui& ui) {
   const engine::modcheck::Report& report = result_.report;
   const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
   ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
+  if (result_.failure.empty()) {
+    DrawResult(ui);
+  } else {
+    WrappedText(kBad, result_.failure);
+  }
+  window.Buttons();
+  if (window_open_) DrawButtons(ui);
+  if (!window_open_) ImGui::CloseCurrentPopup();
+}
+
+void Tools::DrawResult(const modupd::Ui& ui) const {
+  const engine::modcheck::Report& report = result_.report;
+  const bool packing = result_.task.kind == Kind::kPack;
   if (packing) {
     DrawPacked(ui);
   } else {
@@ -63,9 +76,6 @@ void Tools::Draw(const modupd::Ui& ui) {
   if (report.findings.empty() && !packing) {
     ui.Note(Tr("This lowers the risk; it cannot prove a mod is harmless. Only use mods from people you trust."));
   }
-  window.Buttons();
-  if (window_open_) DrawButtons(ui);
-  if (!window_open_) ImGui::CloseCurrentPopup();
 }
 
 void Tools::DrawPacked(const modupd::Ui& ui) const {

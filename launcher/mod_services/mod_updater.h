@@ -5,7 +5,8 @@
 #include "engine/modupdate/install.h"
 #include "engine/modupdate/saves.h"
 #include "engine/modupdate/shared_list.h"
-#include "launcher/mod_services/job.h"
+#include "launcher/game_info.h"
+#include "launcher/sys/job.h"
 
 #include <deque>
 #include <set>
@@ -15,6 +16,7 @@ namespace launcher::modupd {
 struct Ui;
 class Window;
 using engine::modupdate::PreviousInfo;
+using SlotFolders = std::vector<std::pair<std::string, std::filesystem::path>>; // names and card roots
 
 struct Host {
   std::filesystem::path mods_folder;
@@ -23,14 +25,15 @@ struct Host {
   bool read_only = false;
   engine::mods::ModList* mod_list = nullptr;
   const std::vector<engine::mods::ModFolder>* mods = nullptr;
-  std::function<std::string()> target;                                               // empty while the disc isn't known
-  std::function<std::vector<std::pair<std::string, std::filesystem::path>>()> slots; // any thread
+  std::function<std::string()> target; // empty while the disc isn't known
+  std::function<SlotFolders()> slots;
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
   std::function<void(const std::string& text)> log; // any thread
   std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
       choose_file;
   std::function<void(const std::string& text)> notice;
+  std::function<void(const std::string& text)> failure; // a notice of something that didn't work
 };
 
 // All of it belongs to the UI thread; jobs get copies.
@@ -119,7 +122,9 @@ private:
   static Item ItemOf(const engine::mods::ModFolder& mod);
   void StartAsking(std::vector<Item> items);
   void StartDownload(const Item& item);
-  Download FetchDownload(const Item& item);
+  Download FetchDownload(const Item& item, const SlotFolders& slots, const StopFlag& stop);
+  void TakeOutcome(Outcome outcome);
+  void GiveUp();
   void TakeOffers();
 
   // Answers of the player (actions.cpp)

@@ -86,7 +86,7 @@ void Updater::DrawProgress(const Ui& ui, Window& window) {
   ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
   ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
   window.Buttons();
-  if (ui.Button("Cancel")) job_.stop = true;
+  if (ui.Button("Cancel")) job_.Stop();
 }
 
 void Updater::DrawOffer(const Ui& ui, Item& item) {

@@ -120,7 +120,7 @@ void DrawMoveProgress(App& app) {
       fraction, {kWidth * app.scale, 0},
       Fmt(Tr("%llu of %llu files"), static_cast<unsigned long long>(done), static_cast<unsigned long long>(total))
           .c_str());
-  if (Button("Cancel", "datamove-stop")) app.data_stop = true;
+  if (Button("Cancel", "datamove-stop")) app.data_job.Stop();
 }
 
 bool DrawMoveResult(App& app) {
@@ -151,7 +151,7 @@ void DrawMove(App& app) {
   } else {
     close = DrawMoveResult(app);
   }
-  EndWindow(close || (app.script_close && !working));
+  EndWindow(close || (app.script_close && !app.data_job.Running()));
 }
 
 // ---- The end of all data

@@ -111,15 +111,8 @@ void DrawDiscStatus(App& app) {
     return WrappedText(kDim, Tr("Click \"Choose...\" and pick your disc image file. The launcher remembers it for next "
                                 "time."));
   }
-  DiscVerdict verdict;
-  bool ready = false;
-  {
-    const std::lock_guard lock(app.background.mutex);
-    ready = app.background.verdict_ready && app.background.disc == disc;
-    if (ready) verdict = app.background.verdict;
-  }
-  if (ready) {
-    DrawVerdict(app, verdict);
+  if (const DiscVerdict* const verdict = app.Verdict()) {
+    DrawVerdict(app, *verdict);
   } else {
     DrawCheckProgress(app);
   }

@@ -41,8 +41,7 @@ void DrawInstalled(const App& app) {
   std::vector<std::string> installed;
   for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) {
     App::ExtraState& state = *app.extra_jobs[i];
-    const std::lock_guard lock(state.look_mutex);
-    if (state.status.state == Status::kReady || state.status.state == Status::kOutOfDate) {
+    if (state.found.status.state == Status::kReady || state.found.status.state == Status::kOutOfDate) {
       installed.push_back(Tr(app.info.extra.sources[i].title));
     }
   }

@@ -38,15 +38,9 @@ class Row {
 public:
   Row(App& app, int index)
       : app_(app), index_(index), source_(app.info.extra.sources[static_cast<std::size_t>(index)]),
-        state_(*app.extra_jobs[static_cast<std::size_t>(index)]), file_(app.settings.Text(source_.disc_setting)) {
-    const std::lock_guard lock(state_.look_mutex);
-    status_ = state_.status;
-    second_ = state_.second_status;
-    third_ = state_.third_status;
-    unfinished_ = state_.unfinished_kept;
-    names_ = state_.names;
-    looked_ = state_.looked;
-  }
+        state_(*app.extra_jobs[static_cast<std::size_t>(index)]), file_(app.settings.Text(source_.disc_setting)),
+        status_(state_.found.status), second_(state_.found.second), third_(state_.found.third),
+        unfinished_(state_.found.unfinished), names_(state_.found.names), looked_(state_.looked) {}
 
   void Draw() {
     const Panel panel(app_.scale);

@@ -312,7 +312,7 @@ void DrawNoMods(const App& app) {
 
 void DrawMessages(const App& app) {
   if (!app.mods_error.empty()) WrappedText(kBad, app.mods_error);
-  for (const std::string& message : app.mod_messages) WrappedText(kGood, message);
+  for (const App::ModMessage& message : app.mod_messages) WrappedText(message.ok ? kGood : kBad, message.text);
   for (const engine::mods::Message& message : app.mod_load_messages) {
     WrappedText(message.level != engine::mods::Message::Note ? kWarn : kDim, message.text);
   }

@@ -100,17 +100,13 @@ void DrawDiscRow(const Bar& bar) {
   const char* word = Tr("checking...");
   ImVec4 colour = kBusy;
   std::string edition;
-  {
-    Background& background = bar.app.background;
-    const std::lock_guard lock(background.mutex);
-    if (background.verdict_ready && background.disc == disc) {
-      const DiscVerdict::Type type = background.verdict.type;
-      word = type == DiscVerdict::kUnusable   ? Tr("can't be used")
-             : type == DiscVerdict::kDoubtful ? Tr("changed or damaged")
-                                              : Tr("OK");
-      colour = type == DiscVerdict::kUnusable ? kBad : type == DiscVerdict::kDoubtful ? kWarn : kGood;
-      if (!background.verdict.edition.empty()) edition = background.verdict.edition + ", ";
-    }
+  if (const DiscVerdict* const verdict = bar.app.Verdict()) {
+    const DiscVerdict::Type type = verdict->type;
+    word = type == DiscVerdict::kUnusable   ? Tr("can't be used")
+           : type == DiscVerdict::kDoubtful ? Tr("changed or damaged")
+                                            : Tr("OK");
+    colour = type == DiscVerdict::kUnusable ? kBad : type == DiscVerdict::kDoubtful ? kWarn : kGood;
+    if (!verdict->edition.empty()) edition = verdict->edition + ", ";
   }
   // What became of the disc stays readable, however long its name is.
   const std::string verdict = " (" + edition + word + ")";
@@ -369,11 +365,8 @@ void App::DrawBottomBar() {
 void DrawStartQuestion(App& app) {
   if (std::exchange(app.confirm_play, false)) ImGui::OpenPopup("###startanyway");
   if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
-  std::string message;
-  {
-    const std::lock_guard lock(app.background.mutex);
-    message = Tr(app.background.verdict.message);
-  }
+  const DiscVerdict* const verdict = app.Verdict(); // none: the disc that the player was asked about is gone
+  const std::string message = verdict != nullptr ? Tr(verdict->message) : "";
   ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + 560 * app.scale);
   ImGui::TextUnformatted(message.c_str());
   ImGui::PopTextWrapPos();
@@ -382,7 +375,7 @@ void DrawStartQuestion(App& app) {
   ImGui::SameLine();
   const bool stop = ImGui::Button(TrLbl("Don't start").c_str());
   ImGui::SetItemDefaultFocus();
-  if (start || stop || app.BackPressed()) ImGui::CloseCurrentPopup();
+  if (start || stop || verdict == nullptr || app.BackPressed()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
   if (start) app.Play(true);
 }

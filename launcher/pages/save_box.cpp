@@ -86,8 +86,8 @@ void DrawButtons(App& app, const Slot& slot, bool readable, bool locked, bool& d
 } // namespace
 
 std::function<void(const std::string&)> ForTheseSlots(App& app, std::function<void(const std::string&)> action) {
-  return [&app, edition = app.DiscEdition(), action = std::move(action)](const std::string& path) {
-    if (app.DiscEdition() == edition) return action(path);
+  return [&app, edition = app.slots_key, action = std::move(action)](const std::string& path) {
+    if (app.slots_key == edition) return action(path);
     app.SlotDone(false, Tr("There is no such save."));
   };
 }

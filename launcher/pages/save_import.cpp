@@ -18,7 +18,6 @@ std::string FactOf(const SaveSummary& summary, const char* label) {
 }
 
 void DrawOffers(App& app) {
-  const std::lock_guard lock(app.import_mutex);
   if (app.import_scanned && app.import_offers.empty()) {
     WrappedText(kDim, "No Vorling ZORV save found in Dolphin's folders (this PC has no Dolphin, or none of its cards "
                       "holds one). If Dolphin keeps its files somewhere else, use Choose a file....");
@@ -36,7 +35,6 @@ void DrawOffers(App& app) {
 
 std::optional<GameInfo::ImportCheck> Shown(App& app) {
   if (app.import_choice == App::kImportFile && app.import_file) return app.import_file->check;
-  const std::lock_guard lock(app.import_mutex);
   const auto index = static_cast<std::size_t>(app.import_choice);
   if (app.import_choice < 0 || index >= app.import_offers.size()) return {};
   return app.import_offers[index].check;
@@ -93,7 +91,7 @@ void DrawImportPanel(App& app, bool locked) {
   ImGui::BeginDisabled(locked);
   DrawButtons(app);
   ImGui::EndDisabled();
-  if (app.import_busy) {
+  if (app.import_job.Running()) {
     WrappedText(kBusy, "Looking in Dolphin's folders...");
   } else if (app.info.saves.find_importable) {
     DrawOffers(app);

@@ -95,7 +95,7 @@ void DrawDownload(App& app, const Offer& offer) {
   const float fraction = total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 0;
   ImGui::ProgressBar(fraction, {kWidth * app.scale, 0},
                      base::Fmt(Tr("%s of %s"), Megabytes(done).c_str(), Megabytes(total).c_str()).c_str());
-  if (ImGui::Button(TrLbl("Cancel").c_str())) app.update_stop = true;
+  if (ImGui::Button(TrLbl("Cancel").c_str())) app.update_job.Stop();
 }
 
 void DrawNotes(const App& app, const Manifest& manifest) {
@@ -200,11 +200,7 @@ void DrawResult(App& app, const Offer& offer) {
 
 void DrawOfferWindow(App& app) {
   if (!BeginWindow(app, app.open_offer, "Update", "offer")) return;
-  Offer offer;
-  {
-    const std::lock_guard lock(app.update_mutex);
-    offer = {app.update_state, app.update_manifest, app.update_message};
-  }
+  const Offer offer{app.update_state, app.update_manifest, app.update_message};
   if (offer.state == UpdateState::kInstalling) {
     DrawDownload(app, offer);
   } else if (offer.state == UpdateState::kOffered) {

@@ -37,15 +37,9 @@ ImVec4 ColourOf(UpdateState state, bool busy) {
 }
 
 void DrawCheck(App& app) {
-  UpdateState state;
-  std::string message, offered;
-  {
-    const std::lock_guard lock(app.update_mutex);
-    state = app.update_state;
-    message = app.update_message;
-    offered = app.update_manifest.version;
-  }
-  const bool busy = app.update_busy;
+  const UpdateState state = app.update_state;
+  const std::string message = app.update_message, offered = app.update_manifest.version;
+  const bool busy = app.update_job.Running();
   ImGui::BeginDisabled(busy);
   const char* const label = state == UpdateState::kChecking ? "Checking..." : "Check now";
   if (ImGui::Button(Lbl(Tr(label), "Check now").c_str())) app.StartUpdateCheck(true);
@@ -84,7 +78,7 @@ void DrawWayBack(App& app) {
   const char* const label = engine::update::IsNewer(version, app.info.updates.version)
                                 ? Tr("Use version %s again...")
                                 : Tr("Go back to the previous version (%s)...");
-  ImGui::BeginDisabled(app.update_busy);
+  ImGui::BeginDisabled(app.update_job.Running());
   app.open_go_back |= ImGui::Button(Lbl(Fmt(label, version.c_str()), "goback").c_str());
   ImGui::EndDisabled();
 }

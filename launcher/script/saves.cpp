@@ -120,12 +120,6 @@ void ConfirmImport(App& app, const std::string& argument) {
   app.ImportConfirm(argument.empty() ? -1 : Number(argument) - 1);
 }
 
-void CancelImport(App& app, const std::string& /*argument*/) {
-  app.import_open = false;
-  app.import_choice = App::kNoImport;
-  app.import_file.reset();
-}
-
 // ---- Trades and creatures
 
 void ChooseTradeFile(App& app, const std::string& file) {
@@ -203,7 +197,7 @@ constexpr Step kSteps[] = {
     {"importfind", OnSlots<[](App& app, const std::string&) { app.ImportFind(); }>},
     {"importpick", OnSlots<[](App& app, const std::string& file) { app.ImportPick(file); }>},
     {"importconfirm", OnSlots<ConfirmImport>},
-    {"importcancel", OnSlots<CancelImport>},
+    {"importcancel", OnSlots<[](App& app, const std::string&) { app.ImportClose(); }>},
     {"tradefile", OnSlots<ChooseTradeFile>},
     {"tradepick", OnSlots<ChooseTrade>},
     {"tradeconfirm", OnSlots<[](App& app, const std::string&) { app.TradeConfirm(); }>},

@@ -19,7 +19,7 @@ bool PicturesTaken(App& app) {
 
 bool SummaryRead(App& app) {
   SaveSummary summary;
-  return app.OpenSummary(summary) && !app.summary_busy && !app.open_summary_stale;
+  return app.OpenSummary(summary) && !app.summary_job.Running() && !app.open_summary_stale;
 }
 
 bool AllExtras(const App& app, const auto& test) {
@@ -27,9 +27,7 @@ bool AllExtras(const App& app, const auto& test) {
 }
 
 bool ExtrasRest(App& app) {
-  return AllExtras(app, [](const App::ExtraState& state) {
-    return !state.job.running() && !state.make_started && !state.looking && !state.look_again;
-  });
+  return AllExtras(app, [](const App::ExtraState& state) { return !state.job.running() && !state.look.Running(); });
 }
 
 bool ConverterIsOnItsWay(App& app) {
@@ -46,11 +44,11 @@ struct Wait {
 constexpr Wait kWaits[] = {
     {"disc", [](App& app) { return !app.background.busy && !app.settings.Text("system.disc_path").empty(); }},
     {"save", [](App& app) { return !app.background.busy && SummaryRead(app); }},
-    {"import", [](App& app) { return !app.import_busy; }},
+    {"import", [](App& app) { return !app.import_job.Running(); }},
     {"pictures", [](App& app) { return !app.background.preparing && PicturesTaken(app); }},
     {"shaders", [](App& app) { return !app.background.busy && !app.background.shaders_pending; }},
-    {"data", [](App& app) { return !app.data_busy && app.data_state != DataState::kFinished; }},
-    {"update", [](App& app) { return !app.update_busy && app.update_generation == app.update_generation_seen; }},
+    {"data", [](App& app) { return !app.data_job.Running(); }},
+    {"update", [](App& app) { return !app.update_job.Running(); }},
     {"modupdate", [](App& app) { return !app.mod_updater.WaitPending(); }},
     {"modtools", [](App& app) { return !app.mod_tools.WaitPending(); }},
     {"game", [](App& app) { return !app.game_running && !app.play_pending; }},

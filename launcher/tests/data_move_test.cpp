@@ -23,15 +23,14 @@ TEST_F(DataMoveTest, WaitsForOtherWork) {
   const auto before = folder_.Files();
   app.remove_state = RemoveState::kAsked; // it began after the questions
   app.data_state = DataState::kAsked;
-  app.update_busy = true;
+  app.update_job.Start([](const StopFlag&) { return JobStopped{}; });
   for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
     app.data_message.clear();
     (app.*act)();
     EXPECT_THAT(app.data_message, HasSubstr("still working"));
   }
-  EXPECT_FALSE(app.data_busy);
+  EXPECT_FALSE(app.data_job.Running());
   EXPECT_EQ(folder_.Files(), before);
-  app.update_busy = false;
 
   EXPECT_THAT(Run("data:move=yes|data:remove=yes|quit"),
               AllOf(HasSubstr("data: This run keeps its data in a folder"), HasSubstr("data: This folder was chosen")));

@@ -45,7 +45,12 @@ protected:
     Finish();
   }
   void Finish() {
-    while (app_.background.busy || app_.background.preparing || app_.summary_busy) std::this_thread::yield();
+    while (app_.background.check.Running() || app_.background.work.Running() || app_.summary_job.Running()) {
+      std::this_thread::yield();
+      app_.TakeWorkerEnd();
+      SaveSummary unused;
+      if (app_.summary_job.Running()) app_.OpenSummary(unused);
+    }
   }
 
   std::vector<std::string> TakeReads() { return std::exchange(reads_, {}); }
@@ -58,8 +63,8 @@ protected:
 
 TEST_F(JobsTest, JudgeTheDiscBeforeTheSaveIsRead) {
   std::string reason;
-  info_.saves.use_saves_of = [this](const std::string& edition) {
-    EXPECT_TRUE(edition.empty() || app_.DiscEdition() != edition) << "nobody may look at the saves yet";
+  info_.saves.use_saves_of = [own = std::this_thread::get_id()](const std::string&) {
+    EXPECT_EQ(std::this_thread::get_id(), own) << "an action on the saves may be under way";
   };
   Work("");
   EXPECT_FALSE(app_.background.verdict_ready);
@@ -68,9 +73,9 @@ TEST_F(JobsTest, JudgeTheDiscBeforeTheSaveIsRead) {
   EXPECT_TRUE(app_.DiscPlayable(reason));
   EXPECT_EQ(app_.RememberedPlainDisc(), "plain.iso");
   Work("tessiv.iso");
-  EXPECT_EQ(app_.DiscEdition(), "Tessiv");
+  EXPECT_EQ(app_.slots_key, "Tessiv");
   Work("bad.iso");
-  EXPECT_EQ(app_.DiscEdition(), "Tessiv");
+  EXPECT_EQ(app_.slots_key, "Tessiv");
   EXPECT_EQ(app_.RememberedPlainDisc(), "plain.iso");
   EXPECT_FALSE(app_.DiscPlayable(reason));
   EXPECT_EQ(reason, "This disc image can't be used (see the Disc page).");
@@ -80,6 +85,20 @@ TEST_F(JobsTest, JudgeTheDiscBeforeTheSaveIsRead) {
   app_.settings.SetText("system.disc_path", "other.iso");
   EXPECT_FALSE(app_.DiscPlayable(reason));
   EXPECT_EQ(reason, "The disc is being checked...");
+}
+
+TEST_F(JobsTest, ThatThrowEndInASentence) {
+  const std::string sentence = "The launcher couldn't finish this (std::bad_alloc).";
+  info_.check_disc = [](const auto&...) -> DiscVerdict { throw std::bad_alloc(); };
+  info_.read_save = [](const auto&...) -> SaveSummary { throw std::bad_alloc(); };
+  Work("plain.iso");
+  ASSERT_NE(app_.Verdict(), nullptr);
+  EXPECT_EQ(app_.Verdict()->type, DiscVerdict::kUnusable);
+  EXPECT_EQ(app_.Verdict()->message, sentence);
+  SaveSummary summary;
+  EXPECT_TRUE(app_.OpenSummary(summary));
+  EXPECT_EQ(summary.message, sentence);
+  EXPECT_FALSE(app_.background.busy);
 }
 
 TEST_F(JobsTest, MakePicturesOnce) {

@@ -139,7 +139,7 @@ TEST_F(SavesTest, ImportsTheSaveThatThePlayerSaw) {
   };
   App app(info_);
   app.ImportFind();
-  while (app.import_busy) SDL_Delay(1);
+  for (; app.import_job.Running(); SDL_Delay(1)) app.TakeImportOffers();
   for (const char* number : {"0", "3", "99999999999999999999999"}) EXPECT_FALSE(app.ImportPick(number)) << number;
   EXPECT_FALSE(app.ImportConfirm(-1));
   EXPECT_EQ(app.slot_message, "Choose a save first.");

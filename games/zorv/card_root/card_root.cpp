@@ -7,6 +7,7 @@
 #include "games/zorv/card_root/exports.h"
 #include "platform/user_folder.h"
 
+#include <cstdlib>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -106,6 +107,22 @@ std::string MissingSave(std::string& saves) {
   const std::lock_guard lock(sLock);
   saves = LookUp().save_list;
   return LookUp().missing_save;
+}
+
+std::string NamedSlot(const fs::path& save_folder) {
+  const std::string name = Environment("ZORV_SAVE_NAME");
+  if (name.empty()) return {};
+  const slots::Index index = slots::Load(save_folder);
+  std::string names;
+  const slots::Slot* const slot = FindByName(index, name, names);
+  return slot ? slot->id : "";
+}
+
+void NameSlot(const std::string& name) {
+  const std::lock_guard lock(sLock);
+  // Only a variable that is there gets another value: that moves nothing under a thread that reads the environment.
+  if (!Environment("ZORV_SAVE_NAME").empty()) setenv("ZORV_SAVE_NAME", name.c_str(), 1);
+  sFound.reset();
 }
 
 bool UsingTessivSaves() {

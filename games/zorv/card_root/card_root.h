@@ -18,6 +18,11 @@ bool SaveSlotsInUse();        // false when ZORV_CARD_DIR decides
 // The value of ZORV_SAVE_NAME when no save bears that name, with the names that there are in `saves`; else empty.
 std::string MissingSave(std::string& saves);
 
+// The id of the slot in a save folder that ZORV_SAVE_NAME names; empty when it names none.
+std::string NamedSlot(const std::filesystem::path& save_folder);
+// Changes ZORV_SAVE_NAME where it is set, also for the programs that are started from now on. Empty: no save is named.
+void NameSlot(const std::string& name);
+
 bool UsingTessivSaves();
 void UseTessivSaves(bool on);
 void ForgetActiveSave();

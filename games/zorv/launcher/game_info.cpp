@@ -160,6 +160,8 @@ void DescribeSaves(GameInfo& info) {
   saves.saves_folder_of = [](const std::string& edition) { return SaveDataFolder(edition == kTessiv); };
   saves.use_saves_of = [](const std::string& edition) { UseTessivSaves(edition == kTessiv); };
   saves.forget_active_save = ForgetActiveSave;
+  saves.named_slot = NamedSlot;
+  saves.name_slot = NameSlot;
   saves.edition_question = "Is this save from Vorling ZORV or Vorling Tessiv?";
   saves.edition_names = {"Vorling ZORV", "Vorling Tessiv"};
   saves.edition_refusal = EditionRefusal;

@@ -129,7 +129,7 @@ protected:
         << error;
   }
   MakeJob::Snapshot End() {
-    while (job_.running()) std::this_thread::yield();
+    while (!job_.Poll()) std::this_thread::yield();
     return job_.Get();
   }
   bool Exists(const char* name) { return std::filesystem::exists(folder_ / name); }

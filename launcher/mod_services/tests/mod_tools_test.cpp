@@ -27,7 +27,7 @@ protected:
     std::vector<engine::mods::Message> messages;
     mods_ = engine::mods::FindMods(folder_ / "mods", messages);
 
-    Host host{.mods_folder = folder_ / "mods", .mods = &mods_};
+    Host host{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
     host.disc_path = [] { return ""; };
     host.turn_on = [this](const std::string& id) { turned_on_.push_back(id); };
     host.notice = [](const std::string&) {};
@@ -50,6 +50,7 @@ protected:
   }
 
   testkit::ScratchFolder folder_;
+  engine::modcheck::GameRules rules_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> turned_on_;
   std::vector<std::string> log_;
@@ -69,6 +70,14 @@ TEST_F(ModTools, SwitchNoModOnUnchecked) {
   EXPECT_THAT(turned_on_, ElementsAre("a", "b"));
   tools_.BeforeOn("b"); // this version is known now
   EXPECT_THAT(turned_on_, ElementsAre("a", "b", "b"));
+}
+
+TEST_F(ModTools, PassNoModWhoseCheckThrows) {
+  rules_.extras.push_back({.run = [](const auto&, auto&) { throw std::bad_alloc(); }});
+  tools_.BeforeOn("a");
+  Wait();
+  EXPECT_THAT(log_, Contains("modtools: done: a: The launcher couldn't finish this (std::bad_alloc)."));
+  EXPECT_THAT(turned_on_, ElementsAre());
 }
 
 TEST_F(ModTools, ReplaceAZipOnlyWithAWholeOne) {

@@ -22,13 +22,18 @@ protected:
     setenv("ZORV_MODUPDATE_ALLOW_LOCAL", "1", 1);
     std::string key, error;
     engine::modcheck::MakeKeyFile(folder_ / "key", key, error);
-    Host host{.mods_folder = folder_ / "mods", .state_folder = folder_ / "state", .mod_list = &list_, .mods = &mods_};
+    Host host{.mods_folder = folder_ / "mods",
+              .state_folder = folder_ / "state",
+              .rules = &rules_,
+              .mod_list = &list_,
+              .mods = &mods_};
     host.target = [] { return ""; };
     host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
     host.save_mod_list = [] {};
     host.reload_mods = [this] { Reload(); };
     host.log = [this](const std::string& line) { log_.push_back(line); };
-    host.notice = [](const std::string&) {};
+    host.notice = [this](const std::string& text) { log_.push_back(text); };
+    host.failure = [this](const std::string& text) { log_.push_back("failure: " + text); };
     updater_.Init(host);
   }
   ~ModUpdater() override { unsetenv("ZORV_MODUPDATE_ALLOW_LOCAL"); }
@@ -77,6 +82,7 @@ protected:
     std::error_code error;
     return testkit::HttpAnswer{.body = base::ReadTextFile(folder_ / ("server" + path), ~0ULL, error).value_or("")};
   }};
+  engine::modcheck::GameRules rules_;
   engine::mods::ModList list_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> log_;
@@ -122,6 +128,18 @@ TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
   EXPECT_TRUE(std::filesystem::exists(folder_ / "state/previous/library/mod"));
   Do("modneeds", "yes");
   EXPECT_THAT(log_, Contains("modupdates: turned on patch + 1 required"));
+}
+
+TEST_F(ModUpdater, TellsOfADownloadThatThrows) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  Do("modupdate", "check");
+  Do("modupdate", "yes");
+  rules_.extras.push_back({.run = [](const auto&, auto&) { throw std::bad_alloc(); }});
+  Do("modupdate", "get");
+  EXPECT_EQ(log_.back(), "failure: The launcher couldn't finish this (std::bad_alloc).");
+  EXPECT_THAT(folder_.Files(), testing::Not(Contains(testing::Key(HasSubstr("download.zip")))));
 }
 
 TEST_F(ModUpdater, KeepsTheListThatCantBeReplaced) {

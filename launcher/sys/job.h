@@ -1,0 +1,102 @@
+// Slow work on a thread of its own. It ends as done, failed with a sentence, or stopped, and whoever takes the result
+// has to say what becomes of each.
+#pragma once
+
+#include "launcher/sys/stop_flag.h"
+
+#include <chrono>
+#include <exception>
+#include <functional>
+#include <future>
+#include <string>
+#include <variant>
+
+namespace launcher {
+
+struct JobDone {}; // the result of work that has no other
+struct JobFailed {
+  std::string sentence; // for the player
+};
+struct JobStopped {};
+
+template <typename Result = JobDone>
+using JobEnd = std::variant<JobStopped, JobFailed, Result>;
+
+// Of the exception that is being handled. It is logged too.
+JobFailed UnexpectedFailure();
+
+// One thread owns a job and makes all calls. As a member it stands behind those that its work uses.
+template <typename Result = JobDone>
+class Job {
+public:
+  // What it throws is a failure. Only the work knows whether it was stopped in time.
+  using Work = std::function<JobEnd<Result>(const StopFlag& stop)>;
+
+  ~Job() { Drop(); }
+
+  // Drops the work before.
+  void Start(Work work) {
+    Drop();
+    try {
+      end_ = std::async(std::launch::async, std::move(work), std::cref(stop_));
+    } catch (...) { // there is no thread to be had
+      std::promise<JobEnd<Result>> refusal;
+      refusal.set_exception(std::current_exception());
+      end_ = refusal.get_future();
+    }
+  }
+
+  // Until its end is taken.
+  bool Running() const { return end_.valid(); }
+
+  void Stop() { stop_ = Running(); }
+
+  // Stops the work and waits for it. Nobody hears how it ended.
+  void Drop() {
+    Stop();
+    if (Running()) end_.wait();
+    end_ = {};
+    stop_ = false;
+  }
+
+  // Once the work has ended, calls one of the three, which may start the next. False while there is nothing to take.
+  bool Take(const std::function<void(Result result)>& done,
+            const std::function<void(const std::string& sentence)>& failed, const std::function<void()>& stopped) {
+    if (!Running() || end_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+    JobEnd<Result> end = End();
+    if (Result* const result = std::get_if<Result>(&end)) {
+      done(std::move(*result));
+    } else if (const JobFailed* const failure = std::get_if<JobFailed>(&end)) {
+      failed(failure->sentence);
+    } else {
+      stopped();
+    }
+    return true;
+  }
+
+private:
+  JobEnd<Result> End() {
+    try {
+      return end_.get();
+    } catch (...) {
+      return UnexpectedFailure();
+    }
+  }
+
+  StopFlag stop_{false};
+  std::future<JobEnd<Result>> end_;
+};
+
+// Cleans up behind a piece of work, however that ends.
+class AtEnd {
+public:
+  explicit AtEnd(std::function<void()> action) : action_(std::move(action)) {}
+  ~AtEnd() { action_(); }
+  AtEnd(const AtEnd&) = delete;
+  AtEnd& operator=(const AtEnd&) = delete;
+
+private:
+  std::function<void()> action_;
+};
+
+} // namespace launcher
