@@ -41,6 +41,7 @@ private:
 void AddDiscs(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
 void AddHandheldDumps(FixtureFolder& out);
+void AddModels(FixtureFolder& out);
 void AddMods(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
 void AddModShelf(FixtureFolder& out);

@@ -13,6 +13,7 @@ int main(int argc, char** argv) {
   testkit::AddDiscs(out);
   testkit::AddGameFiles(out);
   testkit::AddHandheldDumps(out);
+  testkit::AddModels(out);
   testkit::AddMods(out);
   testkit::AddSaves(out);
   testkit::AddModShelf(out);
