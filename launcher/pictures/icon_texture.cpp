@@ -2,10 +2,16 @@
 // within each block too. Blocks at the edges are whole.
 #include "launcher/pictures/pixels.h"
 
+#include "engine/formats/texel.h"
+
 #include <optional>
 
 namespace launcher::icon {
 namespace {
+
+using engine::formats::FromIa8;
+using engine::formats::FromRgb565;
+using engine::formats::FromRgb5a3;
 
 constexpr std::uint64_t kHeaderSize = 128;
 constexpr std::uint64_t kFormatAt = 8, kPaletteFormatAt = 12, kTexelsAt = 40, kPaletteAt = 72;
@@ -50,51 +56,9 @@ std::optional<Layout> LayoutOf(std::uint32_t format) {
   }
 }
 
-// The `bits` from `shift` on, spread over the whole range of a byte.
-std::uint8_t Part(unsigned colour, int shift, int bits) {
-  const unsigned value = colour >> shift & ((1U << bits) - 1);
-  unsigned spread = 0;
-  for (int at = 8 - bits; at > -bits; at -= bits) spread |= at >= 0 ? value << at : value >> -at;
-  return static_cast<std::uint8_t>(spread);
-}
-
-Pixel FromRgb565(unsigned colour) { return {Part(colour, 11, 5), Part(colour, 5, 6), Part(colour, 0, 5), 255}; }
-
-Pixel FromRgb5a3(unsigned colour) {
-  if ((colour & 0x8000) != 0) return {Part(colour, 10, 5), Part(colour, 5, 5), Part(colour, 0, 5), 255};
-  return {Part(colour, 8, 4), Part(colour, 4, 4), Part(colour, 0, 4), Part(colour, 12, 3)};
-}
-
-Pixel FromIa8(unsigned colour) {
-  const std::uint8_t intensity = Part(colour, 0, 8);
-  return {intensity, intensity, intensity, Part(colour, 8, 8)};
-}
-
-// `first` and `second` weigh the two colours.
-Pixel Mix(const Pixel& a, int first, const Pixel& b, int second) {
-  Pixel mixed;
-  for (std::size_t i = 0; i < mixed.size(); ++i) {
-    mixed[i] = static_cast<std::uint8_t>((a[i] * first + b[i] * second) / (first + second));
-  }
-  return mixed;
-}
-
 // One of 16 texels that share two colours and what lies between them.
-Pixel FromCompressed(const base::BigEndian& block, int texel) {
-  const std::uint16_t low = block.U16(0);
-  const std::uint16_t high = block.U16(2);
-  const Pixel a = FromRgb565(low);
-  const Pixel b = FromRgb565(high);
-  switch (block.U32(4) >> (30 - 2 * texel) & 3) {
-  case 0:
-    return a;
-  case 1:
-    return b;
-  case 2:
-    return low > high ? Mix(a, 2, b, 1) : Mix(a, 1, b, 1);
-  default:
-    return low > high ? Mix(a, 1, b, 2) : Pixel{};
-  }
+Pixel InCompressed(const base::BigEndian& block, int texel) {
+  return engine::formats::FromCompressed(block.U16(0), block.U16(2))[block.U32(4) >> (30 - 2 * texel) & 3];
 }
 
 struct Texture {
@@ -151,8 +115,8 @@ private:
     case Texels::kRgb5a3:
       return FromRgb5a3(block.U16(texel * 2));
     case Texels::kCompressed: // four parts of 4x4 texels
-      return FromCompressed(base::BigEndian(block.Slice(static_cast<std::uint64_t>(y / 4 * 2 + x / 4) * 8, 8)),
-                            y % 4 * 4 + x % 4);
+      return InCompressed(base::BigEndian(block.Slice(static_cast<std::uint64_t>(y / 4 * 2 + x / 4) * 8, 8)),
+                          y % 4 * 4 + x % 4);
     }
     return {};
   }
