@@ -46,6 +46,7 @@ void AddMods(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
 void AddModShelf(FixtureFolder& out);
 void AddSounds(FixtureFolder& out);
+void AddTrades(FixtureFolder& out);
 void AddUpdates(FixtureFolder& out);
 
 } // namespace testkit

@@ -103,7 +103,7 @@ CommonModule GameModule() {
   return module;
 }
 
-base::Bytes GameTexts() {
+base::Bytes GameTexts(const std::map<std::uint32_t, std::string>& more) {
   std::vector<std::pair<std::uint32_t, std::string>> texts = {
       {kOddMessage, "A \"quoted\"\nback\\slash"},
       {kGreeting, "Hello,{00}trainer!"},
@@ -113,6 +113,7 @@ base::Bytes GameTexts() {
       if (!thing.NameOf(row).empty()) texts.emplace_back(thing.texts + row, thing.NameOf(row));
     }
   }
+  texts.insert(texts.end(), more.begin(), more.end());
   base::Bytes bank;
   std::string error;
   constexpr std::uint8_t kAmerican[] = {0, 0, 0, 2, 0, 0, 'U', 'S'};

@@ -12,8 +12,8 @@ namespace testkit {
 // The common module with a small game in it: species, moves, items and rooms that have names. Two species share theirs.
 CommonModule GameModule();
 
-// The bank with the names and a few messages.
-base::Bytes GameTexts();
+// The bank with the names and a few messages, and `more`, by their numbers.
+base::Bytes GameTexts(const std::map<std::uint32_t, std::string>& more = {});
 inline constexpr std::uint32_t kOddMessage = 900; // has a line feed, quotes and a backslash
 inline constexpr std::uint32_t kGreeting = 901;   // "Hello,{00}trainer!"
 

@@ -49,12 +49,14 @@ DiscImage CutDisc() {
 
 } // namespace
 
-Disc GameDisc() {
+Disc GameDisc() { return GameDisc(GameModule(), GameTexts()); }
+
+Disc GameDisc(const CommonModule& module, const base::Bytes& texts) {
   Disc disc;
   disc.title = "Made-up Test Disc   "; // readers leave the blanks out
   disc.main_dol = MainProgram();
   disc.files = PictureArchives();
-  disc.files.push_back({"common.fsys", CommonArchive()});
+  disc.files.push_back({"common.fsys", CommonArchive(module, texts)});
   for (DiscFile& archive : TeamArchives()) disc.files.push_back(std::move(archive));
   disc.files.push_back({"Jnfsys.toc", ArchiveList()});
   disc.files.push_back({"opening.bnr", Banner()});

@@ -99,14 +99,14 @@ base::Bytes OtherMainProgram(char edition) {
   return program;
 }
 
-base::Bytes CommonArchive() {
+base::Bytes CommonArchive(const CommonModule& module, const base::Bytes& texts) {
   std::vector<FsysMember> members = {
-      Packed({.id = 0x00010000, .type = kData, .name = "common_rel", .stored = GameModule().Make()}),
+      Packed({.id = 0x00010000, .type = kData, .name = "common_rel", .stored = module.Make()}),
       {.id = 0x00020E00, .type = kScript, .name = "common", .stored = MakeScript(SmallScript())},
       {.id = 0x00030000, .type = kData, .name = "twin", .stored = Noise(100, 1)},
       {.id = 0x00040000, .type = kData, .name = "twin", .full_name = "twin_two.bin", .stored = Noise(200, 2)},
       {.id = 0x00050000, .type = kData, .name = "empty"},
-      Packed({.id = 0x00060000, .type = kMessages, .name = "messages", .stored = GameTexts()}),
+      Packed({.id = 0x00060000, .type = kMessages, .name = "messages", .stored = texts}),
   };
   const SoundBank full = SmallSoundBank();
   const base::Bytes nothing = base::BigEndianWriter().U32(0xFFFFFFFF).Take();

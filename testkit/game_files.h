@@ -2,6 +2,7 @@
 #pragma once
 
 #include "testkit/disc.h"
+#include "testkit/game_data.h"
 
 #include <vector>
 
@@ -15,7 +16,7 @@ base::Bytes OtherMainProgram(char edition);
 
 // "common.fsys": the common module, a script, two members of one name, an empty one, a message bank, and the tables of
 // the banks of sound effects.
-base::Bytes CommonArchive();
+base::Bytes CommonArchive(const CommonModule& module = GameModule(), const base::Bytes& texts = GameTexts());
 
 // The samples of those banks, and the archive with the cries. The bank "menu" is `SmallSoundBank`; "battle" has the
 // same samples, but nothing starts them; "atmos" is empty.

@@ -52,11 +52,12 @@ private:
 base::Bytes MakeRecord(const MadeUpVorling& vorling, const MadeUpSave& save) {
   using namespace layout::vorling;
   Block record(kSize, save.order);
-  record.U16(kSpecies, vorling.species).U16(kItem, vorling.item).U16(kHp, 20).U16(kFriendship, 70);
+  record.U16(kSpecies, vorling.species).U16(kItem, vorling.item).U16(kHp, vorling.hp).U16(kFriendship, 70);
+  record.U8(kFlags, vorling.egg ? 0x80 : 0);
   record.U8(kLevel, vorling.level).U32(kTrainer, save.trainer_number).U32(kPersonality, 0xCAFEF00D);
   record.Text(kFirstTrainer, save.trainer).Text(kNickname, vorling.nickname);
   record.U16(kMoves, vorling.move).U8(kMoves + 2, 35).U16(kShadow, vorling.shadow_id);
-  for (std::uint32_t i = 0; i < kStatCount; ++i) record.U16(kStats + 2 * i, static_cast<std::uint16_t>(20 + i));
+  for (std::uint32_t i = 0; i < kStatCount; ++i) record.U16(kStats + 2 * i, vorling.stats[i]);
   return record.bytes();
 }
 
@@ -96,6 +97,7 @@ base::Bytes MakeStoredSlot(const MadeUpSave& save, std::uint32_t counter) {
 
   Block shadows(kShadowPlaces * kShadowSize, save.order);
   shadows.U8(5 * kShadowSize + kShadowStatus, 2).U32(5 * kShadowSize + kShadowGauge, 3000);
+  shadows.U8(kPurifiedShadow * kShadowSize + kShadowStatus, kShadowPurified);
   sections[kShadows] = shadows.bytes();
   return SealSlot(MakeSlot(save.order, counter, sections));
 }

@@ -13,13 +13,18 @@
 
 namespace testkit {
 
+inline constexpr std::uint16_t kPurifiedShadow = 6;
+
 struct MadeUpVorling {
   std::uint16_t species = 25;
   std::uint16_t item = 0;
   std::uint16_t move = 33;
   std::uint8_t level = 12;
   std::u16string nickname = u"MOSS";
-  std::uint16_t shadow_id = 0;
+  std::uint16_t shadow_id = 0; // `kPurifiedShadow`, or any other for one that isn't
+  bool egg = false;
+  std::uint16_t hp = 20;
+  std::array<std::uint16_t, 6> stats = {20, 21, 22, 23, 24, 25};
 };
 
 struct MadeUpSave {

@@ -18,6 +18,7 @@ int main(int argc, char** argv) {
   testkit::AddSaves(out);
   testkit::AddModShelf(out);
   testkit::AddSounds(out);
+  testkit::AddTrades(out);
   testkit::AddUpdates(out);
   if (const std::error_code error = out.Finish()) {
     std::fprintf(stderr, "make_fixtures: %s: %s\n", argv[1], error.message().c_str());

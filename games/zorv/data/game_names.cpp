@@ -3,8 +3,8 @@
 namespace zorv {
 namespace {
 
-std::map<std::uint32_t, std::string> ListOf(const engine::mods::DataCatalog& catalog, std::string_view list) {
-  std::map<std::uint32_t, std::string> names;
+GameNames::List ListOf(const engine::mods::DataCatalog& catalog, std::string_view list) {
+  GameNames::List names;
   const engine::mods::NameList* const found = catalog.FindList(list);
   if (found == nullptr) return names;
   for (const engine::mods::NameList::Entry& entry : found->entries) names.emplace(entry.number, entry.name);
@@ -13,8 +13,13 @@ std::map<std::uint32_t, std::string> ListOf(const engine::mods::DataCatalog& cat
 
 } // namespace
 
+std::string GameNames::Find(const List& list, std::uint32_t number) {
+  const auto found = list.find(number);
+  return found == list.end() ? "" : found->second;
+}
+
 GameNames NamesIn(const engine::mods::DataCatalog& catalog) {
-  return {.species = ListOf(catalog, "species"), .items = ListOf(catalog, "item")};
+  return {.species = ListOf(catalog, "species"), .items = ListOf(catalog, "item"), .moves = ListOf(catalog, "move"), .natures = ListOf(catalog, "nature"), .abilities = ListOf(catalog, "ability")};
 }
 
 } // namespace zorv

@@ -81,15 +81,19 @@ inline constexpr std::uint32_t kNameUnits = 11;
 inline constexpr std::uint32_t kMoves = 128;
 inline constexpr std::uint32_t kMoveSize = 4;
 inline constexpr std::uint32_t kMoveCount = 4;
+inline constexpr std::uint32_t kMovePp = 2; // in a move, behind its number
+inline constexpr std::uint32_t kMovePpUps = 3;
 inline constexpr std::uint32_t kStats = 144;
 inline constexpr std::uint32_t kStatCount = 6;
+inline constexpr std::uint32_t kEffort = 156;     // two bytes for each stat
+inline constexpr std::uint32_t kIndividual = 168; // one byte for each
 inline constexpr std::uint32_t kShadow = 186;
 inline constexpr std::array kFields = {Field{kSpecies, 2, 4},
                                        Field{kTrainer, 4, 2},
                                        Field{kFirstTrainer, 2, kNameUnits},
                                        Field{kNickname, 2, kNameUnits},
                                        Field{kMoves, 2, kMoveCount, kMoveSize},
-                                       Field{kStats, 2, kStatCount},
+                                       Field{kStats, 2, kStatCount}, Field{kEffort, 2, kStatCount},
                                        Field{kShadow, 2}};
 } // namespace vorling
 
@@ -109,13 +113,20 @@ inline constexpr std::uint32_t kMemoAt = 4; // after the count
 inline constexpr std::uint32_t kMemoPlaces = 500;
 inline constexpr std::uint32_t kMemoPlaceSize = 12;
 inline constexpr std::uint16_t kMemoSpecies = 0x3FFF; // the bits of the first number that hold it
+inline constexpr std::uint16_t kMemoReceived = 0x8000;
+inline constexpr std::uint32_t kMemoTrainer = 4;
+inline constexpr std::uint32_t kMemoPersonality = 8;
 inline constexpr std::array kMemoCountFields = {Field{0, 2}};
-inline constexpr std::array kMemoFields = {Field{0, 2, 2}, Field{4, 4, 2}};
+inline constexpr std::array kMemoFields = {Field{0, 2, 2}, Field{kMemoTrainer, 4, 2}};
 
 inline constexpr std::uint32_t kShadowPlaces = 128; // the first is never used
 inline constexpr std::uint32_t kShadowSize = 72;
 inline constexpr std::uint32_t kShadowStatus = 4;
 inline constexpr std::uint32_t kShadowGauge = 8;
+inline constexpr std::uint8_t kShadowPurified = 4;        // a status
+inline constexpr std::uint32_t kShadowWhereabouts = 7 << 15; // bits of the first number
+inline constexpr std::uint32_t kShadowTradedAway = 5 << 15;
+inline constexpr std::uint32_t kShadowHeld = 17; // a byte that the game clears when the creature leaves
 inline constexpr std::array kShadowFields = {Field{0, 4}, Field{kShadowGauge, 4}};
 
 enum class Kind { kGame, kTrainer, kVorling, kBoxName, kBagPlace, kMemoCount, kMemoEntry, kShadow };

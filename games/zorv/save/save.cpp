@@ -1,6 +1,7 @@
 #include "games/zorv/save/save.h"
 
 #include "base/text.h"
+#include "games/zorv/save/places.h"
 
 #include <algorithm>
 #include <bit>
@@ -68,20 +69,6 @@ Save Parse(Slot slot) {
   return save;
 }
 
-// Names everything about a creature that the tables don't have; empty when there is nothing.
-std::string UnknownOf(const Vorling& vorling, const TableCounts& counts) {
-  std::string unknown;
-  const auto check = [&](const char* what, std::uint32_t number, std::uint32_t count) {
-    if (number == 0 || number < count) return;
-    unknown += (unknown.empty() ? "" : ", ") + base::Fmt("%s #%u", what, number);
-  };
-  if (vorling.species == 0) return unknown;
-  check("species", vorling.species, counts.species);
-  check("item", vorling.item, counts.items);
-  for (const Move& move : vorling.moves) check("move", move.id, counts.moves);
-  return unknown;
-}
-
 } // namespace
 
 bool Vorling::IsShiny() const {
@@ -106,9 +93,13 @@ Vorling ParseVorling(base::ByteView record, ByteOrder order) {
   out.nickname = in.Text(kNickname, kNameUnits);
   for (std::uint32_t i = 0; i < kMoveCount; ++i) {
     const std::uint32_t at = kMoves + i * kMoveSize;
-    out.moves[i] = {in.U16(at), in.U8(at + 2), in.U8(at + 3)};
+    out.moves[i] = {in.U16(at), in.U8(at + kMovePp), in.U8(at + kMovePpUps)};
   }
-  for (std::uint32_t i = 0; i < kStatCount; ++i) out.stats[i] = in.U16(kStats + 2 * i);
+  for (std::uint32_t i = 0; i < kStatCount; ++i) {
+    out.stats[i] = in.U16(kStats + 2 * i);
+    out.effort[i] = in.U16(kEffort + 2 * i);
+    out.individual[i] = in.U8(kIndividual + i);
+  }
   out.shadow_id = in.U16(kShadow);
   return out;
 }
@@ -170,17 +161,24 @@ std::uint32_t SectionOffsetInSlot(const Save& save, std::uint32_t section) {
   return section < kSections ? save.slot.sections[section].offset : 0;
 }
 
+std::string UnknownOf(const Vorling& vorling, const TableCounts& counts) {
+  std::string unknown;
+  const auto check = [&](const char* what, std::uint32_t number, std::uint32_t count) {
+    if (number == 0 || number < count) return;
+    unknown += (unknown.empty() ? "" : ", ") + base::Fmt("%s #%u", what, number);
+  };
+  if (vorling.species == 0) return unknown;
+  check("species", vorling.species, counts.species);
+  check("item", vorling.item, counts.items);
+  for (const Move& move : vorling.moves) check("move", move.id, counts.moves);
+  return unknown;
+}
+
 std::vector<std::string> UnknownIds(const Save& save, const TableCounts& counts) {
   std::vector<std::string> problems;
-  const auto check = [&](const Vorling& vorling, const std::string& place) {
-    const std::string unknown = UnknownOf(vorling, counts);
-    if (!unknown.empty()) problems.push_back(place + " has what the game doesn't know: " + unknown);
-  };
-  for (std::size_t i = 0; i < save.party.size(); ++i) check(save.party[i], base::Fmt("party slot %zu", i + 1));
-  for (std::size_t b = 0; b < save.boxes.size(); ++b) {
-    for (std::size_t i = 0; i < save.boxes[b].size(); ++i) {
-      check(save.boxes[b][i], base::Fmt("PC box %zu, place %zu", b + 1, i + 1));
-    }
+  for (const Place& place : AllPlaces()) {
+    const std::string unknown = UnknownOf(VorlingAt(save, place), counts);
+    if (!unknown.empty()) problems.push_back(PlaceText(place) + " has what the game doesn't know: " + unknown);
   }
   for (const BagPlace& place : save.bag) {
     if (place.item == 0 || place.item < counts.items) continue;

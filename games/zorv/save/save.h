@@ -32,6 +32,8 @@ struct Vorling {
   std::u16string nickname;
   std::array<Move, layout::vorling::kMoveCount> moves{};
   std::array<std::uint16_t, layout::vorling::kStatCount> stats{}; // maximum HP first
+  std::array<std::uint16_t, layout::vorling::kStatCount> effort{};
+  std::array<std::uint8_t, layout::vorling::kStatCount> individual{};
   std::uint16_t shadow_id = 0;
 
   bool IsEgg() const { return flags & 0x80; }
@@ -96,6 +98,8 @@ struct TableCounts {
   std::uint32_t moves = 0;
   std::uint32_t items = 0;
 };
+// Names everything about a creature that the tables don't have, as "species #999, move #400"; else empty.
+std::string UnknownOf(const Vorling& vorling, const TableCounts& counts);
 // A sentence for each creature, and each place in the bag, with a number beyond the tables.
 std::vector<std::string> UnknownIds(const Save& save, const TableCounts& counts);
 

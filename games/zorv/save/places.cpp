@@ -1,0 +1,101 @@
+#include "games/zorv/save/places.h"
+
+#include "base/text.h"
+
+#include <algorithm>
+
+namespace zorv::save {
+namespace {
+
+using namespace layout;
+
+// In a const save or in one that may change.
+auto& Held(auto& save, const Place& place) {
+  const auto index = static_cast<std::size_t>(place.place);
+  return place.box == Place::kInParty ? save.party.at(index) : save.boxes.at(static_cast<std::size_t>(place.box)).at(index);
+}
+
+} // namespace
+
+std::vector<Place> AllPlaces() {
+  std::vector<Place> places;
+  for (int box = Place::kInParty; box < int{kBoxCount}; ++box) {
+    const int count = box == Place::kInParty ? int{kPartyPlaces} : int{kBoxPlaces};
+    for (int place = 0; place < count; ++place) places.push_back({box, place});
+  }
+  return places;
+}
+
+std::string PlaceText(const Place& place) {
+  if (place.box == Place::kInParty) return base::Fmt("party slot %d", place.place + 1);
+  return base::Fmt("PC box %d, place %d", place.box + 1, place.place + 1);
+}
+
+const Vorling& VorlingAt(const Save& save, const Place& place) { return Held(save, place); }
+
+Vorling Rewritten(const Vorling& changed, ByteOrder order) {
+  using namespace vorling;
+  auto record = changed.record;
+  const auto at = [&](std::uint32_t offset) { return std::span(record).subspan(offset); };
+  Write16(at(kSpecies), changed.species, order);
+  Write16(at(kItem), changed.item, order);
+  Write16(at(kHp), changed.hp, order);
+  Write16(at(kFriendship), changed.friendship, order);
+  Write16(at(kShadow), changed.shadow_id, order);
+  if (changed.nickname != ParseVorling(record, order).nickname) WriteName(at(kNickname), changed.nickname, order);
+  for (std::uint32_t i = 0; i < kMoveCount; ++i) {
+    const std::span<std::uint8_t> move = at(kMoves + i * kMoveSize);
+    Write16(move, changed.moves[i].id, order);
+    move[kMovePp] = changed.moves[i].pp;
+    move[kMovePpUps] = changed.moves[i].pp_ups;
+  }
+  for (std::uint32_t i = 0; i < kStatCount; ++i) Write16(at(kStats + 2 * i), changed.stats[i], order);
+  return ParseVorling(record, order);
+}
+
+bool PutVorling(Save& save, const Place& place, const Vorling& vorling) {
+  const bool in_party = place.box == Place::kInParty;
+  const std::span<std::uint8_t> section = save.slot.SectionBytes(in_party ? kParty : kBoxes);
+  const std::size_t first = in_party ? kPartyAt : static_cast<std::size_t>(place.box) * kBoxSize + kBoxPlacesAt;
+  const std::size_t at = first + static_cast<std::size_t>(place.place) * vorling::kSize;
+  if (!base::BigEndian(section).Holds(at, vorling::kSize)) return false;
+  std::ranges::copy(vorling.record, section.subspan(at).begin());
+  Held(save, place) = vorling;
+  return true;
+}
+
+bool NoteInMemo(Save& save, const Vorling& vorling) {
+  const ByteOrder order = save.byte_order();
+  const std::span<std::uint8_t> memo = save.slot.SectionBytes(kMemo);
+  const std::uint32_t count = Read16(memo, order);
+  if (count >= kMemoPlaces || memo.size() < kMemoAt + (count + 1) * kMemoPlaceSize) return false;
+  const auto entry = [&](std::uint32_t index) { return memo.subspan(kMemoAt + index * kMemoPlaceSize); };
+  const std::uint16_t species = vorling.species & kMemoSpecies;
+  for (std::uint32_t i = 0; i < count; ++i) {
+    if ((Read16(entry(i), order) & kMemoSpecies) == species) return false;
+  }
+  Write16(entry(count), species | kMemoReceived, order);
+  Write32(entry(count).subspan(kMemoTrainer), vorling.trainer_number, order);
+  Write32(entry(count).subspan(kMemoPersonality), vorling.personality, order);
+  Write16(memo, static_cast<std::uint16_t>(count + 1), order);
+  return true;
+}
+
+std::u16string FromUtf8(std::string_view text) {
+  std::u16string units;
+  while (!text.empty()) {
+    const auto [character, size] = base::NextCharacter(text);
+    units += size == 0 || character > 0xFFFF ? u'?' : static_cast<char16_t>(character);
+    text.remove_prefix(std::max<std::size_t>(size, 1));
+  }
+  return units;
+}
+
+void WriteName(std::span<std::uint8_t> at, std::u16string_view name, ByteOrder order) {
+  name = name.substr(0, vorling::kNameUnits - 1);
+  for (std::size_t i = 0; i < vorling::kNameUnits && 2 * i < at.size(); ++i) {
+    Write16(at.subspan(2 * i), i < name.size() ? name[i] : u'\0', order);
+  }
+}
+
+} // namespace zorv::save
