@@ -1,5 +1,6 @@
 #include "games/zorv/card_root/playthrough_files.h"
 
+#include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -32,6 +33,8 @@ std::uint32_t HashOf(std::string_view text) {
   for (const char c : text) hash = (hash ^ static_cast<std::uint8_t>(c)) * 16777619;
   return hash;
 }
+
+base::ByteView DataOf(base::ByteView gci) { return base::BigEndian(gci).Slice(memcard::kEntrySize); }
 
 // Backs up a save with its extension file, and with the one that the new save's will replace.
 bool BackUp(const fs::path& file, const base::Bytes& gci, const SaveId& new_id, std::string& reason) {
@@ -69,20 +72,26 @@ bool IsSave(const memcard::CardFile& file) {
   return file.entry.file_name == kSaveName && file.entry.game_code.starts_with(kAnyRegion);
 }
 
-bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
+fs::path FindCardFile(const fs::path& card_folder, const FileTest& takes) {
   for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {
-    base::Bytes bytes;
+    if (base::Bytes bytes; memcard::ReadWholeFile(entry.path(), bytes) && takes(entry.path(), bytes)) return entry.path();
+  }
+  return {};
+}
+
+bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
+  const auto holds_save = [&](const fs::path& path, base::ByteView content) {
     std::vector<memcard::CardFile> files;
     memcard::CardImageInfo info;
     std::string unused;
-    if (!memcard::ReadWholeFile(entry.path(), bytes) || !memcard::LoadCardFiles(bytes, files, info, unused)) continue;
+    if (!memcard::LoadCardFiles(content, files, info, unused)) return false;
     const auto save = std::ranges::find_if(files, IsSave);
-    if (save == files.end()) continue;
+    if (save == files.end()) return false;
     data = std::move(save->data);
-    file = entry.path();
+    file = path;
     return true;
-  }
-  return false;
+  };
+  return !FindCardFile(card_folder, holds_save).empty();
 }
 
 SaveId SaveIdOf(base::ByteView data) {
@@ -125,34 +134,38 @@ bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
 
 // The new extension file is staged before the save is replaced and put into place after it, so that the next look at
 // the save settles whatever an interruption leaves.
-bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, std::string& error) {
-  const auto fail = [&](const std::string& sentence) {
-    error = sentence;
-    return false;
-  };
-  const base::ByteView new_data = base::BigEndian(new_gci).Slice(memcard::kEntrySize);
-  const SaveId id = SaveIdOf(new_data);
-  std::string reason = id.error;
-  if (!id.found) return fail("the new save can't be read (" + reason + "); the card was not changed");
-  if (!BackUp(file, old_gci, id, reason)) {
-    return fail("no backup could be made first (" + reason + "); the card was not changed");
-  }
-  base::FileReplacement replacement(file, ".remap.tmp");
+Replacement ReplaceBackedUpSave(const fs::path& file, base::ByteView old_gci, base::ByteView new_gci, std::string_view suffix) {
+  using End = Replacement::End;
+  base::FileReplacement replacement(file, suffix);
   replacement.Write(new_gci);
-  if (replacement.Finish()) return fail("the new save file could not be written; the card was not changed");
-  std::optional<saveext::File> extension = ExtensionOf(base::BigEndian(old_gci).Slice(memcard::kEntrySize));
+  if (const std::error_code problem = replacement.Finish()) return {End::kSaveNotWritten, problem};
+
+  const std::string key = SaveIdOf(DataOf(new_gci)).key;
+  std::optional<saveext::File> extension = key.empty() ? std::nullopt : ExtensionOf(DataOf(old_gci));
   if (extension) {
-    extension->id = id.key;
-    extension->save_hash = saveext::Hash64(new_data);
-    if (!saveext::Stage(SetupFolder(), id.key, *extension)) {
-      return fail("the save's extension file could not be written; the card was not changed");
-    }
+    extension->id = key;
+    extension->save_hash = saveext::Hash64(DataOf(new_gci));
+    if (!saveext::Stage(SetupFolder(), key, *extension)) return {End::kExtensionNotWritten};
   }
 
   const std::error_code problem = replacement.Commit();
-  if (extension && problem) saveext::DropStaged(SetupFolder(), id.key);
-  if (extension && !problem) saveext::Commit(SetupFolder(), id.key);
-  return !problem || fail("the new save file could not be put in place: " + problem.message());
+  if (extension && problem) saveext::DropStaged(SetupFolder(), key);
+  if (extension && !problem) saveext::Commit(SetupFolder(), key);
+  return {problem ? End::kNotPutInPlace : End::kReplaced, problem};
+}
+
+bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, std::string& error) {
+  using End = Replacement::End;
+  const auto fail = [&](const std::string& why) { return base::Fail(error, why + "; the card was not changed"); };
+  const SaveId id = SaveIdOf(DataOf(new_gci));
+  std::string reason = id.error;
+  if (!id.found) return fail("the new save can't be read (" + reason + ")");
+  if (!BackUp(file, old_gci, id, reason)) return fail("no backup could be made first (" + reason + ")");
+
+  const auto [end, problem] = ReplaceBackedUpSave(file, old_gci, new_gci, ".remap.tmp");
+  if (end == End::kSaveNotWritten) return fail("the new save file could not be written");
+  if (end == End::kExtensionNotWritten) return fail("the save's extension file could not be written");
+  return !problem || base::Fail(error, "the new save file could not be put in place: " + problem.message());
 }
 
 bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& changed, std::string& error) {

@@ -9,6 +9,7 @@
 #include "games/zorv/save/save.h"
 
 #include <filesystem>
+#include <functional>
 #include <string>
 
 namespace zorv::playthrough {
@@ -31,6 +32,10 @@ std::filesystem::path SetupFolder();
 // Whether a file of a memory card is the game's save, of whatever region.
 bool IsSave(const engine::memcard::CardFile& file);
 
+// The first file of a card folder, by name, that `takes` accepts; empty when there is none.
+using FileTest = std::function<bool(const std::filesystem::path& file, base::ByteView content)>;
+std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, const FileTest& takes);
+
 // The game's save among the files of a card folder: the first by name. `data` is what follows its directory entry.
 bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);
 
@@ -43,8 +48,18 @@ std::filesystem::path SetupFileFor(const SaveId& id);
 // After a save's data was changed in place. True when there was nothing to do.
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after);
 
-// Replaces a save on the active card by a changed one, both as whole `.gci` files. The old one is backed up first, and
-// its extension file follows. False with a sentence, and the card as it was.
+struct Replacement {
+  enum class End { kReplaced, kSaveNotWritten, kExtensionNotWritten, kNotPutInPlace };
+
+  End end = End::kReplaced; // with any other, the card is as it was
+  std::error_code problem;
+};
+// Replaces a save on the active card by a changed one, both as whole `.gci` files, so that its extension file follows.
+// The caller has made a backup. `suffix` gives the temporary name.
+Replacement ReplaceBackedUpSave(const std::filesystem::path& file, base::ByteView old_gci, base::ByteView new_gci,
+                                std::string_view suffix);
+
+// The same with the usual backup first. False with a sentence, and the card as it was.
 bool ReplaceCardSave(const std::filesystem::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci,
                      std::string& error);
 
