@@ -11,4 +11,10 @@ endif()
 find_program(MOLD mold)
 if(MOLD)
   add_link_options(-fuse-ld=mold)
+  if(CMAKE_BUILD_TYPE STREQUAL Check) # the sanitizers' tables would be half of every program
+    add_link_options(LINKER:-z,pack-relative-relocs LINKER:--compress-debug-sections=zlib)
+  endif()
 endif()
+
+# A library only names its objects; none of them leaves the build folder.
+set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <LINK_FLAGS> <OBJECTS>")

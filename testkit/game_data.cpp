@@ -114,6 +114,7 @@ base::Bytes GameTexts(const std::map<std::uint32_t, std::string>& more) {
     }
   }
   texts.insert(texts.end(), more.begin(), more.end());
+  std::ranges::sort(texts);
   base::Bytes bank;
   std::string error;
   constexpr std::uint8_t kAmerican[] = {0, 0, 0, 2, 0, 0, 'U', 'S'};

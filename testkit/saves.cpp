@@ -54,7 +54,7 @@ base::Bytes MakeRecord(const MadeUpVorling& vorling, const MadeUpSave& save) {
   Block record(kSize, save.order);
   record.U16(kSpecies, vorling.species).U16(kItem, vorling.item).U16(kHp, vorling.hp).U16(kFriendship, 70);
   record.U8(kFlags, vorling.egg ? 0x80 : 0);
-  record.U8(kLevel, vorling.level).U32(kTrainer, save.trainer_number).U32(kPersonality, 0xCAFEF00D);
+  record.U8(kLevel, vorling.level).U32(kTrainer, save.trainer_number).U32(kPersonality, kMadeUpPersonality);
   record.Text(kFirstTrainer, save.trainer).Text(kNickname, vorling.nickname);
   record.U16(kMoves, vorling.move).U8(kMoves + 2, 35).U16(kShadow, vorling.shadow_id);
   for (std::uint32_t i = 0; i < kStatCount; ++i) record.U16(kStats + 2 * i, vorling.stats[i]);

@@ -14,6 +14,7 @@
 namespace testkit {
 
 inline constexpr std::uint16_t kPurifiedShadow = 6;
+inline constexpr std::uint32_t kMadeUpPersonality = 0xCAFEF00D;
 
 struct MadeUpVorling {
   std::uint16_t species = 25;

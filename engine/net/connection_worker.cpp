@@ -30,7 +30,8 @@ class Connection::Worker {
 public:
   Worker(Connection& owner, const std::string& room_code, const ConnectionConfig& config, const UdpSocket& socket)
       : owner_(owner), room_code_(room_code), config_(config), socket_(socket), helpers_(config, socket),
-        session_(room_code, config, [&socket](const Endpoint& to, base::ByteView bytes) { socket.sendTo(to, bytes); }) {}
+        session_(room_code, config, [&socket](const Endpoint& to, base::ByteView bytes) { socket.sendTo(to, bytes); }) {
+  }
 
   void Run();
 
@@ -135,7 +136,8 @@ void Connection::Worker::ReadSocket() {
 void Connection::Worker::AddCandidate(const GoBetween::Peer& peer) {
   if (std::ranges::find(candidates_, peer.address) != candidates_.end()) return;
   candidates_.push_back(peer.address);
-  LogDetail(base::Fmt("[net] candidate %s (%d so far)", ForLog(peer.address).c_str(), static_cast<int>(candidates_.size())));
+  LogDetail(
+      base::Fmt("[net] candidate %s (%d so far)", ForLog(peer.address).c_str(), static_cast<int>(candidates_.size())));
   Reach(first_candidate_);
   session_.addCandidate(peer.address);
   if (!peer.may_be_us && !friend_found_at_) friend_found_at_ = now_;
@@ -208,7 +210,8 @@ void Connection::Worker::Publish() {
   if (!HasEnded()) return;
   status.detail = base::Fmt("NAT: %s; helper servers answered: %d address, %d matchmaking", natKindName(status.natKind),
                             status.stunAnswered, status.trackersAnswered);
-  std::fprintf(stderr, "[net] ended (%s): %s\n%s", phaseName(phase_), status.message.c_str(), status.diagnostics.c_str());
+  std::fprintf(stderr, "[net] ended (%s): %s\n%s", phaseName(phase_), status.message.c_str(),
+               status.diagnostics.c_str());
 }
 
 // The last message may be the one that tells the friend to save, or why we left.
@@ -235,11 +238,11 @@ bool Connection::Worker::HasUnsentWords() {
 std::string Connection::Worker::Diagnostics() const {
   const SessionStats& stats = session_.stats();
   return helpers_.Diagnostics() +
-         base::Fmt("Candidates: %zu; handshake: hello sent %" PRIu64 ", valid hello received %" PRIu64
-                   ", key failures %u, blocked addresses %u, rejected datagrams %" PRIu64
-                   ", friend's version differs: %s\n",
-                   candidates_.size(), stats.hellosSent, stats.hellosReceived, stats.keyFailures, stats.blockedAddresses,
-                   stats.rejected, session_.lastFailure() == HandshakeFailure::OtherVersion ? "yes" : "no") +
+         base::Fmt(
+             "Candidates: %zu; handshake: hello sent %" PRIu64 ", valid hello received %" PRIu64
+             ", key failures %u, blocked addresses %u, rejected datagrams %" PRIu64 ", friend's version differs: %s\n",
+             candidates_.size(), stats.hellosSent, stats.hellosReceived, stats.keyFailures, stats.blockedAddresses,
+             stats.rejected, session_.lastFailure() == HandshakeFailure::OtherVersion ? "yes" : "no") +
          base::Fmt("Timings: STUN done %s, first tracker answer %s, first friend address %s, connected %s; "
                    "go-between %s, direct addresses %zu\n",
                    TextOf(stun_done_).c_str(), TextOf(first_tracker_answer_).c_str(), TextOf(first_candidate_).c_str(),

@@ -136,7 +136,8 @@ void GoBetween::OnTrackerAnswer(Tracker& tracker, base::ByteView datagram, std::
   std::vector<Endpoint> named;
   if (!trackerParseAnnounce(datagram, tracker.announce_transaction, interval, named)) return;
   tracker.answered = true;
-  LogDetail(base::Fmt("[net] tracker %s answered: %zu peers, interval %us", tracker.name.c_str(), named.size(), interval));
+  LogDetail(
+      base::Fmt("[net] tracker %s answered: %zu peers, interval %us", tracker.name.c_str(), named.size(), interval));
   for (const Endpoint& peer : named) {
     // A tracker names us too. While we don't know our address, only the port tells.
     const bool has_our_port = peer.port == announced_port_;

@@ -54,7 +54,8 @@ bool looksLikeStun(base::ByteView packet) {
 bool stunParseResponse(base::ByteView packet, const StunTransaction& transaction, Endpoint& own) {
   const base::BigEndian in(packet);
   if (!looksLikeStun(packet) || in.U16(0) != kBindingSuccess) return false;
-  if (!std::ranges::equal(in.Slice(8, transaction.size()), transaction) || !in.Holds(kStunHeader, in.U16(2))) return false;
+  if (!std::ranges::equal(in.Slice(8, transaction.size()), transaction) || !in.Holds(kStunHeader, in.U16(2)))
+    return false;
   const Endpoint address = AddressIn(base::BigEndian(in.Slice(kStunHeader, in.U16(2))));
   if (address.empty()) return false;
   own = address;

@@ -90,7 +90,9 @@ void Session::update(std::uint64_t now) {
   for (const base::Bytes& plaintext : stream_.flush(now)) sendPacket(plaintext);
 }
 
-bool Session::sendReliable(base::ByteView message) { return state_ == State::Connected && stream_.sendReliable(message); }
+bool Session::sendReliable(base::ByteView message) {
+  return state_ == State::Connected && stream_.sendReliable(message);
+}
 
 bool Session::sendUnreliable(base::ByteView message) {
   return state_ == State::Connected && stream_.sendUnreliable(message);

@@ -62,7 +62,9 @@ std::vector<base::Bytes> Stream::flush(std::uint64_t now) {
   return packets;
 }
 
-base::Bytes Stream::Goodbye() const { return base::BigEndianWriter().U32(next_expected_).U32(0).U8(kClose).U8(0).Take(); }
+base::Bytes Stream::Goodbye() const {
+  return base::BigEndianWriter().U32(next_expected_).U32(0).U8(kClose).U8(0).Take();
+}
 
 std::uint32_t Stream::HeldBits() const {
   std::uint32_t bits = 0;

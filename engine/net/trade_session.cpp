@@ -127,7 +127,8 @@ std::uint64_t TradeSession::digest() const {
 std::string TradeSession::status() const {
   if (HasEnded()) return endText;
   if (state == State::Finishing) return "Finishing the trade...";
-  if (state == State::BothReady) return iConfirmed ? "Waiting for your friend to answer." : "Both Ready. Answer Yes or No.";
+  if (state == State::BothReady)
+    return iConfirmed ? "Waiting for your friend to answer." : "Both Ready. Answer Yes or No.";
   if (myOffer.empty()) return "Choose one of your Vorling to offer.";
   if (friendOffer.empty()) return "Waiting for your friend to offer a Vorling.";
   if (!myVerdict.ok) return "Can't take it: " + myVerdict.text;
@@ -214,8 +215,9 @@ bool TradeSession::OnPrepared(const base::LittleEndian& in) {
 
 void TradeSession::OnCancel(const base::LittleEndian& in) {
   const std::string why = TextFrom(in, 1);
-  end(Outcome::NothingChanged, why.empty() ? "Your friend left the trade. Nothing was changed."
-                                           : "Your friend's game can't finish the trade: " + why + " Nothing was changed.");
+  end(Outcome::NothingChanged, why.empty()
+                                   ? "Your friend left the trade. Nothing was changed."
+                                   : "Your friend's game can't finish the trade: " + why + " Nothing was changed.");
 }
 
 // A side that is finishing commits the moment it has the friend's word, so no message finds it waiting with that word.
@@ -242,7 +244,8 @@ void TradeSession::Prepare() {
   }
   if (const Verdict built = hooks.prepare ? hooks.prepare(myOffer, friendOffer) : Verdict{}; !built.ok) {
     SendCancel(built.text);
-    return end(Outcome::NothingChanged, "The trade can't be finished on this PC: " + built.text + " Nothing was changed.");
+    return end(Outcome::NothingChanged,
+               "The trade can't be finished on this PC: " + built.text + " Nothing was changed.");
   }
   outgoing.push_back(Writer().U8(kPrepared).U64(digest()).Take());
   preparedSent = true;

@@ -74,7 +74,8 @@ bool IsSave(const memcard::CardFile& file) {
 
 fs::path FindCardFile(const fs::path& card_folder, const FileTest& takes) {
   for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {
-    if (base::Bytes bytes; memcard::ReadWholeFile(entry.path(), bytes) && takes(entry.path(), bytes)) return entry.path();
+    if (base::Bytes bytes; memcard::ReadWholeFile(entry.path(), bytes) && takes(entry.path(), bytes))
+      return entry.path();
   }
   return {};
 }
@@ -134,7 +135,8 @@ bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
 
 // The new extension file is staged before the save is replaced and put into place after it, so that the next look at
 // the save settles whatever an interruption leaves.
-Replacement ReplaceBackedUpSave(const fs::path& file, base::ByteView old_gci, base::ByteView new_gci, std::string_view suffix) {
+Replacement ReplaceBackedUpSave(const fs::path& file, base::ByteView old_gci, base::ByteView new_gci,
+                                std::string_view suffix) {
   using End = Replacement::End;
   base::FileReplacement replacement(file, suffix);
   replacement.Write(new_gci);

@@ -19,7 +19,11 @@ std::string GameNames::Find(const List& list, std::uint32_t number) {
 }
 
 GameNames NamesIn(const engine::mods::DataCatalog& catalog) {
-  return {.species = ListOf(catalog, "species"), .items = ListOf(catalog, "item"), .moves = ListOf(catalog, "move"), .natures = ListOf(catalog, "nature"), .abilities = ListOf(catalog, "ability")};
+  return {.species = ListOf(catalog, "species"),
+          .items = ListOf(catalog, "item"),
+          .moves = ListOf(catalog, "move"),
+          .natures = ListOf(catalog, "nature"),
+          .abilities = ListOf(catalog, "ability")};
 }
 
 } // namespace zorv

@@ -34,7 +34,8 @@ bool ExpectedStats(const Rules& rules, const save::Vorling& vorling, Stats& stat
     const std::uint32_t gift = std::min<std::uint32_t>(vorling.individual[i], kHighestIndividual);
     const std::uint32_t training = std::min<std::uint32_t>(vorling.effort[i], kHighestEffort) / 4;
     const std::uint32_t grown = (2U * species->base_stats[i] + gift + training) * vorling.level / 100;
-    const std::uint32_t stat = i == 0 ? grown + vorling.level + 10 : (grown + 5) * nature[i - 1].times / nature[i - 1].over;
+    const std::uint32_t stat =
+        i == 0 ? grown + vorling.level + 10 : (grown + 5) * nature[i - 1].times / nature[i - 1].over;
     stats[i] = static_cast<std::uint16_t>(std::min(stat, 0xFFFFU));
   }
   return true;
@@ -50,7 +51,8 @@ Result Check(const save::Vorling& vorling, const Rules& rules) {
   const std::string unknown = save::UnknownOf(vorling, rules.Counts());
   const bool is_creature = rules.FindSpecies(vorling.species) != nullptr;
   find(!unknown.empty(), "This game doesn't know its " + unknown + ".");
-  find(!is_creature && vorling.species < rules.species.size(), base::Fmt("This game has no species #%u.", vorling.species));
+  find(!is_creature && vorling.species < rules.species.size(),
+       base::Fmt("This game has no species #%u.", vorling.species));
   find(std::ranges::none_of(vorling.moves, &save::Move::id), "It knows no move.");
   find(vorling.level < 1 || vorling.level > kHighestLevel, base::Fmt("Its level, %u, isn't 1 to 100.", vorling.level));
   find(HasNoEnd(vorling.nickname), "Its nickname is too long.");

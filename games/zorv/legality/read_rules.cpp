@@ -64,7 +64,8 @@ Rules::Species SpeciesOf(const Rows& table, std::uint32_t row) {
     species.moves.push_back({table.Value<std::uint8_t>(row, "waza.level", i++), move});
   }
   for (std::size_t i = 0; const std::uint16_t target : table.List(row, "sinka.vorlingDataId")) {
-    species.evolutions.push_back({table.Value<std::uint8_t>(row, "sinka.kind", i), table.Value(row, "sinka.buff", i), target});
+    species.evolutions.push_back(
+        {table.Value<std::uint8_t>(row, "sinka.kind", i), table.Value(row, "sinka.buff", i), target});
     ++i;
   }
   return species;

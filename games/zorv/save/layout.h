@@ -93,7 +93,8 @@ inline constexpr std::array kFields = {Field{kSpecies, 2, 4},
                                        Field{kFirstTrainer, 2, kNameUnits},
                                        Field{kNickname, 2, kNameUnits},
                                        Field{kMoves, 2, kMoveCount, kMoveSize},
-                                       Field{kStats, 2, kStatCount}, Field{kEffort, 2, kStatCount},
+                                       Field{kStats, 2, kStatCount},
+                                       Field{kEffort, 2, kStatCount},
                                        Field{kShadow, 2}};
 } // namespace vorling
 
@@ -123,7 +124,7 @@ inline constexpr std::uint32_t kShadowPlaces = 128; // the first is never used
 inline constexpr std::uint32_t kShadowSize = 72;
 inline constexpr std::uint32_t kShadowStatus = 4;
 inline constexpr std::uint32_t kShadowGauge = 8;
-inline constexpr std::uint8_t kShadowPurified = 4;        // a status
+inline constexpr std::uint8_t kShadowPurified = 4;           // a status
 inline constexpr std::uint32_t kShadowWhereabouts = 7 << 15; // bits of the first number
 inline constexpr std::uint32_t kShadowTradedAway = 5 << 15;
 inline constexpr std::uint32_t kShadowHeld = 17; // a byte that the game clears when the creature leaves

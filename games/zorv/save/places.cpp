@@ -12,7 +12,8 @@ using namespace layout;
 // In a const save or in one that may change.
 auto& Held(auto& save, const Place& place) {
   const auto index = static_cast<std::size_t>(place.place);
-  return place.box == Place::kInParty ? save.party.at(index) : save.boxes.at(static_cast<std::size_t>(place.box)).at(index);
+  return place.box == Place::kInParty ? save.party.at(index)
+                                      : save.boxes.at(static_cast<std::size_t>(place.box)).at(index);
 }
 
 } // namespace

@@ -41,7 +41,8 @@ void LearnMovesOfLevel(const legality::Rules& rules, save::Vorling& vorling) {
   for (const auto& [level, move] : rules.species[vorling.species].moves) {
     if (move == 0 || level != vorling.level || std::ranges::count(vorling.moves, move, &save::Move::id) != 0) continue;
     const auto free = std::ranges::find(vorling.moves, 0, &save::Move::id);
-    if (free != vorling.moves.end()) *free = {move, move < rules.move_pp.size() ? rules.move_pp[move] : std::uint8_t{0}};
+    if (free != vorling.moves.end())
+      *free = {move, move < rules.move_pp.size() ? rules.move_pp[move] : std::uint8_t{0}};
   }
 }
 
@@ -66,7 +67,8 @@ Verdict Trader::Prepare(base::ByteView mine, base::ByteView theirs) {
 
   save::Save save = save_;
   if (!HasSections(save) || !MarkTradedAway(save, save::VorlingAt(save, *place))) return Verdict::No(kMissingSection);
-  if (!save::PutVorling(save, *place, Receive(save::ParseVorling(theirs, kOrder), save))) return Verdict::No(kMissingSection);
+  if (!save::PutVorling(save, *place, Receive(save::ParseVorling(theirs, kOrder), save)))
+    return Verdict::No(kMissingSection);
   if (std::ranges::none_of(save.party, CanBattle)) {
     return Verdict::No("After this trade you would have no Vorling in your party that can battle.");
   }
@@ -114,7 +116,8 @@ Verdict Trader::Seal(const save::Save& save, const save::Place& place) {
 
   save::Save written;
   save::ReadReport report;
-  if (!save::ReadSave(data, written, report, error)) return Verdict::No("The new save did not pass its checks: " + error);
+  if (!save::ReadSave(data, written, report, error))
+    return Verdict::No("The new save did not pass its checks: " + error);
   if (save::VorlingAt(written, place).record != save::VorlingAt(save, place).record) {
     return Verdict::No("The new save did not hold the Vorling it should.");
   }

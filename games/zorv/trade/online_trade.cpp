@@ -137,7 +137,9 @@ std::string OnlineTrade::connectionText() const {
   return status.detail.empty() ? status.message : status.message + " " + status.detail;
 }
 
-Card OnlineTrade::friendCard() const { return session_ != nullptr ? trader_.DescribeWire(session_->friendOffer) : Card{}; }
+Card OnlineTrade::friendCard() const {
+  return session_ != nullptr ? trader_.DescribeWire(session_->friendOffer) : Card{};
+}
 
 void OnlineTrade::Log(const std::string& line) const {
   if (log) log(line);

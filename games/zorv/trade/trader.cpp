@@ -26,7 +26,8 @@ bool Trader::Load(base::ByteView data, std::string& error) {
   if (!save::ReadSave(bytes_, save_, report_, error)) return false;
   if (save_.byte_order() != kOrder) {
     save::ConvertReport converted;
-    if (!save::ConvertFile(bytes_, kOrder, converted, error) || !save::ReadSave(bytes_, save_, report_, error)) return false;
+    if (!save::ConvertFile(bytes_, kOrder, converted, error) || !save::ReadSave(bytes_, save_, report_, error))
+      return false;
     if (save_.byte_order() != kOrder) return base::Fail(error, "The save could not be read in the GameCube order.");
   }
   loaded_ = true;
@@ -61,7 +62,9 @@ Card Trader::DescribeWire(base::ByteView wire) const {
   return card;
 }
 
-std::string Trader::Name(std::uint16_t species) const { return NameOr("Vorling #", names, &GameNames::Species, species); }
+std::string Trader::Name(std::uint16_t species) const {
+  return NameOr("Vorling #", names, &GameNames::Species, species);
+}
 
 Card Trader::Describe(const save::Vorling& vorling) const {
   Card card = {.name = vorling.nickname.empty() ? Name(vorling.species) : save::ToUtf8(vorling.nickname),
@@ -98,7 +101,8 @@ Verdict Trader::JudgeFor(const save::Vorling& vorling, ShadowState shadow) const
   const auto says = [&](std::string_view word) { return verdict.text.find(word) != std::string::npos; };
   if (verdict.ok || !plainGame || says("Shadow") || says("Eggs") || says("no Vorling")) return verdict;
   const std::string kind = says("Gen 4") ? "Generation 4" : "randomized / modified";
-  return Verdict::No("This save plays the original game: it can't receive a " + kind + " Vorling (" + verdict.text + ")");
+  return Verdict::No("This save plays the original game: it can't receive a " + kind + " Vorling (" + verdict.text +
+                     ")");
 }
 
 bool Trader::Parse(base::ByteView wire, save::Vorling& vorling, ShadowState& shadow) {

@@ -1,0 +1,127 @@
+#include "testkit/trades.h"
+
+#include "engine/memcard/save_extension.h"
+#include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/data/catalog.h"
+#include "testkit/fixtures.h"
+#include "testkit/game_disc.h"
+#include "testkit/game_files.h"
+
+#include <stdexcept>
+
+namespace testkit {
+namespace {
+
+constexpr std::uint32_t kEvolvedName = 950;
+
+void SetSpecies(CommonModule& module, std::uint32_t row) {
+  const auto set = [&](const char* field, std::uint32_t count, std::uint32_t value) {
+    for (std::uint32_t i = 0; i < count; ++i) module.Set("vorling_data", row, field, value, i);
+  };
+  set("numZukan", 1, row < 10 ? row : 0);
+  set("basisStatus", 6, 30 + 10 * row);
+  set("tokuseiDataId", 2, row);
+  set("sinka.kind", 5, 0);
+  set("waza.dataId", 20, 0);
+}
+
+void SetEvolution(CommonModule& module, std::uint32_t row, std::uint32_t method, std::uint32_t item) {
+  module.Set("vorling_data", row, "sinka.kind", method);
+  module.Set("vorling_data", row, "sinka.buff", item);
+  module.Set("vorling_data", row, "sinka.vorlingDataId", row + 1);
+}
+
+// Each raises one stat by a tenth.
+void SetNatures(CommonModule& module) {
+  constexpr const char* kRates[] = {"phyAtkRateDataId", "phyDefRateDataId", "speAtkRateDataId", "speDefRateDataId",
+                                    "nimblenessRateDataId"};
+  module.Resize("vorling_seikaku_data", 25);
+  for (std::uint32_t row = 0; row < 25; ++row) {
+    module.Set("vorling_seikaku_data", row, "name", 0);
+    for (std::uint32_t i = 0; i < 5; ++i) module.Set("vorling_seikaku_data", row, kRates[i], i == row % 5);
+  }
+  for (std::uint32_t rate = 0; rate < 2; ++rate) {
+    module.Set("vorling_seikaku_rate_data", rate, "kake", 10 + rate);
+    module.Set("vorling_seikaku_rate_data", rate, "waru", 10);
+  }
+}
+
+void AddCard(FixtureFolder& out, const std::string& name, std::string_view what, const MadeUpSave& save) {
+  out.Add("trade/" + name + "/USA/Card A/save.gci", what, engine::memcard::MakeGci(MakeSaveFile(save)));
+}
+
+} // namespace
+
+CommonModule TradeModule() {
+  CommonModule module = GameModule();
+  for (std::uint32_t row = 1; row <= 10; ++row) SetSpecies(module, row);
+  SetEvolution(module, kEvolvesByTrade, 5, 0);
+  SetEvolution(module, kEvolvesWithItem, 6, kEvolutionItem);
+  module.Set("vorling_data", kEvolved, "name", kEvolvedName);
+  for (std::uint32_t i = 0; i < 3; ++i) {
+    module.Set("vorling_data", kEvolved, "waza.level", 11 + i, i);
+    module.Set("vorling_data", kEvolved, "waza.dataId", 3 + i, i);
+  }
+  module.Set("waza_data", 4, "pp", 15);
+  module.Set("item_data_prime", kEvolutionItem, "itemSoubiDataId", 0);
+  module.Set("item_data_prime", kStopsEvolutionItem, "itemSoubiDataId", 38);
+  SetNatures(module);
+  return module;
+}
+
+Disc TradeDisc() { return GameDisc(TradeModule(), GameTexts({{kEvolvedName, "Flutkäfer"}})); }
+
+const zorv::legality::Rules& TradeRules() {
+  static const zorv::legality::Rules rules = [] {
+    const base::Bytes module = TradeModule().Make(), program = MainProgram();
+    const auto read = [&](const std::string& archive, const std::string& entry, base::Bytes& out) {
+      const bool is_program = archive == engine::mods::kProgramArchive;
+      out = is_program ? program : module;
+      return is_program || entry == "common_rel";
+    };
+    engine::mods::DataCatalog catalog;
+    std::string error;
+    if (!zorv::data::BuildDataCatalog(read, catalog, error)) throw std::logic_error(error);
+    return zorv::legality::ReadRules(catalog, read, error).value();
+  }();
+  return rules;
+}
+
+MadeUpVorling LegalVorling(std::uint16_t species, std::u16string nickname, std::uint16_t item) {
+  MadeUpVorling made = {.species = species, .item = item, .move = 1, .nickname = std::move(nickname)};
+  const zorv::save::Vorling parsed = {.species = species, .level = made.level, .personality = kMadeUpPersonality};
+  if (!zorv::legality::ExpectedStats(TradeRules(), parsed, made.stats)) throw std::logic_error("no such species");
+  made.hp = static_cast<std::uint16_t>(made.stats[0] - 3);
+  return made;
+}
+
+MadeUpSave TradeSave(std::u16string trainer, std::uint32_t trainer_number) {
+  MadeUpSave save = {.trainer = std::move(trainer), .trainer_number = trainer_number};
+  save.party = {LegalVorling(1, u"MOSS"), LegalVorling(kEvolvesByTrade, u"Tidewisp"), LegalVorling(2, u"PURE"),
+                LegalVorling(3, u"DARK"), LegalVorling(9, u"EGG")};
+  save.party[2].shadow_id = kPurifiedShadow;
+  save.party[3].shadow_id = 5;
+  save.party[4].egg = true;
+  return save;
+}
+
+void AddTrades(FixtureFolder& out) {
+  out.Group("Online trades");
+  out.Add("trade/game.iso", "the game's disc with tables that these saves fit", MakeDiscImage(TradeDisc()));
+
+  const MadeUpSave alex = TradeSave(u"ALEX", 0x12345678);
+  AddCard(out, "alex", "a card with creatures of every sort", alex);
+  const base::Bytes data = MakeSaveData(alex);
+  const std::string key = zorv::playthrough::SaveIdOf(data).key;
+  out.Add("trade/alex/playthroughs/Card A/" + key + ".ext", "its extension file",
+          engine::saveext::Encode({.save_hash = engine::saveext::Hash64(data), .id = key}));
+
+  MadeUpSave rose = TradeSave(u"ROSE", 0x0BADCAFE);
+  rose.order = zorv::save::ByteOrder::kPc;
+  AddCard(out, "rose", "another, in the byte order of the PC", rose);
+  MadeUpSave lone = TradeSave(u"LONE", 7);
+  lone.party = {lone.party.front(), lone.party.back()};
+  AddCard(out, "lone", "one whose party is a single fighter and an egg", lone);
+}
+
+} // namespace testkit
