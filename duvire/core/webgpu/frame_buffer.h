@@ -14,6 +14,9 @@ extern TextureWithSampler g_frameBufferResolved;
 extern TextureWithSampler g_depthBuffer;
 extern TextureWithSampler g_normalBuffer; // empty until `enable_normal_buffer`
 
+// Filters linearly and clamps at the edges.
+wgpu::Sampler create_linear_sampler(const char* label);
+
 // In `g_efbFormat`, for drawing, sampling and copying. A size of 0 ends the process.
 TextureWithSampler create_render_texture(std::uint32_t width, std::uint32_t height, bool multisampled);
 

@@ -14,6 +14,8 @@ Viewport calculate_present_viewport(std::uint32_t target_width, std::uint32_t ta
 
 // Draws three vertices with the bind group below as group 0: opaque, or blended as premultiplied alpha. Any thread.
 wgpu::RenderPipeline copy_pipeline(wgpu::TextureFormat format, bool premultiplied);
+// The sampler at binding 0, the texture at 1.
+wgpu::BindGroupLayout copy_bind_group_layout();
 wgpu::BindGroup create_copy_bind_group(const TextureWithSampler& source);
 
 // Returns the sampler before. An unknown one counts as bilinear.
