@@ -21,7 +21,7 @@ constexpr GXRenderModeObj render_mode(uint32_t tv_mode, uint16_t width, uint16_t
                        .vi_height = 480,
                        .xfb_mode = 1};
   for (auto& point : mode.sample_pattern) point[0] = point[1] = 6;
-  for (std::size_t tap = 0; tap < filter.size(); ++tap) mode.vertical_filter[tap] = filter[tap];
+  for (std::size_t tap = 0; tap < filter.size(); ++tap) mode.vfilter[tap] = filter[tap];
   return mode;
 }
 

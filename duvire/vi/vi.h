@@ -1,9 +1,18 @@
 // The console's video interface. Only the size of the render mode matters here; the window calls are the layer's own.
 #pragma once
 
-#include "duvire/gx/api/types.h"
-
 #include <cstdint>
+
+struct GXRenderModeObj {
+  uint32_t tv_mode;
+  uint16_t fb_width, efb_height, xfb_height;
+  uint16_t vi_x_origin, vi_y_origin, vi_width, vi_height;
+  uint32_t xfb_mode;
+  uint8_t field_rendering, aa;
+  uint8_t sample_pattern[12][2];
+  uint8_t vfilter[7];
+};
+static_assert(sizeof(GXRenderModeObj) == 60);
 
 extern "C" {
 

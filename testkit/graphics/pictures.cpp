@@ -31,12 +31,11 @@ Picture FromRows(const void* bytes, std::uint32_t width, std::uint32_t height, s
 }
 
 void MapForReading(const wgpu::Buffer& buffer) {
-  const wgpu::Future mapped =
-      buffer.MapAsync(wgpu::MapMode::Read, 0, buffer.GetSize(), wgpu::CallbackMode::WaitAnyOnly,
-                      [](wgpu::MapAsyncStatus status, wgpu::StringView message) {
-                        if (status != wgpu::MapAsyncStatus::Success)
-                          Log.fatal("The picture can't be read: {}", std::string_view(message));
-                      });
+  const wgpu::Future mapped = buffer.MapAsync(wgpu::MapMode::Read, 0, buffer.GetSize(), wgpu::CallbackMode::WaitAnyOnly,
+                                              [](wgpu::MapAsyncStatus status, wgpu::StringView message) {
+                                                if (status != wgpu::MapAsyncStatus::Success)
+                                                  Log.fatal("The picture can't be read: {}", std::string_view(message));
+                                              });
   g_instance.WaitAny(mapped, std::numeric_limits<std::uint64_t>::max());
 }
 

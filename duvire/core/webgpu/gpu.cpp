@@ -238,12 +238,9 @@ std::vector<wgpu::FeatureName> required_features() {
 }
 
 wgpu::DawnTogglesDescriptor device_toggles() {
-  static constexpr std::array kEnabled{"use_user_defined_labels_in_backend",
-                                       "disable_symbol_renaming",
-                                       "enable_immediate_error_handling",
-                                       "gl_allow_context_on_multi_threads",
-                                       "skip_validation",
-                                       "disable_robustness"};
+  static constexpr std::array kEnabled{
+      "use_user_defined_labels_in_backend", "disable_symbol_renaming", "enable_immediate_error_handling",
+      "gl_allow_context_on_multi_threads",  "skip_validation",         "disable_robustness"};
   constexpr std::size_t kThoseThatSkipChecks = 2; // the last ones
   static constexpr std::array kDisabled{"timestamp_quantization"};
 

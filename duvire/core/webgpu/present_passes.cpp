@@ -239,18 +239,17 @@ void create_resample_pipeline() {
   const wgpu::BindGroupLayoutEntry settings{
       .binding = 0, .visibility = wgpu::ShaderStage::Fragment, .buffer = {.type = wgpu::BufferBindingType::Uniform}};
   g_ResampleBindGroupLayout = create_layout({settings, sampler_entry(1), texture_entry(2)});
-  g_ResamplePipeline =
-      create_pipeline("Present Resample Pipeline", create_full_screen_module("Present Resample Module", kResampleShader),
-                      "fs_main", g_ResampleBindGroupLayout, {.format = g_efbFormat});
+  g_ResamplePipeline = create_pipeline("Present Resample Pipeline",
+                                       create_full_screen_module("Present Resample Module", kResampleShader), "fs_main",
+                                       g_ResampleBindGroupLayout, {.format = g_efbFormat});
 }
 
 void resample(const wgpu::CommandEncoder& encoder, const TextureWithSampler& source,
               const TextureWithSampler& destination, const wgpu::Buffer& uniforms, std::uint32_t offset) {
-  const wgpu::BindGroup group =
-      bind(g_ResampleBindGroupLayout,
-           {{.binding = 0, .buffer = uniforms, .offset = offset, .size = sizeof(ResampleUniform)},
-            {.binding = 1, .sampler = source.sampler},
-            {.binding = 2, .textureView = source.view}});
+  const wgpu::BindGroup group = bind(
+      g_ResampleBindGroupLayout, {{.binding = 0, .buffer = uniforms, .offset = offset, .size = sizeof(ResampleUniform)},
+                                  {.binding = 1, .sampler = source.sampler},
+                                  {.binding = 2, .textureView = source.view}});
   const wgpu::RenderPassColorAttachment attachment{
       .view = destination.view, .loadOp = wgpu::LoadOp::Clear, .storeOp = wgpu::StoreOp::Store};
   const wgpu::RenderPassDescriptor descriptor{.label = "Present resample render pass",

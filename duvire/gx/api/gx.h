@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "duvire/gx/api/types.h"
+#include "duvire/vi/vi.h"
 
 extern "C" {
 

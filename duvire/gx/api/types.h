@@ -460,17 +460,6 @@ enum GXZFmt16 : std::uint32_t { GX_ZC_LINEAR };
 
 enum GXAlphaReadMode : std::uint32_t { GX_READ_00, GX_READ_FF, GX_READ_NONE };
 
-struct GXRenderModeObj {
-  std::uint32_t tv_mode;
-  std::uint16_t fb_width, efb_height, xfb_height;
-  std::uint16_t vi_x_origin, vi_y_origin, vi_width, vi_height;
-  std::uint32_t xfb_mode;
-  std::uint8_t field_rendering, anti_aliasing;
-  std::uint8_t sample_pattern[12][2];
-  std::uint8_t vertical_filter[7];
-};
-static_assert(sizeof(GXRenderModeObj) == 60);
-
 // The layer has one command FIFO of its own, and never looks into these two.
 struct GXFifoObj {};
 struct GXTexRegion {};

@@ -16,7 +16,8 @@ inline constexpr int kBadArguments = 2;
 struct Command {
   using Function = int (*)(Arguments);
 
-  Command(std::string_view command_name, std::string_view its_arguments, std::string_view its_summary, Function function);
+  Command(std::string_view command_name, std::string_view its_arguments, std::string_view its_summary,
+          Function function);
   Command(const Command&) = delete;
   Command& operator=(const Command&) = delete;
 
