@@ -12,7 +12,8 @@ struct ImDrawData;
 
 namespace duvire::imgui {
 
-// One frame of the overlay, which never changes and keeps its textures alive; or null. Any thread may drop it.
+// One frame of the overlay, which never changes and keeps its textures alive; or null. Its last copy must go on the
+// main thread: ImGui counts its allocations without a lock.
 using DrawData = std::shared_ptr<const ImDrawData>;
 
 // The game adds its fonts between these two.
