@@ -8,7 +8,7 @@ namespace {
 
 void write_draw_done() {
   GXFlush();
-  fifo::write_bp(0x45, 2);
+  fifo::write_bp(kBpDrawDone, 2);
 }
 
 std::uint32_t indirect_stage_count() { return std::min(bits(sGXData.genMode, 16, 3), 4u); }

@@ -6,7 +6,6 @@ using namespace duvire::gx::api;
 
 namespace {
 
-constexpr std::uint32_t kCopyRegister = 0x52, kClearBit = 11, kToDisplayBit = 14;
 constexpr std::uint32_t kMostXfbLines = 1024;
 
 void write_rectangle(GXDuvireCommand command, std::uint32_t left, std::uint32_t top, std::uint32_t width,
@@ -35,15 +34,15 @@ void GXSetCopyClear(GXColor color, std::uint32_t z) {
 }
 
 void GXCopyDisp(void*, std::uint8_t clear) {
-  fifo::write_bp(kCopyRegister, field(kToDisplayBit, 1, true) | field(kClearBit, 1, clear));
+  fifo::write_bp(kBpCopy, field(kCopyToDisplayBit, 1, true) | field(kCopyClearBit, 1, clear));
   fifo::publish();
 }
 
 void GXCopyTex(void* dest, std::uint8_t clear) {
   fifo::write_extension(GX_DUVIRE_SET_COPY_DST_ADDR, fifo::host_address(dest));
-  set_field(sGXData.copyControl, kClearBit, 1, clear);
-  set_field(sGXData.copyControl, kToDisplayBit, 1, false);
-  set_field(sGXData.copyControl, 24, 8, kCopyRegister);
+  set_field(sGXData.copyControl, kCopyClearBit, 1, clear);
+  set_field(sGXData.copyControl, kCopyToDisplayBit, 1, false);
+  set_field(sGXData.copyControl, 24, 8, kBpCopy);
   fifo::write_bp(sGXData.copyControl);
   fifo::publish();
 }

@@ -285,6 +285,8 @@ struct GXTexObj_ {
   std::uint32_t image_height() const { return height != 0 || image0 == kUnset ? height : (image0 >> 10 & 0x3FF) + 1; }
   std::uint32_t image_format() const { return format != kUnset ? format : image0 >> 20 & 0xF; }
   float lod_bias() const { return static_cast<std::int8_t>(mode0 >> 9) / 32.0f; }
+
+  bool operator==(const GXTexObj_&) const = default;
 };
 static_assert(sizeof(GXTexObj_) == 64);
 struct GXTexObj : GXTexObj_ {};
@@ -301,6 +303,8 @@ struct GXTlutObj_ {
   std::uint32_t objectId = 0;
   std::uint32_t version = 0;
   std::uint8_t flags = 0;
+
+  bool operator==(const GXTlutObj_&) const = default;
 };
 static_assert(sizeof(GXTlutObj_) == 40);
 struct GXTlutObj : GXTlutObj_ {};

@@ -33,6 +33,10 @@ inline std::int32_t truncated(float value) {
   return std::isnan(value) ? 0 : static_cast<std::int32_t>(std::clamp(value, -0x1p30f, 0x1p30f));
 }
 
+// The two BP registers that end a piece of work.
+inline constexpr std::uint32_t kBpDrawDone = 0x45;
+inline constexpr std::uint32_t kBpCopy = 0x52, kCopyClearBit = 11, kCopyToDisplayBit = 14;
+
 // The screen's origin in the viewport, scissor and fog registers.
 inline constexpr std::uint32_t kScreenOrigin = 342;
 inline constexpr float kMostDepth = 16777215;

@@ -36,10 +36,12 @@ class ByteReader {
 public:
   ByteReader(const std::uint8_t* data, std::uint64_t size) : data_(data), size_(size) {}
 
-  const std::uint8_t* data() const { return data_; }
   std::uint64_t size() const { return size_; }
   std::uint64_t position() const { return position_; }
   std::uint64_t remaining() const { return size_ - position_; }
+
+  // What is still to be read.
+  std::span<const std::uint8_t> rest() const { return {data_ + position_, remaining()}; }
 
   template <typename T>
   T read() {
@@ -60,6 +62,9 @@ public:
     const auto text = take(read<std::uint16_t>());
     return {text.begin(), text.end()};
   }
+
+  // For a message: the bytes from `first` to before `end`, as far as there are any, with one of them in brackets.
+  std::string hex_dump(std::uint64_t first, std::uint64_t end, std::uint64_t marked) const;
 
 private:
   [[noreturn]] static void overrun(std::uint64_t needed, std::uint64_t position, std::uint64_t remaining);

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "duvire/gx/state/state.h"
-#include "duvire/vi/vi.h"
 
 namespace duvire::gx {
 
@@ -14,7 +13,7 @@ namespace duvire::gx {
 void set_viewport_policy(DuvireViewportPolicy policy);
 void update();
 
-vi::Size logical_fb_size();
+gfx::TargetSize logical_fb_size();
 
 struct WideMap {
   bool active = false;
