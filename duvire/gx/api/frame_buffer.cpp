@@ -83,13 +83,13 @@ void GXAdjustForOverscan(const GXRenderModeObj* in, GXRenderModeObj* out, std::u
   const GXRenderModeObj mode = *in;
   const auto both_sides = [](std::uint16_t margin) { return static_cast<std::uint16_t>(2 * margin); };
   const std::uint16_t width = both_sides(horizontal), height = both_sides(vertical);
-  const bool every_line = bit(mode.tv_mode, 1) || mode.xfb_mode != 0;
+  const std::uint16_t lines = bit(mode.tv_mode, 1) || mode.xfb_mode != 0 ? height : vertical;
 
   *out = mode;
   out->fb_width -= width;
   if (mode.xfb_height != 0)
     out->efb_height -= static_cast<std::uint16_t>(std::uint32_t{mode.efb_height} * height / mode.xfb_height);
-  out->xfb_height -= every_line ? height : vertical;
+  out->xfb_height -= lines;
   out->vi_x_origin += horizontal;
   out->vi_y_origin += vertical;
   out->vi_width -= width;
