@@ -11,6 +11,8 @@ namespace {
 constexpr int kDeepestPushed = 5;
 constexpr int kDeepestRead = 3;
 constexpr int kMostEntriesRead = 400;
+constexpr std::size_t kMostBytesRead = 1 << 20;
+constexpr std::size_t kBytesOfValue = 100; // about what one takes beside its text
 constexpr std::int32_t kMostHandlers = 32;
 constexpr std::size_t kMostFunctions = 64;
 constexpr std::size_t kLongestFunctionName = 60;
@@ -23,9 +25,25 @@ std::int64_t ToInteger(double number) {
   return static_cast<std::int64_t>(number);
 }
 
-Value ReadArg(lua_State* state, int index, int depth, int& budget);
+// What a call may still hand over. A script's memory holds a text once, however often it is named; here each is a copy.
+struct Budget {
+  int entries = kMostEntriesRead; // of tables
+  std::size_t bytes = kMostBytesRead;
 
-Value ReadList(lua_State* state, int table, int depth, int& budget) {
+  void Spend(lua_State* state, std::size_t size) {
+    if (size > bytes) luaL_error(state, "too much is handed to a game function (at most 1 MB in one call)");
+    bytes -= size;
+  }
+};
+
+std::string ReadText(lua_State* state, int index, Budget& budget) {
+  budget.Spend(state, lua_rawlen(state, index));
+  return Text(state, index);
+}
+
+Value ReadArg(lua_State* state, int index, int depth, Budget& budget);
+
+Value ReadList(lua_State* state, int table, int depth, Budget& budget) {
   Value list{.kind = Value::Kind::List};
   const int length = static_cast<int>(lua_rawlen(state, table));
   for (int i = 1; i <= length; ++i) {
@@ -36,19 +54,19 @@ Value ReadList(lua_State* state, int table, int depth, int& budget) {
   return list;
 }
 
-Value ReadRecord(lua_State* state, int table, int depth, int& budget) {
+Value ReadRecord(lua_State* state, int table, int depth, Budget& budget) {
   std::map<std::string, Value> entries;
   for (lua_pushnil(state); lua_next(state, table); lua_pop(state, 1)) {
     if (lua_type(state, -2) != LUA_TSTRING)
       luaL_error(state, "a table handed to a game function has either the keys 1, 2, 3... or names, not a mix");
-    entries[Text(state, -2)] = ReadArg(state, -1, depth, budget);
+    entries[ReadText(state, -2, budget)] = ReadArg(state, -1, depth, budget);
   }
   Value record{.kind = Value::Kind::Record};
   for (auto& [key, value] : entries) record.Set(key, std::move(value));
   return record;
 }
 
-Value ReadTable(lua_State* state, int index, int depth, int& budget) {
+Value ReadTable(lua_State* state, int index, int depth, Budget& budget) {
   if (depth > kDeepestRead) luaL_error(state, "a table handed to a game function may be at most 4 levels deep");
   luaL_checkstack(state, 6, "table too deep");
   lua_pushvalue(state, index);
@@ -57,7 +75,7 @@ Value ReadTable(lua_State* state, int index, int depth, int& budget) {
 
   std::size_t count = 0;
   for (lua_pushnil(state); lua_next(state, table); lua_pop(state, 1)) {
-    if (budget-- <= 0) luaL_error(state, "a table handed to a game function is too big (at most 400 entries)");
+    if (budget.entries-- <= 0) luaL_error(state, "a table handed to a game function is too big (at most 400 entries)");
     ++count;
   }
   const bool is_list = count > 0 && lua_rawlen(state, table) == count;
@@ -66,8 +84,8 @@ Value ReadTable(lua_State* state, int index, int depth, int& budget) {
   return value;
 }
 
-// `budget` is how many table entries the call may still hand over.
-Value ReadArg(lua_State* state, int index, int depth, int& budget) {
+Value ReadArg(lua_State* state, int index, int depth, Budget& budget) {
+  budget.Spend(state, kBytesOfValue);
   switch (lua_type(state, index)) {
   case LUA_TNIL:
     return {};
@@ -76,7 +94,7 @@ Value ReadArg(lua_State* state, int index, int depth, int& budget) {
   case LUA_TNUMBER:
     return {.kind = Value::Kind::Integer, .integer = ToInteger(lua_tonumber(state, index))};
   case LUA_TSTRING:
-    return {.kind = Value::Kind::Text, .text = Text(state, index)};
+    return {.kind = Value::Kind::Text, .text = ReadText(state, index, budget)};
   case LUA_TTABLE:
     return ReadTable(state, index, depth, budget);
   default:
@@ -168,7 +186,7 @@ int ApiThunk(lua_State* state) {
   const auto index = static_cast<std::size_t>(lua_tointeger(state, lua_upvalueindex(1)));
   if (index >= ud.api->size()) return luaL_error(state, "internal error: unknown game function");
 
-  int budget = kMostEntriesRead;
+  Budget budget;
   std::vector<Value> arguments;
   const int count = lua_gettop(state);
   for (int i = 1; i <= count; ++i) arguments.push_back(ReadArg(state, i, 0, budget));

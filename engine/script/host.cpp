@@ -1,6 +1,7 @@
 #include "engine/script/host.h"
 
 #include "base/hash.h"
+#include "base/printable.h"
 #include "engine/script/sandbox.h"
 
 #include <algorithm>
@@ -13,6 +14,7 @@ namespace {
 
 constexpr std::uint64_t kEveryCall = ~std::uint64_t{0}; // a frame number
 constexpr double kLargestAnswer = 9e15;
+constexpr std::size_t kLongestError = 2000; // scripts choose its text
 
 // Lua would cut a chunk's name in its messages. Its place is taken by its number between two of these.
 constexpr char kChunkMark = '\1';
@@ -187,10 +189,13 @@ struct Host::Impl {
     mod.state = nullptr;
     mod.live = false;
   }
-  void Fail(Mod& mod, const std::string& why) {
+  // Returns the reason as it is told.
+  std::string Fail(Mod& mod, std::string_view reason) {
+    const std::string why = base::Printable(reason, kLongestError);
     Close(mod);
     failures.push_back({mod.id, why});
     Log("[script " + mod.id + "] switched off: " + why);
+    return why;
   }
 
   Mod& NewMod(const std::string& id);
@@ -278,7 +283,7 @@ std::string Host::Impl::ErrorText(const Mod& mod, int status) {
 
   const std::string text = Text(mod.state, -1);
   std::string out;
-  for (std::size_t at = 0; at < text.size(); ++at) {
+  for (std::size_t at = 0; at < text.size() && out.size() <= kLongestError; ++at) {
     if (text[at] != kChunkMark) {
       out += text[at];
       continue;
@@ -380,8 +385,7 @@ bool Host::AddMod(const std::string& id, const std::vector<Source>& sources, std
   Impl::Mod& mod = impl_->NewMod(id);
   const std::string problem = impl_->Load(mod, sources);
   if (problem.empty()) return true;
-  impl_->Fail(mod, problem);
-  error = problem;
+  error = impl_->Fail(mod, problem);
   return false;
 }
 
@@ -428,8 +432,7 @@ bool Host::CallFunction(const std::string& name, const std::vector<Value>& args,
   }
   problem = ran ? Accept(job.answer, whose, true, out) : "in " + whose + ": " + problem;
   if (problem.empty()) return true;
-  impl_->Fail(*mod, problem);
-  error = problem;
+  error = impl_->Fail(*mod, problem);
   return false;
 }
 

@@ -1,3 +1,4 @@
+#include "base/text.h"
 #include "engine/script/read_only.h"
 #include "engine/script/sandbox.h"
 
@@ -12,10 +13,20 @@ namespace {
 // Lua's own function, which the running one wraps. Called in its place, errors still name the script's line.
 int CallWrapped(lua_State* state) { return lua_tocfunction(state, lua_upvalueindex(1))(state); }
 
-int Length(lua_State* state, int index) { return static_cast<int>(lua_rawlen(state, index)); }
+// With room for one more. A table with a few far keys can claim any length.
+int Length(lua_State* state, int index) {
+  return static_cast<int>(std::min<std::size_t>(lua_rawlen(state, index), std::numeric_limits<int>::max() - 1));
+}
+
+// Takes steps for work on so many elements, before it is done: a huge range of nothing would run for minutes.
+void Charge(lua_State* state, std::int64_t elements) {
+  constexpr std::int64_t kElementsPerStep = 64;
+  if (elements >= kElementsPerStep) Step(state, static_cast<std::uint32_t>(elements / kElementsPerStep));
+}
 
 // Moves elements [first, last] of the table at 1 by `by` places.
 void Shift(lua_State* state, int first, int last, int by) {
+  Charge(state, last - first + 1);
   for (int k = 0; k <= last - first; ++k) {
     const int from = by > 0 ? last - k : first + k;
     lua_rawgeti(state, 1, from);
@@ -83,6 +94,7 @@ int Find(lua_State* state) {
   for (int i = first;; ++i) {
     lua_rawgeti(state, 1, i);
     if (lua_isnil(state, -1)) return 1;
+    GlanceAtClock(state); // two texts of megabytes may differ in their last byte
     if (lua_compare(state, 2, -1, LUA_OPEQ)) {
       lua_pushinteger(state, i);
       return 1;
@@ -100,7 +112,7 @@ int Move(lua_State* state) {
   if (count > 0) {
     constexpr std::int64_t kLastIndex = std::numeric_limits<int>::max();
     luaL_argcheck(state, count < kLastIndex && to <= kLastIndex - count + 1, 4, "destination wrap around");
-    Step(state, static_cast<std::uint32_t>(count / 64 + 1)); // a huge range of nothing would run for seconds
+    Charge(state, count);
     const bool upwards = to > last || to <= first || target != 1;
     for (std::int64_t k = 0; k < count; ++k) {
       const std::int64_t at = upwards ? k : count - 1 - k;
@@ -124,7 +136,7 @@ int Pack(lua_State* state) {
 
 // Stands in for "<" and for native functions, which take no steps: sorting a hostile list may need hours.
 int CompareOnTheClock(lua_State* state) {
-  if (++Ud(state).looks % 1024 == 0) CheckClock(state);
+  GlanceAtClock(state);
   if (lua_isnil(state, lua_upvalueindex(1))) {
     lua_pushboolean(state, lua_compare(state, 1, 2, LUA_OPLT));
     return 1;
@@ -217,6 +229,39 @@ int TestBits(lua_State* state) {
   return 1;
 }
 
+// Lua refuses what is below 0 for "%x" and its like; here it shows as 64 bits do. `directive` is without its letter.
+std::string AsUnsigned(lua_State* state, const std::string& directive, char letter, double number) {
+  constexpr std::size_t kMostFlags = 5, kMostDigits = 2;
+  const auto skip = [&](std::size_t from, const char* bytes, std::size_t most) {
+    return std::min({directive.find_first_not_of(bytes, from), from + most, directive.size()});
+  };
+  std::size_t end = skip(skip(1, " #+-0", kMostFlags), "0123456789", kMostDigits);
+  if (end < directive.size() && directive[end] == '.') end = skip(end + 1, "0123456789", kMostDigits);
+  if (end < directive.size()) luaL_error(state, "invalid format (width or precision too long)");
+  const auto whole = static_cast<long long>(std::max(number, -0x1p63));
+  return base::Fmt((directive + "ll" + letter).c_str(), static_cast<unsigned long long>(whole));
+}
+
+void ReplaceByText(lua_State* state, int index, const std::string& text) {
+  lua_pushlstring(state, text.data(), text.size());
+  lua_replace(state, index);
+}
+
+// Gives the directive that Lua's own function needs for the argument, which it may turn into a text for that.
+std::string Prepare(lua_State* state, const std::string& directive, char letter, int argument) {
+  if (letter == 'a' || letter == 'A' || letter == 'p')
+    luaL_error(state, "string.format: '%%%c' is not available to mod scripts", letter);
+  luaL_argcheck(state, argument <= lua_gettop(state), argument, "no value");
+  if (letter == '*' || letter == 's') {
+    if (lua_type(state, argument) != LUA_TSTRING) ReplaceByText(state, argument, PlainText(state, argument));
+    return directive + 's';
+  }
+  const bool is_unsigned = std::string_view("ouxX").find(letter) != std::string_view::npos;
+  if (!is_unsigned || !(luaL_checknumber(state, argument) < 0)) return directive + letter;
+  ReplaceByText(state, argument, AsUnsigned(state, directive, letter, lua_tonumber(state, argument)));
+  return "%s";
+}
+
 } // namespace
 
 const luaL_Reg kTableFunctions[] = {{"clear", Clear}, {"clone", Clone}, {"find", Find},     {"insert", Insert},
@@ -245,6 +290,7 @@ const luaL_Reg kBitFunctions[] = {
 int Sort(lua_State* state) {
   CheckWritable(state, 1);
   lua_settop(state, 2);
+  Charge(state, Length(state, 1));
   const bool takes_steps = lua_isfunction(state, 2) && !lua_iscfunction(state, 2);
   if (!takes_steps) {
     if (!lua_isnil(state, 2)) luaL_checktype(state, 2, LUA_TFUNCTION);
@@ -269,28 +315,20 @@ int Repeat(lua_State* state) {
 
 // Knows "%*", any value as text. Tables and functions show their type, never their address.
 int SafeFormat(lua_State* state) {
-  std::size_t size = 0;
-  const char* const given = luaL_checklstring(state, 1, &size);
-  std::string format(given, size);
+  luaL_checkstring(state, 1);
+  const std::string given = Text(state, 1);
+  std::string format;
+  std::size_t copied = 0;
   int argument = 1;
-  for (std::size_t at = format.find('%'); at < format.size(); at = format.find('%', at + 1)) {
-    at = format.find_first_not_of(" #+-.0123456789", at + 1);
-    if (at == std::string::npos) break;
-    const char conversion = format[at];
-    if (conversion == '%' || conversion == '\0') continue;
-    if (conversion == 'a' || conversion == 'A' || conversion == 'p')
-      return luaL_error(state, "string.format: '%%%c' is not available to mod scripts", conversion);
-    ++argument;
-    if (conversion != '*' && conversion != 's') continue;
-    format[at] = 's';
-    luaL_checkany(state, argument);
-    if (lua_type(state, argument) == LUA_TSTRING) continue;
-    const std::string text = PlainText(state, argument);
-    lua_pushlstring(state, text.data(), text.size());
-    lua_replace(state, argument);
+  for (std::size_t start = given.find('%'), end = 0; start != given.npos; start = given.find('%', end + 1)) {
+    end = given.find_first_not_of(" #+-.0123456789", start + 1);
+    if (end == given.npos) break;
+    if (given[end] == '%' || given[end] == '\0') continue;
+    format.append(given, copied, start - copied);
+    format += Prepare(state, given.substr(start, end - start), given[end], ++argument);
+    copied = end + 1;
   }
-  lua_pushlstring(state, format.data(), format.size());
-  lua_replace(state, 1);
+  ReplaceByText(state, 1, format.append(given, copied));
   return CallWrapped(state);
 }
 

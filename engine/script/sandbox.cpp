@@ -1,5 +1,6 @@
 #include "engine/script/sandbox.h"
 
+#include "base/printable.h"
 #include "engine/script/read_only.h"
 
 #include <lualib.h>
@@ -109,7 +110,7 @@ int LuaLog(lua_State* state) {
   std::string text;
   const int count = lua_gettop(state);
   for (int i = 1; i <= count && text.size() <= kLongestLogText; ++i) text += (i > 1 ? " " : "") + PlainText(state, i);
-  if (text.size() > kLongestLogText) text.replace(kLongestLogText, std::string::npos, "...");
+  text = base::Printable(text, kLongestLogText);
 
   ++ud.lines_this_call;
   ++ud.lines_total;
@@ -321,6 +322,7 @@ int Setup(lua_State* state) {
   Prune(state, kGlobals);
   AddGame(state);
   AddModGlobals(state);
+  WatchClock(state);
   return 0;
 }
 

@@ -29,6 +29,7 @@ struct StateUd {
   std::uint32_t looks = 0; // counts the times at which the clock might be looked at
   std::uint32_t lines_this_call = 0;
 
+  std::uint32_t steps_taken = 0; // in all calls
   std::uint32_t lines_total = 0;
   std::uint32_t lines_per_call = 0;
   std::uint32_t lines_per_mod = 0;
@@ -67,7 +68,11 @@ int Error(lua_State* state);
 void Step(lua_State* state, std::uint32_t count = 1);
 // Ends a call that has taken too long.
 void CheckClock(lua_State* state);
-// What Lua 5.2 lacks (see luau_front.h).
+// The same, but only now and then: for the turns of a native loop.
+void GlanceAtClock(lua_State* state);
+// The same for the script's own code from now on. Thousands of its lines can run without a step between them.
+void WatchClock(lua_State* state);
+// What Lua 5.2 lacks (see syntax/front.h).
 int Supplement(lua_State* state);
 
 // library.cpp: the functions that replace or extend Lua's own, each list ended by a null.

@@ -72,16 +72,25 @@ StateUd& Ud(lua_State* state) {
 }
 
 void CheckClock(lua_State* state) {
-  if (std::chrono::steady_clock::now() > Ud(state).latest_end)
-    luaL_error(state, "ran too long (its steps took more time than a call may have)");
+  if (std::chrono::steady_clock::now() <= Ud(state).latest_end) return;
+  // Without a position: the host adds the right one, also when this is called between two instructions.
+  lua_pushliteral(state, "ran too long (its steps took more time than a call may have)");
+  lua_error(state);
+}
+
+void GlanceAtClock(lua_State* state) {
+  if (++Ud(state).looks % 16 == 0) CheckClock(state);
+}
+
+void WatchClock(lua_State* state) {
+  constexpr int kInstructions = 100;
+  lua_sethook(
+      state, [](lua_State* running, lua_Debug*) { CheckClock(running); }, LUA_MASKCOUNT, kInstructions);
 }
 
 void Step(lua_State* state, std::uint32_t count) {
   StateUd& ud = Ud(state);
-  // Either look costs more than a step.
-  ++ud.looks;
-  if (ud.looks % 16 == 0) CheckClock(state);
-  if (ud.looks % 256 == 0) CheckDepth(state);
+  if (++ud.steps_taken % 256 == 0) CheckDepth(state); // the look costs more than a step
   if (ud.steps_left <= count) {
     ud.steps_left = 0;
     StopAtLimit(state);

@@ -10,10 +10,12 @@ struct Source {
   std::string text;
 };
 
-// False when the text is no program; `error` is then the source's name, the line and what is wrong there.
+// False when the text is no program that the host can load; `error` is then the source's name, the line and what is
+// wrong there.
 bool CheckSyntax(const Source& source, std::string& error);
 
-// Also gives the program as the script host runs it, line by line in Lua 5.2 (see luau_front.h).
+// The same without the limits that only show when Lua loads it. Gives the program line by line in Lua 5.2 (see
+// front.h).
 bool Compile(const std::string& name, const std::string& text, std::string& lua, std::string& error);
 
 } // namespace engine::script

@@ -145,6 +145,8 @@ TEST_F(Hooks, GameFunctionsGetCheckedArguments) {
   const Case cases[] = {
       {"take()", "m/a:1: nothing for m"},
       {"take(1, 2, 3, 4, 5, 6, 7, 8, 9)", "m/a:1: out of cake"},
+      {"local s = string.rep('x', 6e5) take(s) take({s}, {[s] = 1})", "at most 1 MB in one call"},
+      {"take(unpack({}, 1, 2e4))", "at most 1 MB in one call"},
       {"take({x = 1, [1] = 2})", "not a mix"},
       {"take({[1] = 1, [3] = 3})", "not a mix"},
       {"take({{{{}}}})", ""},

@@ -93,8 +93,7 @@ a
 1 
 0.5 
 1.5 
-a2bqcnildtrue 100% {x} in1ner 2 ABCD it's long a
-b 
+a2bqcnildtrue 100% {x} in1ner 2 ABCD it's long a?b 
 xxx bc 97 98 99 
    42|ab   |003.1|ff|%|any|A 
 4 5 1 ten 
@@ -141,7 +140,7 @@ TEST(Language, ErrorsNameTheLineAsTheAuthorSeesIt) {
       {"type A = {\n x: number }\nexport type B = A\n\nerror('x')", "mod/a.luau:5: x"},
       {"local t = {}\nt.a.b += 1", "mod/a.luau:2: attempt to index a nil value"},
       {"local s = {}\n:goto()", "Expected identifier"},
-      {"local s = `a\\\nb`\nerror(s, 0)", "a\nb"},
+      {"local s = `a\\\nb`\nerror(s, 0)", "a?b"},
       {"\nstring.format('%d', 'x')", "mod/a.luau:2: bad argument #2 to 'format'"},
       {"\ntable.insert(nil, 1)", "mod/a.luau:2: bad argument #1 to 'insert'"},
       {"\ntable.remove({}, 'x')", "mod/a.luau:2: bad argument #2 to 'remove'"},

@@ -27,6 +27,9 @@ TEST(Sandbox, OffersWhatItSaysAndNothingElse) {
       {"log(string.format('%s %* %s', {}, log, nil), `{ {} }`)", "<table> <function> nil <table>"},
       {"local t = {1, 2} table.insert(t, 5, 9) table.insert(t, 1, 0) log(t[5], t[1], t[3], table.remove(t, 8), #t)",
        "9 0 2 nil 3"},
+      {"log(string.format('%x|%18X|%-3o|%u|%%x', -1, -255, 8, -2))",
+       "ffffffffffffffff|  FFFFFFFFFFFFFF01|10 |18446744073709551614|%x"},
+      {"log('a\\n[script other] b\\27')", "a?[script other] b?"},
       {"print(('x'):rep(200))", std::string(200, 'x')},
       {"print(('x'):rep(150), ('y'):rep(150))", std::string(150, 'x') + " " + std::string(49, 'y') + "..."},
   };
@@ -38,6 +41,7 @@ TEST(Sandbox, RefusesWhatWouldReachOutOfIt) {
   const Case cases[] = {
       {"string.format('% 010a', 1)", "mod/a.luau:1: string.format: '%a' is not available to mod scripts"},
       {"string.format('%p', {})", "string.format: '%p' is not available to mod scripts"},
+      {"string.format('%999999999x', -1)", "invalid format"},
       {"string.x = 1", readonly},
       {"rawset(math, 'pi', 3)", readonly},
       {"table.insert(string, 1)", readonly},
@@ -69,7 +73,12 @@ TEST(Sandbox, StopsEveryRunawayScript) {
       "mod/a.luau:1: ran too long (more than 2000000 steps in one call: a step is a function call "
       "or a loop turn)";
   const std::string memory = "not enough memory (a mod's scripts may use 16 MB)";
+  std::string far_keys = "local t = {"; // its length is 2^29
+  for (int power = 29; power >= 0; --power) far_keys += "[" + std::to_string(1 << power) + "] = 1, ";
   const Case cases[] = {
+      {far_keys + "} table.remove(t, 1)", steps},
+      {far_keys + "} table.insert(t, 1, 1)", steps},
+      {far_keys + "} table.sort(t, rawequal)", steps},
       {"while true do end", steps},
       {"repeat if true then continue end until false", steps},
       {"local function f() return f() end f()", steps},
@@ -90,7 +99,12 @@ TEST(Sandbox, StopsEveryRunawayScript) {
 }
 
 TEST(Sandbox, TheClockStopsWhatTakesFewSteps) {
-  const char* const scripts[] = {
+  // Lua compares texts piece by piece between their zero bytes.
+  std::string without_steps = "local a = string.rep('\\0', 3e6) local b, c = a .. 'x'";
+  for (int i = 0; i < 20'000; ++i) without_steps += " c = a < b";
+  const std::string scripts[] = {
+      without_steps,
+      "local s, t = string.rep('x', 3e6), {} local a = s .. 'a' for i = 1, 2e5 do t[i] = a end table.find(t, s .. 'b')",
       "while true do local s = string.rep('x', 5e6) end",
       "local t = {} for i = 1, 1e5 do t[i] = i end while true do table.move(t, 1, 1e5, 2) end",
       // A list on which the library's way of sorting needs the square of its length.
@@ -98,9 +112,14 @@ TEST(Sandbox, TheClockStopsWhatTakesFewSteps) {
       "t[m] end "
       "while true do table.sort(t, rawequal) table.sort(t) end",
   };
-  for (const char* const script : scripts)
+  for (const std::string& script : scripts)
     EXPECT_THAT(RunScript(script, {}, std::chrono::milliseconds(100)).error, HasSubstr("mod/a.luau:1: ran too long"))
-        << script;
+        << script.substr(0, 100);
+}
+
+TEST(Sandbox, AnErrorIsOneShortLine) {
+  EXPECT_EQ(RunScript("error('a\\n[script other] b', 0)").error, "a?[script other] b");
+  EXPECT_LT(RunScript("error(string.rep('\\1', 4e6))").error.size(), 2100U);
 }
 
 } // namespace

@@ -75,4 +75,11 @@ TEST(CheckSyntax, HostileTextsTakeNoTime) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
+TEST(CheckSyntax, RefusesWhatTheHostCouldNotLoad) {
+  std::string locals;
+  for (int i = 0; i < 199; ++i) locals += "local a" + std::to_string(i) + "\n";
+  EXPECT_EQ(Mistake(locals), "");
+  EXPECT_THAT(Mistake(locals + "local b"), testing::StartsWith("a.luau:200: too many local variables"));
+}
+
 } // namespace
