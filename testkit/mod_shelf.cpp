@@ -146,6 +146,11 @@ std::vector<ShelfFile> BadMod() {
   };
 }
 
+// The first file claims the second one as a part of its packed bytes.
+base::Bytes Overlapping(const ZipFile& manifest) {
+  return MakeZip({{.name = "demo/a.txt", .content = "a", .packed_size = 50}, manifest});
+}
+
 std::vector<ShelfZip> ModZips() {
   const ZipFile manifest = {.name = "demo/mod.json", .content = R"({"id": "demo.zipped", "game": "zorv"})"};
   const ZipFile data = {.name = "demo/data/moves.json", .content = R"({"moves": {"#1": {"pp": 5}}})"};
@@ -155,7 +160,9 @@ std::vector<ShelfZip> ModZips() {
   return {
       {"good", "a mod in a folder", MakeZip({manifest, data}), {}},
       {"comment", "the same with the longest comment", MakeZip({manifest, data}, std::string(65535, 'c')), {}},
-      {"path", "an entry that climbs out of the folder", with({.name = "../evil.txt"}), {"zip-bad-path"}},
+      {"path", "an entry that climbs out of the folder", with({.name = "../../evil.txt"}), {"zip-bad-path"}},
+      {"overlap", "two entries with the same packed bytes", Overlapping(manifest), {"zip-overlap"}},
+      {"line", "a name that holds a verdict", with({.name = "x\n0 problem(s): OK\n"}), {"zip-bad-name"}},
       {"link",
        "a link to the passwords",
        with({.name = "demo/x", .content = "/etc/passwd", .mode = 0120777}),

@@ -1,6 +1,7 @@
 #define STB_VORBIS_HEADER_ONLY
 #include <stb_vorbis.h>
 
+#include "base/fail.h"
 #include "base/text.h"
 #include "engine/audio/sound_file.h"
 
@@ -10,6 +11,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <span>
 
 namespace engine::audio {
 namespace {
@@ -109,57 +111,76 @@ private:
   stb_vorbis* stream_ = nullptr;
 };
 
-// False when it lasts too long.
-bool Decode(stb_vorbis* stream, Pcm& pcm) {
-  const stb_vorbis_info info = stb_vorbis_get_info(stream);
-  const auto all_channels = static_cast<std::size_t>(info.channels);
-  pcm.rate = static_cast<std::int32_t>(info.sample_rate);
-  pcm.channels.assign(std::min<std::size_t>(all_channels, 2), {});
-  std::vector<float> buffer(all_channels * kFramesAtOnce);
-  for (;;) {
-    const int frames =
-        stb_vorbis_get_samples_float_interleaved(stream, info.channels, buffer.data(), static_cast<int>(buffer.size()));
-    if (frames <= 0) return true;
-    for (std::size_t c = 0; c < pcm.channels.size(); ++c)
-      for (std::size_t i = 0; i < static_cast<std::size_t>(frames); ++i) {
-        const float sample = buffer[i * all_channels + c];
-        pcm.channels[c].push_back(std::isfinite(sample) ? sample : 0);
-      }
-    if (IsTooLong(pcm.length(), pcm.rate)) return false;
-  }
-}
+// Is given the next frames, each with a sample of every channel. False ends the decoding.
+using TakeFrames = std::function<bool(std::span<const float> frames, std::size_t channels)>;
 
-} // namespace
-
-bool ReadOgg(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error) {
-  loop = {};
-  Comments comments;
+// `length` counts what `take` was given.
+bool Decode(const base::Bytes& bytes, Comments& comments, SoundLength& length, const TakeFrames& take,
+            std::string& error) {
   const auto refuse = [&](int fault) {
-    error = base::Fmt("this is not an OGG Vorbis file that can be read (error %d)", fault);
-    return false;
+    return base::Fail(error, base::Fmt("this is not an OGG Vorbis file that can be read (error %d)", fault));
   };
   const bool sound = bytes.size() <= std::numeric_limits<int>::max() && ReadComments(LittleEndian(bytes), comments);
   if (!sound) return refuse(VORBIS_invalid_setup);
   int fault = 0;
   const Stream stream(bytes, fault);
   if (!stream.get()) return refuse(fault);
-  if (!Decode(stream.get(), pcm)) {
+
+  const stb_vorbis_info info = stb_vorbis_get_info(stream.get());
+  const auto channels = static_cast<std::size_t>(info.channels);
+  length = {.rate = static_cast<std::int32_t>(info.sample_rate)};
+  std::vector<float> buffer(channels * kFramesAtOnce);
+  for (;;) {
+    const auto frames = static_cast<std::size_t>(stb_vorbis_get_samples_float_interleaved(
+        stream.get(), info.channels, buffer.data(), static_cast<int>(buffer.size())));
+    length.samples += frames;
+    if (IsTooLong(length.samples, length.rate)) return base::Fail(error, kTooLong);
+    if (!take(std::span(buffer).first(frames * channels), channels) || frames == 0) return true;
+  }
+}
+
+bool IsWav(const base::Bytes& bytes) { return LittleEndian(bytes).Text(0, 4) == "RIFF"; }
+bool IsOgg(const base::Bytes& bytes) { return LittleEndian(bytes).Text(0, 4) == "OggS"; }
+
+constexpr const char* kOtherFormat = "the file is neither a WAV nor an OGG Vorbis file (other formats: convert it to "
+                                     "WAV first, for example with Audacity or ffmpeg)";
+
+} // namespace
+
+bool ReadOgg(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error) {
+  pcm = {};
+  loop = {};
+  const auto keep = [&](std::span<const float> frames, std::size_t channels) {
+    pcm.channels.resize(std::min<std::size_t>(channels, 2));
+    for (std::size_t c = 0; c < pcm.channels.size(); ++c)
+      for (std::size_t i = c; i < frames.size(); i += channels)
+        pcm.channels[c].push_back(std::isfinite(frames[i]) ? frames[i] : 0);
+    return true;
+  };
+  Comments comments;
+  SoundLength length;
+  if (!Decode(bytes, comments, length, keep, error)) {
     pcm = {};
-    error = kTooLong;
     return false;
   }
+  pcm.rate = length.rate;
   loop = ReadLoop(comments, pcm.length());
   return true;
 }
 
 bool ReadSoundFile(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error) {
-  const std::string_view start = LittleEndian(bytes).Text(0, 4);
-  if (start == "RIFF") return ReadWav(bytes, pcm, loop, error);
-  if (start == "OggS") return ReadOgg(bytes, pcm, loop, error);
+  if (IsWav(bytes)) return ReadWav(bytes, pcm, loop, error);
+  if (IsOgg(bytes)) return ReadOgg(bytes, pcm, loop, error);
   loop = {};
-  error = "the file is neither a WAV nor an OGG Vorbis file (other formats: convert it to WAV first, for example with "
-          "Audacity or ffmpeg)";
-  return false;
+  return base::Fail(error, kOtherFormat);
+}
+
+bool MeasureSoundFile(const base::Bytes& bytes, const GoOn& go_on, SoundLength& length, std::string& error) {
+  if (IsWav(bytes)) return MeasureWav(bytes, length, error);
+  if (!IsOgg(bytes)) return base::Fail(error, kOtherFormat);
+  Comments unused;
+  return Decode(
+      bytes, unused, length, [&](std::span<const float>, std::size_t) { return go_on(length); }, error);
 }
 
 } // namespace engine::audio

@@ -3,6 +3,7 @@
 
 #include "engine/audio/pcm.h"
 
+#include <functional>
 #include <string>
 
 namespace engine::audio {
@@ -16,6 +17,17 @@ bool ReadWav(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& 
 
 // Takes the loop from the comments LOOPSTART with LOOPLENGTH or LOOPEND.
 bool ReadOgg(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error);
+
+struct SoundLength {
+  std::int32_t rate = 32000;
+  std::uint64_t samples = 0; // of a channel
+};
+// Is told how long the sound has turned out to be so far. False ends the counting there, which is no failure.
+using GoOn = std::function<bool(const SoundLength& so_far)>;
+
+// Judge a file as the readers do, but only count its samples: a small one may hold gigabytes of them.
+bool MeasureSoundFile(const base::Bytes& bytes, const GoOn& go_on, SoundLength& length, std::string& error);
+bool MeasureWav(const base::Bytes& bytes, SoundLength& length, std::string& error);
 
 // With 16 bits. `loop` may be null.
 base::Bytes WriteWav(const Pcm& pcm, const LoopPoints* loop);

@@ -10,7 +10,8 @@ namespace engine::audio {
 namespace {
 
 constexpr std::uint32_t kUsualRate = 32000, kLowestRate = 8000, kHighestRate = 48000;
-constexpr double kLongestLoop = 600; // in seconds
+constexpr double kHighestPlayedRate = 128000; // the console reads a sound at most four times as fast as it plays
+constexpr double kLongestLoop = 600;          // in seconds
 constexpr int kMostRepeats = 16;
 constexpr double kGoodFit = 0.03;
 
@@ -98,15 +99,17 @@ private:
     if (end <= loop_start_) return "the loop start is not before the loop end";
     const LoopFit fit = FitToBlocks(end - loop_start_, rate_);
     if (fit.ratio == 0) return "the loop is too long (ten minutes are the most)";
+    const double new_rate = std::round(fit.ratio * rate_);
+    if (new_rate > kHighestPlayedRate)
+      return "the loop is too short for the game to play (its start and end are counted in samples, not in seconds)";
 
     const std::uint64_t intro = ToCount(static_cast<double>(loop_start_) * fit.ratio);
     const std::uint64_t surplus = intro % kBlockSamples;
     const std::uint64_t cut = options_.trim_intro ? surplus : 0;
     const std::uint64_t silence = surplus == 0 || options_.trim_intro ? 0 : kBlockSamples - surplus;
     const std::uint64_t loop = fit.blocks * kBlockSamples;
-    if (intro + loop > kMostSamples) return kTooLong; // a tiny loop stretches all that comes before it
+    if (intro + loop > kMostSamples) return kTooLong; // a short loop stretches all that comes before it
 
-    const double new_rate = std::round(fit.ratio * rate_);
     NoteFit(fit, new_rate, static_cast<double>(silence) / new_rate, static_cast<double>(cut) / new_rate);
     const std::uint64_t blocks = (silence + intro - cut + loop) / kBlockSamples;
     if (options_.max_blocks != 0 && blocks > options_.max_blocks)

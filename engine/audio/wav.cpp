@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 namespace engine::audio {
 namespace {
@@ -21,6 +22,8 @@ struct Format {
   std::uint32_t rate = 0;
   std::uint16_t bits = 0;
 
+  std::uint64_t SampleSize() const { return bits / 8; }
+  std::uint64_t FrameSize() const { return channels * SampleSize(); }
   bool IsKnown() const {
     if (tag == kPcm) return bits == 16 || bits == 24 || bits == 32;
     return tag == kFloat && (bits == 32 || bits == 64);
@@ -33,6 +36,7 @@ struct Chunks {
   bool has_data = false;
   LoopPoints loop;
 
+  std::uint64_t Frames() const { return data.size() / format.FrameSize(); }
   void Read(std::string_view id, const LittleEndian& chunk);
 };
 
@@ -82,42 +86,50 @@ float ReadSample(const LittleEndian& data, std::uint64_t at, const Format& forma
   }
 }
 
-} // namespace
-
-bool ReadWav(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error) {
-  loop = {};
+// The chunks of a file that can be used.
+std::optional<Chunks> ReadUsable(const base::Bytes& bytes, std::string& error) {
   const LittleEndian file(bytes);
   if (file.size() < 12 || file.Text(0, 4) != "RIFF" || file.Text(8, 4) != "WAVE") {
     error = "this is not a WAV file (no RIFF/WAVE header)";
-    return false;
+    return std::nullopt;
   }
   const Chunks chunks = ReadChunks(file);
   const Format& format = chunks.format;
   const bool has_rate = format.rate != 0 && format.rate <= std::numeric_limits<std::int32_t>::max();
   if (!chunks.has_data || format.channels == 0 || !has_rate) {
     error = "the WAV file has no sound data or no format chunk";
-    return false;
-  }
-  if (!format.IsKnown()) {
+  } else if (!format.IsKnown()) {
     error = base::Fmt("only 16, 24 and 32-bit PCM and 32-bit float WAV files are read (this one is format %d, %d bits)",
                       format.tag, format.bits);
-    return false;
-  }
-  const std::uint64_t sample_size = format.bits / 8;
-  const std::uint64_t frame_size = format.channels * sample_size;
-  const std::uint64_t frames = chunks.data.size() / frame_size;
-  if (IsTooLong(frames, format.rate)) {
+  } else if (IsTooLong(chunks.Frames(), format.rate)) {
     error = kTooLong;
-    return false;
+  } else {
+    return chunks;
   }
+  return std::nullopt;
+}
 
+} // namespace
+
+bool MeasureWav(const base::Bytes& bytes, SoundLength& length, std::string& error) {
+  const std::optional<Chunks> chunks = ReadUsable(bytes, error);
+  if (chunks) length = {.rate = static_cast<std::int32_t>(chunks->format.rate), .samples = chunks->Frames()};
+  return chunks.has_value();
+}
+
+bool ReadWav(const base::Bytes& bytes, Pcm& pcm, LoopPoints& loop, std::string& error) {
+  loop = {};
+  const std::optional<Chunks> chunks = ReadUsable(bytes, error);
+  if (!chunks) return false;
+  const Format& format = chunks->format;
+  const std::uint64_t frames = chunks->Frames();
   pcm.rate = static_cast<std::int32_t>(format.rate);
   pcm.channels.assign(std::min<std::size_t>(format.channels, 2), std::vector<float>(frames));
-  const LittleEndian data(chunks.data);
+  const LittleEndian data(chunks->data);
   for (std::size_t c = 0; c < pcm.channels.size(); ++c)
     for (std::uint64_t i = 0; i < frames; ++i)
-      pcm.channels[c][i] = ReadSample(data, i * frame_size + c * sample_size, format);
-  loop = chunks.loop;
+      pcm.channels[c][i] = ReadSample(data, i * format.FrameSize() + c * format.SampleSize(), format);
+  loop = chunks->loop;
   if (loop.loops) loop.end = std::min(loop.end, frames);
   return true;
 }

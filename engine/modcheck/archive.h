@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/safety.h"
+#include "engine/zip/directory.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -13,21 +14,13 @@
 
 namespace engine::modcheck {
 
-struct ZipEntry {
-  std::string name; // a folder's ends with "/"
-  std::uint64_t packed_size = 0;
-  std::uint64_t size = 0;
-  std::uint32_t crc = 0;
-  std::uint16_t method = 0;
-  std::uint32_t local_offset = 0;
-  bool is_folder = false;
-};
+using ZipEntry = zip::Entry;
 
 // Whether the archive may be unpacked. Fills `entries`, if given, as far as the directory can be read.
 bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std::vector<ZipEntry>* entries = nullptr);
 
-// Scans first and overwrites nothing. False with a phrase in `error`; what was written until then stays for the caller
-// to remove.
+// Scans first, overwrites nothing and leaves junk out. False with a phrase in `error`; what was written until then
+// stays for the caller to remove.
 bool ExtractZip(base::ByteView zip, const std::filesystem::path& folder, const SafetyLimits& limits,
                 std::string& error);
 

@@ -1,10 +1,11 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "engine/modcheck/archive.h"
-#include "engine/modcheck/inflater.h"
 #include "engine/modcheck/path_parts.h"
 #include "engine/modcheck/shared.h"
 #include "engine/modcheck/zip_directory.h"
+#include "engine/mods/junk.h"
+#include "engine/zip/inflater.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -60,7 +61,7 @@ public:
     base_ = base::WithoutTrailingSeparators(fs::weakly_canonical(folder, ignored));
   }
 
-  bool Write(const RawZipEntry& entry) {
+  bool Write(const ZipEntry& entry) {
     const std::string name(entry.BareName());
     fs::path target = base_;
     for (const std::string_view part : Split(name)) target /= part;
@@ -83,7 +84,7 @@ private:
     return std::mismatch(base_.begin(), base_.end(), target.begin(), target.end()).first == base_.end();
   }
 
-  bool WriteFile(const RawZipEntry& entry, const fs::path& target, const std::string& name) {
+  bool WriteFile(const ZipEntry& entry, const fs::path& target, const std::string& name) {
     std::error_code ignored;
     if (fs::exists(fs::symlink_status(target, ignored))) return Fail("the file already exists: " + name);
     const std::optional<ZipEntryData> data = FindEntryData(zip_, entry);
@@ -91,7 +92,8 @@ private:
 
     Output file(target, entry.size);
     if (!file.is_open()) return Fail("can't write " + name);
-    const bool unpacked = entry.method == 0 ? Copy(entry, data->packed, file, name) : Inflate(data->packed, file, name);
+    const bool unpacked =
+        entry.method == ZipEntry::kStored ? Copy(entry, data->packed, file, name) : Inflate(data->packed, file, name);
     if (!unpacked) return false;
     if (file.size() != entry.size) return Fail("the entry's data is damaged: " + name);
     if (!file.Close()) return Fail("can't write " + name);
@@ -100,13 +102,13 @@ private:
     return written_ <= most_bytes_ || Fail("the archive unpacks to more than the limit");
   }
 
-  bool Copy(const RawZipEntry& entry, base::ByteView data, Output& file, const std::string& name) {
+  bool Copy(const ZipEntry& entry, base::ByteView data, Output& file, const std::string& name) {
     if (entry.packed_size != entry.size) return Fail("damaged entry: " + name);
     return file.Take(data) || Fail("can't write " + name);
   }
 
   bool Inflate(base::ByteView packed, Output& file, const std::string& name) {
-    Inflater inflater(Wrapping::kNone);
+    zip::Inflater inflater(zip::Wrapping::kNone);
     if (!inflater.started()) return Fail("can't start unpacking");
     const bool sound = inflater.Unpack(packed, [&](base::ByteView piece) { return file.Take(piece); });
     if (file.too_much()) return Fail("the entry unpacks to more than its declared size (a zip bomb): " + name);
@@ -132,7 +134,7 @@ fs::path FolderOfMod(const fs::path& unpacked) {
 } // namespace
 
 bool ExtractZip(base::ByteView zip, const fs::path& folder, const SafetyLimits& limits, std::string& error) {
-  std::vector<RawZipEntry> directory;
+  std::vector<ZipEntry> directory;
   if (!ReadDirectory(zip, directory, error)) return false;
   Report report;
   if (!ScanZip(zip, limits, report)) {
@@ -141,13 +143,19 @@ bool ExtractZip(base::ByteView zip, const fs::path& folder, const SafetyLimits& 
     return false;
   }
   Extraction extraction(zip, folder, limits.max_total_bytes, error);
-  return std::all_of(directory.begin(), directory.end(),
-                     [&](const RawZipEntry& entry) { return extraction.Write(entry); });
+  return std::all_of(directory.begin(), directory.end(), [&](const ZipEntry& entry) {
+    return mods::IsJunkPath(entry.BareName()) || extraction.Write(entry);
+  });
 }
 
 bool CheckAndExtractArchive(base::ByteView zip, const fs::path& folder, const Options& options,
                             const SafetyLimits& limits, Report& report) {
-  if (!ScanZip(zip, limits, report)) return false;
+  std::vector<ZipEntry> entries;
+  if (!ScanZip(zip, limits, report, &entries)) return false;
+  for (const ZipEntry& entry : entries) {
+    if (entry.is_folder || !mods::IsJunkPath(entry.name)) continue;
+    report.Note("junk", entry.name, 0, "an editor or system leftover; it is not unpacked");
+  }
   std::string error;
   if (!ExtractZip(zip, folder, limits, error)) {
     report.Unsafe(Severity::problem, "zip-extract", "", 0, error);

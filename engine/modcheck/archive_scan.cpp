@@ -4,14 +4,13 @@
 #include "engine/modcheck/shared.h"
 #include "engine/modcheck/zip_directory.h"
 
+#include <algorithm>
 #include <cinttypes>
 #include <unordered_map>
 
 namespace engine::modcheck {
 namespace {
 
-constexpr std::uint16_t kStored = 0;
-constexpr std::uint16_t kDeflated = 8;
 constexpr std::uint64_t kSmallFile = 1 << 20; // too little to be a bomb
 constexpr std::uint64_t kSmallArchive = 16 << 20;
 
@@ -21,7 +20,7 @@ public:
 
   bool safe() const { return safe_; }
 
-  void Judge(const RawZipEntry& entry) {
+  void Judge(const ZipEntry& entry) {
     entry_ = &entry;
     JudgePacking();
     JudgeName();
@@ -32,6 +31,7 @@ public:
   }
 
   void JudgeTotals() {
+    if (HasOverlap()) Refuse("zip-overlap", "entries of the archive share their packed data: a zip bomb");
     if (size_ > limits_.max_total_bytes) {
       Refuse("zip-too-big", Fmt("the archive unpacks to %" PRIu64 " MB; the most the port accepts is %" PRIu64 " MB",
                                 size_ >> 20, limits_.max_total_bytes >> 20));
@@ -42,6 +42,8 @@ public:
   }
 
 private:
+  using Range = std::pair<std::uint64_t, std::uint64_t>; // a start and an end in the archive
+
   void Find(const char* code, std::string text) {
     report_.Unsafe(Severity::problem, code, entry_ == nullptr ? "" : entry_->name, 0, std::move(text));
   }
@@ -50,11 +52,18 @@ private:
     safe_ = false;
   }
 
+  // Bytes that count for several entries would make the packed sizes, and with them both ratios, mean nothing.
+  bool HasOverlap() {
+    std::ranges::sort(ranges_);
+    const auto overlap = [](const Range& a, const Range& b) { return a.second > b.first; };
+    return std::ranges::adjacent_find(ranges_, overlap) != ranges_.end();
+  }
+
   void JudgePacking() {
-    if ((entry_->flags & RawZipEntry::kEncrypted) != 0) {
+    if (entry_->is_encrypted) {
       Refuse("zip-encrypted", "this entry is password protected: it can't be checked");
     }
-    if (entry_->method != kStored && entry_->method != kDeflated) {
+    if (!entry_->HasKnownMethod()) {
       Refuse("zip-method", Fmt("this entry is packed with method %u, which the port does not read", entry_->method));
     }
   }
@@ -72,10 +81,9 @@ private:
   }
 
   void JudgeAttributes() {
-    constexpr std::uint32_t kUnix = 3;
     constexpr std::uint32_t kReparsePoint = 0x400; // on Windows
-    const std::uint32_t mode = entry_->external_attributes >> 16;
-    if (entry_->made_by >> 8 != kUnix) {
+    const std::uint32_t mode = entry_->UnixMode();
+    if (!entry_->is_from_unix) {
       if ((entry_->external_attributes & kReparsePoint) != 0) {
         Refuse("zip-symlink", "this entry is a link (reparse point)");
       }
@@ -109,6 +117,7 @@ private:
   void JudgeFile() {
     JudgeSize();
     const std::optional<ZipEntryData> data = FindEntryData(zip_, *entry_);
+    if (data) ranges_.emplace_back(entry_->local_offset, data->end);
     if (!data) {
       Refuse("zip-damaged", "the entry's data is cut off or its header is damaged");
     } else if (data->name != entry_->name) {
@@ -133,7 +142,7 @@ private:
     }
     if (size <= kSmallFile) return;
     if (entry_->packed_size == 0) {
-      if (entry_->method == kDeflated) Refuse("zip-bomb", "this file unpacks from nothing: a zip bomb");
+      if (entry_->method == ZipEntry::kDeflated) Refuse("zip-bomb", "this file unpacks from nothing: a zip bomb");
     } else if (size / entry_->packed_size > limits_.max_file_ratio) {
       Refuse("zip-bomb",
              Fmt("this file unpacks to %" PRIu64 " times its packed size: a zip bomb", size / entry_->packed_size));
@@ -143,8 +152,9 @@ private:
   base::ByteView zip_;
   const SafetyLimits& limits_;
   Report& report_;
-  const RawZipEntry* entry_ = nullptr;
+  const ZipEntry* entry_ = nullptr;
   std::unordered_map<std::string, const std::string*> names_; // as they were met first, by their small letters
+  std::vector<Range> ranges_;                                 // of the files
   std::uint64_t size_ = 0;
   std::uint64_t packed_size_ = 0;
   bool safe_ = true;
@@ -157,7 +167,7 @@ bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std
     report.Unsafe(Severity::problem, code, "", 0, std::move(text));
     return false;
   };
-  std::vector<RawZipEntry> directory;
+  std::vector<ZipEntry> directory;
   std::string error;
   if (!ReadDirectory(zip, directory, error)) return refuse("zip-unreadable", error);
   if (directory.size() > limits.max_entries) {
@@ -166,7 +176,7 @@ bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std
   }
 
   Scan scan(zip, limits, report);
-  for (const RawZipEntry& entry : directory) scan.Judge(entry);
+  for (const ZipEntry& entry : directory) scan.Judge(entry);
   scan.JudgeTotals();
   if (entries != nullptr) entries->assign(directory.begin(), directory.end());
   return scan.safe();

@@ -73,6 +73,8 @@ private:
 
   void RunJson() {
     if (!CheckJsonLimits(path_, text_, check_.limits, report_)) return;
+    tally_.json_bytes += text_.size();
+    if (tally_.HasTooMuchJson()) return;
     if (lower_top_ == "data") {
       Count("data", tally_.data_files);
       return CheckDataFile(check_.options.rules, report_, path_, text_, tally_.data_summary);

@@ -5,6 +5,7 @@
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
 #include "engine/mods/games.h"
+#include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
 
 #include <algorithm>
@@ -32,11 +33,12 @@ std::string FurtherInHint(const fs::path& folder) {
 }
 
 void ReadAndCheckManifest(Check& check) {
-  constexpr std::uint64_t kMostBytes = 1 << 20;
   const fs::path& folder = check.options.folder;
   base::Bytes bytes;
-  if (ReadFileBytes(folder / kManifestFile, bytes, kMostBytes)) {
+  if (ReadFileBytes(folder / kManifestFile, bytes, mods::kLargestManifest)) {
     CheckManifest(check.options, check.report, TextOf(bytes));
+  } else if (base::IsFile(folder / kManifestFile)) {
+    check.report.Problem("no-manifest", kManifestFile, 0, "mod.json can't be read or is bigger than 1 MB");
   } else {
     check.report.Problem("no-manifest", kManifestFile, 0,
                          "mod.json is missing: every mod needs a mod.json directly in its folder" +
@@ -73,7 +75,7 @@ public:
   }
 
   void Run(const FileInfo& file) {
-    if (IsJunkPath(file.rel)) {
+    if (mods::IsJunkPath(file.rel)) {
       return report_.Note("junk", file.rel, 0,
                           "an editor or system leftover; it does no harm but doesn't belong in a mod (the packer "
                           "leaves it out)");
@@ -156,7 +158,14 @@ void CheckFiles(Check& check, const std::vector<FileInfo>& files) {
         Fmt("the mod has %zu files; the most the port accepts is %" PRIu64, files.size(), limits.max_entries));
   }
   FileChecks checks(check);
-  for (const FileInfo& file : files) checks.Run(file);
+  for (const FileInfo& file : files) {
+    if (!check.options.IsStopped()) checks.Run(file);
+  }
+  if (check.tally.HasTooMuchJson()) {
+    check.report.Unsafe(Severity::problem, "json-too-much", "", 0,
+                        Fmt("the mod's JSON files are %" PRIu64 " MB together; the most the port reads is %zu MB",
+                            check.tally.json_bytes >> 20, mods::json::kMostBytesOfMod >> 20));
+  }
   if (check.tally.total_bytes > limits.max_total_bytes) {
     check.report.Unsafe(Severity::problem, "mod-too-big", "", 0,
                         Fmt("the mod is %" PRIu64 " MB; the most the port accepts is %" PRIu64 " MB",
@@ -165,11 +174,20 @@ void CheckFiles(Check& check, const std::vector<FileInfo>& files) {
 }
 
 void RunExtras(Check& check) {
-  if (check.options.rules == nullptr) return;
+  if (check.options.rules == nullptr || check.tally.HasTooMuchJson()) return;
   const GameRules::Context context = {check.options, check.report.manifest, check.options.load != nullptr};
   for (const GameRules::Extra& extra : check.options.rules->extras) {
-    if (extra.run) extra.run(context, check.report);
+    if (extra.run && !check.options.IsStopped()) extra.run(context, check.report);
   }
+}
+
+void CheckWithManifest(Check& check) {
+  CheckContentAsWhole(check);
+  CheckLayout(check);
+  CheckNeededMods(check);
+  ListPermissions(check);
+  RunExtras(check);
+  if (check.options.load != nullptr && !check.options.IsStopped()) TryLoader(check);
 }
 
 } // namespace
@@ -188,14 +206,8 @@ Report CheckMod(const Options& options) {
   CheckFolders(check, tree.folders);
   CheckFiles(check, tree.files);
   CheckScriptCount(check);
-  if (!check.report.has_manifest) return check.report;
-
-  CheckContentAsWhole(check);
-  CheckLayout(check);
-  CheckNeededMods(check);
-  ListPermissions(check);
-  RunExtras(check);
-  if (options.load != nullptr) TryLoader(check);
+  if (check.report.has_manifest) CheckWithManifest(check);
+  if (options.IsStopped()) check.report.Problem("stopped", "", 0, "the check was stopped before its end");
   return check.report;
 }
 

@@ -5,6 +5,7 @@
 #include "engine/modcheck/rules.h"
 
 #include <filesystem>
+#include <functional>
 
 namespace engine::modcheck {
 
@@ -13,6 +14,9 @@ struct Options {
   const GameRules* rules = nullptr;  // null: what is true for every game
   std::filesystem::path mods_folder; // where the mods lie that this one needs; empty: they aren't looked for
   const engine::mods::LoadOptions* load = nullptr; // with a disc: the game's loader tries the mod
+  std::function<bool()> stop; // asked now and then; a check that was stopped has the problem "stopped"
+
+  bool IsStopped() const { return stop && stop(); }
 };
 
 // Never stops at the first fault and never fails: every fault is a finding.

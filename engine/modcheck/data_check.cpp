@@ -1,4 +1,5 @@
 // The shape of data files: what can be told without the tables of a disc.
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
@@ -13,8 +14,10 @@ namespace {
 using engine::mods::json::Value;
 
 constexpr std::size_t kLongestMessage = 4000;
+constexpr std::size_t kMostTablesNamed = 100;
 
-std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
+std::string Shown(std::string_view name) { return base::Printable(name, mods::kLongestShownName); }
+std::string Quoted(std::string_view name) { return "\"" + Shown(name) + "\""; }
 
 bool IsMessageNumber(std::string_view key) {
   if (key.starts_with('#')) key.remove_prefix(1);
@@ -88,7 +91,7 @@ private:
         return;
       }
       ForEach(fields, [&](const std::string& field, const Value& value) {
-        CheckFieldValue(Quoted(field + "\" of \"" + name), value, false);
+        CheckFieldValue(Quoted(field) + " of " + Quoted(name), value, false);
       });
     });
   }
@@ -100,7 +103,7 @@ private:
       return;
     }
     ForEach(messages, [&](const std::string& key, const Value& value) {
-      if (IsMessageNumber(key)) return CheckTextValue("message " + key, value);
+      if (IsMessageNumber(key)) return CheckTextValue("message " + Shown(key), value);
       Problem("data-text-key", value, "messages are named by number, like \"#1234\" (not " + Quoted(key) + ")");
     });
   }
@@ -113,7 +116,7 @@ private:
       return;
     }
     ForEach(tables, [&](const std::string& table, const Value& rows) {
-      summary_.added_tables.insert(table);
+      if (summary_.added_tables.size() < kMostTablesNamed) summary_.added_tables.insert(Shown(table));
       if (std::find(std::begin(kStoryTables), std::end(kStoryTables), table) != std::end(kStoryTables)) {
         summary_.adds_story = true;
       }
@@ -137,7 +140,7 @@ private:
         return Problem("data-add", value, "\"copy\" must be the name or number of the row to start from");
       }
       if (field == "text") return CheckTextsOfRow(name, value);
-      CheckFieldValue(Quoted(field + "\" of the new row \"" + name), value, false);
+      CheckFieldValue(Quoted(field) + " of the new row " + Quoted(name), value, false);
     });
   }
 
@@ -146,7 +149,7 @@ private:
       return;
     }
     ForEach(texts, [&](const std::string& key, const Value& value) {
-      CheckTextValue("the text " + Quoted(key + "\" of \"" + row), value);
+      CheckTextValue("the text " + Quoted(key) + " of " + Quoted(row), value);
     });
   }
 

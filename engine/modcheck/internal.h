@@ -3,6 +3,7 @@
 
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/safety.h"
+#include "engine/mods/json_file.h"
 
 #include <map>
 #include <set>
@@ -32,13 +33,14 @@ struct DataSummary {
   bool adds_rows = false;
   bool changes_text = false;
   bool adds_story = false;
-  std::set<std::string> added_tables;
+  std::set<std::string> added_tables; // the first hundred
 };
 
 // What the steps of one check learn about the mod's files.
 struct Tally {
   std::uint64_t content_files = 0; // all but junk, with their bytes
   std::uint64_t total_bytes = 0;
+  std::uint64_t json_bytes = 0;
   std::uint64_t script_files = 0;
   std::uint64_t data_files = 0;
   std::uint64_t story_files = 0;
@@ -52,6 +54,9 @@ struct Tally {
   // The game folders that hold files of a kind ("data", "scripts", ...), in capitals; an empty name stands for the
   // mod's top.
   std::map<std::string, std::set<std::string>> kind_games;
+
+  // Then the rest of it isn't read.
+  bool HasTooMuchJson() const { return json_bytes > mods::json::kMostBytesOfMod; }
 };
 
 struct Check {

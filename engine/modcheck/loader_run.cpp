@@ -107,8 +107,9 @@ Severity SeverityOf(Message::Level level) {
 class Trial {
 public:
   explicit Trial(Check& check)
-      : options_(check.options), report_(check.report), mods_folder_(options_.folder.parent_path()),
-        mods_(engine::mods::FindMods(mods_folder_, of_finder_)) {}
+      : options_(check.options), report_(check.report),
+        replaces_files_(check.tally.whole_files + check.tally.entry_files > 0),
+        mods_folder_(options_.folder.parent_path()), mods_(engine::mods::FindMods(mods_folder_, of_finder_)) {}
 
   void Run() {
     const auto mod = std::find_if(mods_.begin(), mods_.end(),
@@ -124,6 +125,8 @@ public:
     load.list_file = list.path();
     load.read_only = true;
     load.playthrough = false;
+    load.check_tables = replaces_files_;
+    load.stop = options_.stop;
     const engine::mods::LoadResult result = engine::mods::Load(load);
     report_.loader_ran = true;
     for (const Message& message : result.messages) {
@@ -147,13 +150,15 @@ private:
   }
 
   void Keep(const Message& message) {
-    const MessagePlace place = FindPlace(message.text);
+    constexpr std::size_t kPlaceWithin = 600; // behind the mod's name; the search takes the square of it
+    const MessagePlace place = FindPlace(std::string_view(message.text).substr(0, kPlaceWithin));
     report_.Add(SeverityOf(message.level), "game-loader", place.path, place.line,
                 "the game's loader says: " + message.text, Category::checks);
   }
 
   const Options& options_;
   Report& report_;
+  bool replaces_files_;
   fs::path mods_folder_;
   std::vector<Message> of_finder_;
   std::vector<ModFolder> mods_;

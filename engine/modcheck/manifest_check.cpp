@@ -281,7 +281,7 @@ private:
         continue;
       }
       if (IsOwnId(name)) Problem("manifest-self", line, "the mod requires itself");
-      required_ids_.push_back(name);
+      required_ids_.insert(name);
     }
   }
 
@@ -292,7 +292,7 @@ private:
         continue;
       }
       if (IsOwnId(id)) Problem("manifest-self", line, "the mod conflicts with itself, so it could never be used");
-      if (std::find(required_ids_.begin(), required_ids_.end(), id) != required_ids_.end()) {
+      if (required_ids_.contains(id)) {
         Problem("manifest-contradiction", line,
                 Fmt("\"%s\" is in both \"requires\" and \"conflicts\": the mod could never be used", id.c_str()));
       }
@@ -374,7 +374,7 @@ private:
   std::vector<Text> requires_;
   std::vector<Text> conflicts_;
   std::vector<Text> after_;
-  std::vector<std::string> required_ids_;
+  std::set<std::string> required_ids_;
 };
 
 // How many letters have to be added, left out or changed to make one word of the other.

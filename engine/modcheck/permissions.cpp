@@ -1,4 +1,5 @@
 // What the mod consists of as a whole, and what it can do with that.
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/modcheck/internal.h"
 
@@ -41,10 +42,11 @@ void CheckContentAsWhole(Check& check) {
 }
 
 void ListPermissions(Check& check) {
+  constexpr std::size_t kLongestText = 2000;
   const Tally& tally = check.tally;
   const DataSummary& data = tally.data_summary;
   const auto add = [&](bool has, const char* code, const std::string& text) {
-    if (has) check.report.permissions.push_back({code, text});
+    if (has) check.report.permissions.push_back({code, base::Printable(text, kLongestText)});
   };
   const auto number = [](std::uint64_t count) { return std::to_string(count); };
 

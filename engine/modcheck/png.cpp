@@ -1,6 +1,6 @@
 #include "engine/modcheck/contents.h"
-#include "engine/modcheck/inflater.h"
 #include "engine/modcheck/shared.h"
+#include "engine/zip/inflater.h"
 
 #include <cinttypes>
 
@@ -172,7 +172,7 @@ private:
   bool CheckPictureData() {
     const std::uint64_t expected = header_.UnpackedSize();
     std::uint64_t unpacked = 0;
-    Inflater inflater(Wrapping::kZlib);
+    zip::Inflater inflater(zip::Wrapping::kZlib);
     if (!inflater.started()) return Damaged("(the checker could not start unpacking)");
     const auto count = [&](base::ByteView piece) {
       unpacked += piece.size();

@@ -1,5 +1,6 @@
 #include "engine/modcheck/report.h"
 
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/modcheck/shared.h"
 
@@ -8,6 +9,9 @@
 
 namespace engine::modcheck {
 namespace {
+
+constexpr std::size_t kMostOfFile = 100, kMostOfAll = 10'000;
+constexpr std::size_t kLongestPath = 500, kLongestText = 2047;
 
 const char* Label(Severity severity) {
   switch (severity) {
@@ -34,7 +38,9 @@ std::string FindingLines(const std::vector<Finding>& findings, Category category
   }
   if (lines.empty()) return if_none;
 
-  const auto key = [](const Finding* finding) { return std::tie(finding->severity, finding->path, finding->line); };
+  const auto key = [](const Finding* finding) {
+    return std::tie(finding->severity, finding->path, finding->left_out, finding->line);
+  };
   std::stable_sort(lines.begin(), lines.end(), [&](const Finding* a, const Finding* b) { return key(a) < key(b); });
   std::string text;
   for (const Finding* finding : lines) text += FindingLine(*finding);
@@ -47,16 +53,16 @@ std::string ManifestLine(const engine::mods::Manifest& manifest) {
   line += ")";
   const std::string tag = engine::mods::GameTag(manifest);
   if (!tag.empty()) line += "  [" + tag + "]";
-  return line + "\n";
+  return base::Printable(line, kLongestText) + "\n";
 }
 
 std::string GameLines(const std::vector<engine::mods::GameSupport>& games) {
-  std::string lines = "  works with: " + engine::mods::SupportText(games, false) + "\n";
+  std::string lines = "  works with: " + base::Printable(engine::mods::SupportText(games, false), kLongestText) + "\n";
   for (const auto& game : games) {
     if (game.folders.empty()) continue;
     std::vector<std::string> folders;
     for (const std::string& folder : game.folders) folders.push_back("games/" + folder);
-    lines += "    " + game.code + ": own parts in " + base::Join(folders, ", ") + "\n";
+    lines += "    " + base::Printable(game.code) + ": own parts in " + base::Join(folders, ", ") + "\n";
   }
   return lines;
 }
@@ -65,7 +71,21 @@ std::string GameLines(const std::vector<engine::mods::GameSupport>& games) {
 
 void Report::Add(Severity severity, std::string code, std::string path, std::int32_t line, std::string text,
                  Category category) {
-  findings.push_back({severity, std::move(code), std::move(path), line, std::move(text), category});
+  if (findings.size() >= kMostOfAll) return LeaveOut(severity, "", category);
+  path = base::Printable(path, kLongestPath);
+  if (++added_[{path, severity, category}] > kMostOfFile) return LeaveOut(severity, path, category);
+  findings.push_back({severity, std::move(code), std::move(path), line, base::Printable(text, kLongestText), category});
+}
+
+void Report::LeaveOut(Severity severity, const std::string& path, Category category) {
+  const auto found = std::find_if(findings.rbegin(), findings.rend(), [&](const Finding& finding) {
+    return finding.left_out > 0 && finding.severity == severity && finding.category == category && finding.path == path;
+  });
+  Finding& more =
+      found != findings.rend()
+          ? *found
+          : findings.emplace_back(Finding{.severity = severity, .code = "more", .path = path, .category = category});
+  more.text = "and " + std::to_string(++more.left_out) + " more";
 }
 
 void Report::Problem(std::string code, std::string path, std::int32_t line, std::string text) {
@@ -89,9 +109,12 @@ std::size_t Report::Count(Severity severity) const {
 }
 
 std::size_t Report::Count(Severity severity, Category category) const {
-  return static_cast<std::size_t>(std::count_if(findings.begin(), findings.end(), [&](const Finding& finding) {
-    return finding.severity == severity && finding.category == category;
-  }));
+  std::size_t count = 0;
+  for (const Finding& finding : findings) {
+    if (finding.severity == severity && finding.category == category)
+      count += std::max<std::size_t>(finding.left_out, 1);
+  }
+  return count;
 }
 
 bool Report::Has(std::string_view code) const {
@@ -109,7 +132,7 @@ int Report::ExitCode(bool strict) const {
 }
 
 std::string Report::Format() const {
-  std::string text = "Mod check: " + PathText(folder) + "\n";
+  std::string text = "Mod check: " + base::Printable(PathText(folder)) + "\n";
   if (has_manifest) text += ManifestLine(manifest);
   if (!games.empty()) text += GameLines(games);
 

@@ -7,8 +7,10 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 namespace engine::modcheck {
@@ -26,6 +28,7 @@ struct Finding {
   std::int32_t line = 0; // 0 when it is about no line
   std::string text;      // an English sentence without its full stop
   Category category = Category::checks;
+  std::size_t left_out = 0; // only of "and 12 more", which stands for so many findings of its file, weight and category
 };
 
 // Something that the mod can do. Updates are compared by the codes.
@@ -43,6 +46,7 @@ struct Report {
   std::vector<Permission> permissions;
   std::vector<engine::mods::GameSupport> games;
 
+  // Path and text become one line each. Beyond 100 findings of a file, or 10,000 of all, they are only counted.
   void Add(Severity severity, std::string code, std::string path, std::int32_t line, std::string text,
            Category category);
   void Problem(std::string code, std::string path, std::int32_t line, std::string text);
@@ -60,6 +64,11 @@ struct Report {
 
   // For people, in English.
   std::string Format() const;
+
+private:
+  void LeaveOut(Severity severity, const std::string& path, Category category);
+
+  std::map<std::tuple<std::string, Severity, Category>, std::size_t> added_; // how many, by path
 };
 
 } // namespace engine::modcheck

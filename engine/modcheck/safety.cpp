@@ -25,16 +25,6 @@ constexpr std::string_view kArchiveExtensions[] = {"zip", "7z",  "rar", "tar", "
 constexpr std::string_view kBundleEndings[] = {".app", ".framework", ".bundle",   ".kext", ".plugin",
                                                ".xpc", ".appex",     ".prefpane", ".saver"};
 
-constexpr std::string_view kJunkNames[] = {
-    ".ds_store", "thumbs.db",  "desktop.ini", "ehthumbs.db",  "__macosx",   ".git",           ".svn",     ".hg",
-    ".idea",     ".vscode",    ".vs",         "__pycache__",  ".gitignore", ".gitattributes", ".gitkeep", ".directory",
-    "icon\r",    ".fseventsd", ".trashes",    ".appledouble", ".localized", ".spotlight-v100"};
-
-constexpr std::string_view kJunkStarts[] = {"._", "~$", ".#"};
-
-constexpr std::string_view kJunkEndings[] = {"~",    ".bak", ".swp", ".swo", ".tmp",        ".temp", ".orig",
-                                             ".rej", ".pyc", ".pyo", ".old", ".crdownload", ".part"};
-
 struct Start {
   std::string_view bytes;
   const char* reason;
@@ -112,13 +102,6 @@ std::string UnsafePartReason(std::string_view part) {
   return "";
 }
 
-bool IsJunkName(std::string_view name) {
-  if (Contains(kJunkNames, name)) return true;
-  if (name.size() >= 3 && name.starts_with('#') && name.ends_with('#')) return true;
-  return std::any_of(std::begin(kJunkStarts), std::end(kJunkStarts),
-                     [&](std::string_view start) { return name.starts_with(start); });
-}
-
 } // namespace
 
 std::vector<std::string_view> Split(std::string_view path) {
@@ -188,12 +171,6 @@ std::string UnsafePathReason(std::string_view path) {
     if (!reason.empty()) return reason;
   }
   return "";
-}
-
-bool IsJunkPath(std::string_view path) {
-  const std::string lower = base::AsciiLower(path);
-  const std::vector<std::string_view> parts = Split(lower);
-  return std::any_of(parts.begin(), parts.end(), IsJunkName) || !LongerEnding(kJunkEndings, parts.back()).empty();
 }
 
 } // namespace engine::modcheck

@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "engine/modcheck/rules.h"
+#include "engine/mods/json.h"
 
 #include <cstdint>
 #include <string>
@@ -21,7 +22,7 @@ struct SafetyLimits {
   std::uint64_t max_file_bytes = std::uint64_t{512} << 20;
   std::uint32_t max_file_ratio = 200; // of a file's size to its packed size
   std::uint32_t max_total_ratio = 100;
-  std::uint64_t max_json_bytes = std::uint64_t{8} << 20;
+  std::uint64_t max_json_bytes = mods::json::kMostBytes;
   std::int32_t max_json_depth = 64;
   std::uint32_t max_picture_side = 8192;
   std::uint64_t max_picture_pixels = std::uint64_t{40} << 20;
@@ -41,9 +42,6 @@ std::string TraversalReason(std::string_view path);
 
 // Whether some system can't store the name or gives it a meaning of its own.
 std::string UnsafePathReason(std::string_view path);
-
-// What editors, file managers and version control leave behind.
-bool IsJunkPath(std::string_view path);
 
 enum class Kind {
   Manifest,

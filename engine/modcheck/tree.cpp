@@ -1,5 +1,6 @@
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/junk.h"
 
 #include <algorithm>
 
@@ -61,7 +62,7 @@ private:
   }
 
   void Unreadable(const std::string& rel, const char* text) {
-    if (!IsJunkPath(rel)) report_.Problem("unreadable", rel, 0, text);
+    if (!mods::IsJunkPath(rel)) report_.Problem("unreadable", rel, 0, text);
   }
 
   const fs::path& root_;

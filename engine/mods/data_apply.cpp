@@ -30,10 +30,17 @@ struct NewRow {
   AddedRow* row = nullptr;
 };
 
+// The rows that a file adds to a table, in the file's order. Null for one that found no room.
+struct NewRows {
+  std::string table_name; // as the file has it
+  const DataTable* table = nullptr;
+  std::vector<AddedRow*> rows{};
+};
+
 struct Document {
   const DataModFile* file = nullptr;
-  json::Value root{};
-  std::vector<NewRow> new_rows{};
+  json::Value root{}; // only while the file has its turn
+  std::vector<NewRows> new_rows{};
   std::size_t problems = 0;
 };
 
@@ -44,6 +51,7 @@ struct ElementValue {
 };
 
 // Two rounds over the files: first every added row gets its number, so that any file can name it, then all is set.
+// Each round reads the files anew: as values, all of them together could take gigabytes.
 class Applier {
 public:
   Applier(const DataCatalog& catalog, const EntryReader& read_entry, std::vector<Message>& messages)
@@ -141,13 +149,14 @@ void Applier::AddRows(Document& document) {
     if (!table->grows) {
       return Complain(document, rows, Fmt(Tr("no rows can be added to the table \"%s\""), table_name.c_str()));
     }
+    NewRows& added = document.new_rows.emplace_back(NewRows{table_name, table});
     ForEachMember(rows, [&](const std::string& name, const json::Value& description) {
       AddedRow* row = rows_.Add(*table, *document.file, name, LabelOf(document, *table, name, description));
+      added.rows.push_back(row);
       if (row == nullptr) {
         return Complain(document, description, Fmt(Tr("the table \"%s\" has no room for more"), table_name.c_str()));
       }
       row->where = Where(document, description);
-      document.new_rows.push_back({table, &description, row});
     });
   });
 }
@@ -177,7 +186,13 @@ std::string Applier::LabelOf(Document& document, const DataTable& table, const s
 }
 
 void Applier::Apply(Document& document) {
-  for (const NewRow& added : document.new_rows) FillRow(document, added);
+  for (const NewRows& added : document.new_rows) {
+    auto next = added.rows.begin();
+    ForEachMember(document.root.members.at("add").members.at(added.table_name),
+                  [&](const std::string&, const json::Value& description) {
+                    if (AddedRow* const row = *next++) FillRow(document, {added.table, &description, row});
+                  });
+  }
   ForEachMember(document.root, [&](const std::string& key, const json::Value& value) {
     if (key == "add" || key == "format") return;
     if (key == "text") return SetTexts(document, value);
@@ -418,16 +433,17 @@ bool Applier::ValueOf(Document& document, const DataField& field, const json::Va
 
 DataApplyResult Applier::Run(const std::vector<DataModFile>& files) {
   std::vector<Document> documents;
-  documents.reserve(files.size()); // added rows point into them
   for (const DataModFile& file : files) {
-    Document& document = documents.emplace_back(Document{&file});
-    if (Read(document)) {
-      AddRows(document);
-    } else {
-      documents.pop_back();
-    }
+    Document document{&file};
+    if (!Read(document)) continue;
+    AddRows(document);
+    document.root = {};
+    documents.push_back(std::move(document));
   }
-  for (Document& document : documents) Apply(document);
+  for (Document& document : documents) {
+    if (Read(document)) Apply(document);
+    document.root = {};
+  }
 
   DataApplyResult result;
   changes_.Finish(result, messages_);

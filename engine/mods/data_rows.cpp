@@ -45,7 +45,9 @@ AddedRow* DataRows::Add(const DataTable& table, const DataModFile& file, const s
   row.outside_common_rel = table.outside_common_rel;
   row.label = label;
   rows.rows.push_back(&row);
-  rows.names[NameKey(name)].push_back(&row);
+  // Two of a mod show that its name is ambiguous; more would only make every search for it longer.
+  std::vector<AddedRow*>& named = rows.names[NameKey(name)];
+  if (named.size() < 2 || named[named.size() - 2]->mod != file.mod) named.push_back(&row);
   if (!label.empty()) by_label_.emplace(label, &row);
   return &row;
 }
@@ -119,8 +121,9 @@ std::optional<std::uint32_t> DataRows::FindLabel(const std::string& text, const 
 }
 
 std::optional<std::uint32_t> DataRows::RowOfNumber(const DataTable& table, std::uint32_t number) {
-  for (const AddedRow* row : RowsOf(table).rows) {
-    if (row->id == number) return row->row;
+  const std::vector<AddedRow*>& added = RowsOf(table).rows; // their numbers follow each other
+  if (!added.empty() && number >= added.front()->id && number <= added.back()->id) {
+    return added[number - added.front()->id]->row;
   }
   if (table.number_table.empty()) return number;
   const DataTable* numbers = catalog_.FindTable(table.number_table);

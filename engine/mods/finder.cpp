@@ -14,6 +14,8 @@ namespace {
 using base::Fmt;
 using i18n::Tr;
 
+constexpr std::size_t kLongestFault = 1000; // it may quote the file
+
 bool IsPackedFile(const std::filesystem::path& file) {
   constexpr std::array<std::string_view, 3> kPacked = {".zip", ".rar", ".7z"};
   const std::string extension = base::AsciiLower(file.extension().string());
@@ -40,11 +42,11 @@ public:
     if (!ReadManifest(folder, manifest, fault)) {
       Say(Message::Problem,
           Fmt(Tr("The mod in \"%s\" can't be used: its %s %s."), name.c_str(), kManifestFile, fault.c_str()));
-      broken_.push_back({name, std::string(kManifestFile) + " " + fault});
+      broken_.push_back({name, std::string(kManifestFile) + " " + base::Printable(fault, kLongestFault)});
       return;
     }
-    if (const ModFolder* const other = FindById(found_, manifest.id)) {
-      const char* const other_name = other->folder_name.c_str();
+    if (const auto [other, is_new] = folder_names_.try_emplace(base::AsciiLower(manifest.id), name); !is_new) {
+      const char* const other_name = other->second.c_str();
       Say(Message::Problem, Fmt(Tr("The folders \"%s\" and \"%s\" both hold a mod with the id \"%s\"; only \"%s\" is "
                                    "used. Remove one of them."),
                                 other_name, name.c_str(), manifest.id.c_str(), other_name));
@@ -73,11 +75,12 @@ public:
   std::vector<ModFolder> Take() { return std::move(found_); }
 
 private:
-  void Say(Message::Level level, std::string text) { messages_.push_back({level, std::move(text)}); }
+  void Say(Message::Level level, std::string_view text) { messages_.push_back(MakeMessage(level, text)); }
 
   std::vector<Message>& messages_;
   std::vector<BrokenFolder>& broken_;
   std::vector<ModFolder> found_;
+  std::unordered_map<std::string, std::string> folder_names_; // by the ids in small letters
 };
 
 } // namespace
@@ -106,6 +109,20 @@ const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_vie
   const auto found = std::find_if(folders.begin(), folders.end(),
                                   [&](const ModFolder& mod) { return base::SameIgnoringCase(mod.manifest.id, id); });
   return found == folders.end() ? nullptr : &*found;
+}
+
+ModsById::ModsById(const std::vector<ModFolder>& folders) {
+  for (const ModFolder& mod : folders) mods_.emplace(base::AsciiLower(mod.manifest.id), &mod);
+}
+
+const ModFolder* ModsById::Find(std::string_view id) const {
+  const auto found = mods_.find(base::AsciiLower(id));
+  return found == mods_.end() ? nullptr : found->second;
+}
+
+const std::string& ModsById::NameOf(const std::string& id) const {
+  const ModFolder* const mod = Find(id);
+  return mod == nullptr ? id : mod->manifest.name;
 }
 
 } // namespace engine::mods

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace engine::mods {
@@ -32,5 +33,19 @@ std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::v
 
 // The mod of that id, in whatever case; null when there is none.
 const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_view id);
+
+// The same for many questions. The mods must stay where they are.
+class ModsById {
+public:
+  ModsById() = default;
+  explicit ModsById(const std::vector<ModFolder>& folders);
+
+  const ModFolder* Find(std::string_view id) const;
+  // The name of the mod of that id, else the id.
+  const std::string& NameOf(const std::string& id) const;
+
+private:
+  std::unordered_map<std::string, const ModFolder*> mods_; // by their ids in small letters
+};
 
 } // namespace engine::mods

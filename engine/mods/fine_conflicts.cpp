@@ -4,6 +4,8 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/mods/json.h"
+#include "engine/mods/json_file.h"
+#include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
 
 #include <algorithm>
@@ -15,7 +17,7 @@ namespace {
 
 using Names = std::set<std::string>;
 
-constexpr std::uint64_t kLargestDataFile = 8 << 20;
+constexpr std::size_t kMostValues = 200'000; // of a mod that are compared: more than the game has
 constexpr std::uint64_t kLargestScript = 512 << 10;
 constexpr std::size_t kLongestHookName = 80;
 
@@ -30,16 +32,21 @@ bool IsComment(std::string_view key) { return key.starts_with('_'); }
 
 std::string LowerExtension(const std::filesystem::path& file) { return base::AsciiLower(file.extension().string()); }
 
+std::string Shown(std::string_view name) { return base::Printable(name, kLongestShownName); }
+
 void AddValues(const json::Value& file, Names& values) {
+  const auto add = [&](std::string value) {
+    if (values.size() < kMostValues) values.insert(std::move(value));
+  };
   for (const auto& [table, entries] : file.members) {
     if (table.empty() || IsComment(table) || table == "add" || entries.kind != json::Value::Object) continue;
     for (const auto& [entry, fields] : entries.members) {
       if (table == "text") {
-        values.insert("text / " + entry);
+        add("text / " + Shown(entry));
         continue;
       }
       for (const auto& [field, value] : fields.members) {
-        if (!IsComment(field)) values.insert(table + " / " + entry + " / " + field);
+        if (!IsComment(field)) add(Shown(table) + " / " + Shown(entry) + " / " + Shown(field));
       }
     }
   }
@@ -67,16 +74,19 @@ Touch TouchOf(const ModFolder& mod, std::string_view target) {
   if (mod.texture_pack) return touch;
   std::error_code error;
 
+  std::size_t bytes = 0;
   for (const LayoutFile& file : LayoutFiles(mod.folder, target, "data", false)) {
     if (LowerExtension(file.path) != ".json") continue;
-    const auto text = base::ReadTextFile(file.path, kLargestDataFile, error);
-    json::Reader reader{text ? std::string_view(*text) : std::string_view()};
+    const std::optional<std::string> text = json::ReadText(file.path);
+    if (!text) continue;
+    bytes += text->size();
+    if (bytes > json::kMostBytesOfMod) break;
     json::Value value;
-    if (reader.Document(value)) AddValues(value, touch.values);
+    if (json::Reader{*text}.Document(value)) AddValues(value, touch.values);
   }
 
   const auto add_room = [&](const std::filesystem::path& path) {
-    touch.rooms.insert(base::AsciiLower(path.stem().string()));
+    if (!IsJunkPath(path.filename().string())) touch.rooms.insert(base::AsciiLower(path.stem().string()));
   };
   for (const auto& folder : LayoutFolders(mod.folder, target, "rooms")) {
     for (const auto& entry : base::ListFolder(folder)) add_room(entry.path());

@@ -3,6 +3,7 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/mods/games.h"
+#include "engine/mods/junk.h"
 
 #include <algorithm>
 #include <array>
@@ -51,7 +52,8 @@ std::string GameToServe(const fs::path& mod, std::string_view target, const std:
 std::vector<LayoutFile> FilesOfRoot(const fs::path& folder, const std::string& game, bool recursive) {
   std::vector<LayoutFile> files;
   const auto add = [&](const fs::directory_entry& entry) {
-    files.push_back({entry.path().lexically_relative(folder).generic_string(), entry.path(), game});
+    std::string name = entry.path().lexically_relative(folder).generic_string();
+    if (!IsJunkPath(name)) files.push_back({std::move(name), entry.path(), game});
     return true;
   };
   if (recursive) {
@@ -75,6 +77,12 @@ bool SplitGameFolder(std::string_view path, std::string& game, std::string& rest
   game = Capitals(path.substr(kStart, end - kStart));
   rest = path.substr(std::min(end + 1, path.size()));
   return !game.empty();
+}
+
+std::optional<EntryPath> SplitEntryPath(std::string_view name) {
+  const std::size_t slash = name.rfind('/');
+  if (slash == std::string_view::npos) return std::nullopt;
+  return EntryPath{.archive = std::string(name.substr(0, slash)), .entry = std::string(name.substr(slash + 1))};
 }
 
 std::string StripGameFolder(std::string_view path) {
@@ -137,7 +145,10 @@ bool HasLayoutFolder(const fs::path& mod, std::string_view target, std::string_v
 }
 
 bool ResolveLayoutFile(const fs::path& mod, std::string_view target, std::string_view name, fs::path& out) {
-  if (name.empty() || name.find("..") != std::string_view::npos || fs::path(name).has_root_path()) return false;
+  if (name.empty() || name.find("..") != std::string_view::npos || name.find('\0') != std::string_view::npos ||
+      fs::path(name).has_root_path())
+    return false;
+  if (IsJunkPath(name)) return false;
   const std::vector<fs::path> roots = ContentRoots(mod, target);
   const auto found = std::find_if(roots.rbegin(), roots.rend(), [&](const auto& root) { return IsFile(root / name); });
   if (found == roots.rend()) return false;
@@ -151,9 +162,9 @@ bool HasSharedContent(const fs::path& mod) {
     const std::string name = base::AsciiLower(entry.path().filename().string());
     if (!IsFolder(entry.path()) || std::find(kOther.begin(), kOther.end(), name) != kOther.end()) continue;
     bool has_file = false;
-    base::VisitFilesBelow(entry.path(), [&](const auto&) {
-      has_file = true;
-      return false;
+    base::VisitFilesBelow(entry.path(), [&](const fs::directory_entry& file) {
+      has_file = !IsJunkPath(file.path().lexically_relative(mod).generic_string());
+      return !has_file;
     });
     if (has_file) return true;
   }

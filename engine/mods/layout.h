@@ -1,10 +1,11 @@
 // Where a mod keeps its files. Its top holds what serves every game in folders by kind ("data", "scripts", ...); a
 // folder below "games" is laid out the same way for one game, and its files take the place of the shared ones.
 //
-// An empty target stands for every game. Folders that can't be read count as missing.
+// An empty target stands for every game. Folders that can't be read count as missing, and so does junk.
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,6 +15,14 @@ namespace engine::mods {
 // Splits "games/gqve01/data/x.json" into "GQVE01" and "data/x.json". False for a path outside the game folders.
 bool SplitGameFolder(std::string_view path, std::string& game, std::string& rest);
 std::string StripGameFolder(std::string_view path);
+
+// What a file below "fsys" stands for. The archive may lie in a folder of the disc.
+struct EntryPath {
+  std::string archive;
+  std::string entry;
+};
+// Nothing for a file that lies in no folder.
+std::optional<EntryPath> SplitEntryPath(std::string_view name);
 
 // In capitals, sorted.
 std::vector<std::string> GameFolderNames(const std::filesystem::path& mod);

@@ -5,6 +5,8 @@
 #include "engine/mods/loader.h"
 #include "platform/disc/overlay.h"
 
+#include <algorithm>
+
 namespace engine::mods {
 
 using base::Fmt;
@@ -22,10 +24,11 @@ Loader::Loader(const LoadOptions& options, LoadResult& result) : options_(option
 
 void Loader::Run() {
   mods_ = FindMods(options_.mods_folder, result_.messages);
+  installed_ = ModsById(mods_);
   const ModList::Profile profile = ReadList();
   for (const LoadOptions::ExtraLayer& extra : options_.extra_layers) LayBuiltIn(extra);
   for (const std::string& id : profile.no_scripts) {
-    if (const ModFolder* const mod = FindById(mods_, id)) scripts_off_.insert(mod->manifest.id);
+    if (const ModFolder* const mod = installed_.Find(id)) scripts_off_.insert(mod->manifest.id);
   }
 
   const UsedMods used = Choose(profile);
@@ -37,31 +40,33 @@ void Loader::Run() {
   ApplyData(used);
   MakeReplacements();
   FinishRows(used);
+  SayWhatWasLeftOut();
   if (used.empty()) return;
-  Say(Message::Note, Fmt(Tr("Mods on: %s (%d disc file(s) replaced or added)"), result_.ActiveText().c_str(),
-                         static_cast<int>(result_.replacements.size())));
+  result_.messages.push_back(
+      MakeMessage(Message::Note, Fmt(Tr("Mods on: %s (%d disc file(s) replaced or added)"),
+                                     result_.ActiveText().c_str(), static_cast<int>(result_.replacements.size()))));
 }
 
-void Loader::Say(Message::Level level, std::string text) {
-  constexpr std::size_t kLongestMessage = 4095;
-  if (text.size() > kLongestMessage) text.resize(kLongestMessage);
-  result_.messages.push_back({level, std::move(text)});
+void Loader::Say(Message::Level level, std::string_view text) {
+  constexpr std::size_t kMostMessages = 20'000;
+  if (result_.messages.size() < kMostMessages) return result_.messages.push_back(MakeMessage(level, text));
+  ++unsaid_;
+  worst_unsaid_ = std::max(worst_unsaid_, level);
 }
 
-const std::string& Loader::NameOf(const std::string& id) const {
-  const ModFolder* const mod = FindById(mods_, id);
-  return mod == nullptr ? id : mod->manifest.name;
+void Loader::SayWhatWasLeftOut() {
+  if (unsaid_ > 0) result_.messages.push_back({worst_unsaid_, Fmt(Tr("... and %zu more message(s)."), unsaid_)});
 }
 
 ModList::Profile Loader::ReadList() {
   ModList list;
   std::vector<std::string> faults;
   const bool was_read = ReadModListFile(options_.list_file, list, faults);
-  for (std::string& fault : faults) Say(Message::Warning, std::move(fault));
+  for (const std::string& fault : faults) Say(Message::Warning, fault);
   const std::vector<std::string> added = AddNewMods(list, mods_);
   // Beside a list that can't be read every mod looks new, and what the file holds must stay.
   if (list.file_unreadable) return list.Active();
-  for (const std::string& id : added) SayNew(*FindById(mods_, id));
+  for (const std::string& id : added) SayNew(*installed_.Find(id));
   if (!added.empty() || (!was_read && !mods_.empty())) SaveList(list);
   return list.Active();
 }

@@ -85,6 +85,7 @@ struct RowsJob {
   std::vector<std::string> disc_files;
   EntryCheck check_entry;
   std::function<void(Message::Level level, const std::string& text)> say;
+  std::function<bool()> stop; // as the loader's
   std::vector<OutFile> out;
 };
 
@@ -112,6 +113,9 @@ struct LoadOptions {
                      std::string& error)>
       generate;
   std::function<void(RowsJob& job)> build_rows;
+  bool check_tables = false; // look for the game's tables also when no mod needs them, to tell whether they survive
+  // Once it says so, work that takes long is left undone, and the result is only good for throwing away.
+  std::function<bool()> stop;
   bool read_only = false; // never write `list_file`
   std::vector<ExtraLayer> extra_layers;
   std::map<std::string, std::filesystem::path> row_folders; // further folders for `RowsJob::mods`

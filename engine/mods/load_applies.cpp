@@ -19,16 +19,15 @@ public:
   explicit EntryTypes(const DiscView* disc) : disc_(disc) {}
 
   int TypeOf(const std::string& name) {
-    const std::size_t slash = name.rfind('/');
-    if (slash == std::string::npos || disc_ == nullptr || !disc_->read) return kUnknownEntryType;
-    const std::string archive_name = name.substr(0, slash);
-    const base::Bytes& bytes = Read(archive_name);
+    const std::optional<EntryPath> path = SplitEntryPath(name);
+    if (!path || disc_ == nullptr || !disc_->read) return kUnknownEntryType;
+    const base::Bytes& bytes = Read(path->archive);
     FsysArchive archive;
     FsysEntryInfo entry;
     std::uint32_t number = 0;
     std::string error;
     const bool is_known = Fsys_Open(bytes.data(), bytes.size(), &archive) &&
-                          ResolveEntry(archive, archive_name, name.substr(slash + 1), number, error) &&
+                          ResolveEntry(archive, path->archive, path->entry, number, error) &&
                           Fsys_Entry(&archive, number, &entry);
     return is_known ? static_cast<int>(entry.type) : kUnknownEntryType;
   }

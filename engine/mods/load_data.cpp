@@ -1,7 +1,7 @@
 // Applies the mods' data files to the game's tables and texts.
-#include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/json_file.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/loader.h"
 
@@ -61,13 +61,16 @@ std::string ListRows(const std::vector<AddedRow>& rows) {
 } // namespace
 
 void Loader::ApplyData(const UsedMods& used) {
-  std::vector<DataModFile> files = DataFiles(used);
+  std::vector<DataModFile> files;
+  for (const ModFolder* const mod : used) std::ranges::move(DataFiles(*mod), std::back_inserter(files));
   if (files.empty() && !NeedsCatalog(used)) return;
   if (!BuildCatalog()) return;
   if (options_.generate) AddGenerated(files);
   if (files.empty()) return;
 
-  DataApplyResult applied = ApplyDataMods(*result_.catalog, files, EntryReaderOfMods(), result_.messages);
+  std::vector<Message> messages;
+  DataApplyResult applied = ApplyDataMods(*result_.catalog, files, EntryReaderOfMods(), messages);
+  for (const Message& message : messages) Say(message.level, message.text);
   PlaceChanges(applied);
   Say(Message::Note, Summary(applied));
   result_.changes = std::move(applied.changes);
@@ -79,37 +82,41 @@ void Loader::ApplyData(const UsedMods& used) {
                          ListRows(result_.added_rows).c_str()));
 }
 
-std::vector<DataModFile> Loader::DataFiles(const UsedMods& used) {
+std::vector<DataModFile> Loader::DataFiles(const ModFolder& mod) {
+  if (mod.texture_pack) return {};
+  const Manifest& manifest = mod.manifest;
   std::vector<DataModFile> files;
-  for (const ModFolder* const mod : used) {
-    if (mod->texture_pack) continue;
-    const Manifest& manifest = mod->manifest;
-    for (const LayoutFile& file : FilesIn(*mod, "data")) {
-      const std::string name = "data/" + file.name;
-      if (base::AsciiLower(file.path.extension().string()) != ".json") {
-        Say(Message::Warning, Fmt(Tr("The mod \"%s\" has \"%s\": only .json files in \"data\" are read; ignored."),
-                                  manifest.name.c_str(), name.c_str()));
-        continue;
-      }
-      std::error_code error;
-      std::optional<std::string> text = base::ReadTextFile(file.path, kLargestDiscFile, error);
-      if (!text) {
-        Say(Message::Problem, Fmt(Tr("Could not read %s; its changes are not used."), file.path.c_str()));
-        continue;
-      }
-      files.push_back({.mod = manifest.id,
-                       .mod_name = manifest.name,
-                       .name = name,
-                       .text = std::move(*text),
-                       .label_namespace = manifest.label_namespace});
+  std::uint64_t bytes = 0;
+  for (const LayoutFile& file : FilesIn(mod, "data")) {
+    const std::string name = "data/" + file.name;
+    if (base::AsciiLower(file.path.extension().string()) != ".json") {
+      Say(Message::Warning, Fmt(Tr("The mod \"%s\" has \"%s\": only .json files in \"data\" are read; ignored."),
+                                manifest.name.c_str(), name.c_str()));
+      continue;
     }
+    std::optional<std::string> text = json::ReadText(file.path);
+    if (!text) {
+      Say(Message::Problem, Fmt(Tr("Could not read %s; its changes are not used."), file.path.c_str()));
+      continue;
+    }
+    bytes += text->size();
+    if (bytes > json::kMostBytesOfMod) {
+      Say(Message::Problem, Fmt(Tr("The mod \"%s\" has more than %zu MB of data files; they are not used."),
+                                manifest.name.c_str(), json::kMostBytesOfMod >> 20));
+      return {};
+    }
+    files.push_back({.mod = manifest.id,
+                     .mod_name = manifest.name,
+                     .name = name,
+                     .text = std::move(*text),
+                     .label_namespace = manifest.label_namespace});
   }
   return files;
 }
 
 // Besides the data files, which always do.
 bool Loader::NeedsCatalog(const UsedMods& used) const {
-  if (options_.generate) return true;
+  if (options_.generate || (options_.check_tables && options_.build_catalog)) return true;
   if (options_.scripts_need_catalog && !result_.scripts.empty() && options_.build_catalog) return true;
   return std::any_of(used.begin(), used.end(), [&](const ModFolder* mod) { return HasObjects(*mod); });
 }

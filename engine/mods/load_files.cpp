@@ -147,15 +147,14 @@ bool Loader::PlaceFile(const ModFolder& mod, const LayoutFile& file) {
 
 bool Loader::PlaceEntry(const ModFolder& mod, const LayoutFile& file) {
   const char* const mod_name = mod.manifest.name.c_str();
-  const std::size_t slash = file.name.rfind('/');
-  if (slash == std::string::npos) {
+  const std::optional<EntryPath> path = SplitEntryPath(file.name);
+  if (!path) {
     Say(Message::Warning, Fmt(Tr("The mod \"%s\" has \"fsys/%s\": files there go in a folder named after the archive, "
                                  "like fsys/common.fsys/<entry>; ignored."),
                               mod_name, file.name.c_str()));
     return false;
   }
-  const std::string archive = file.name.substr(0, slash);
-  const std::string entry_name = file.name.substr(slash + 1);
+  const auto& [archive, entry_name] = *path;
   if (IsFilteredOut(archive)) return false;
 
   bool created = false;

@@ -47,7 +47,7 @@ std::string LoadResult::ActiveText() const {
   for (const Manifest& mod : active) {
     if (!text.empty()) text += ", ";
     text += mod.id;
-    if (!mod.version.empty()) text += " " + mod.version;
+    if (!mod.version.empty()) text += " " + base::Printable(mod.version);
   }
   return text;
 }

@@ -58,6 +58,7 @@ void Loader::FinishRows(const UsedMods& used) {
   job.disc_files = options_.disc.files;
   job.check_entry = options_.check_entry;
   job.say = [&](Message::Level level, const std::string& text) { Say(level, text); };
+  job.stop = options_.stop;
   options_.build_rows(job);
 
   for (RowsJob::OutFile& file : job.out) {

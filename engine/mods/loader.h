@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/formats/fsys.h"
+#include "engine/mods/choice.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/load.h"
 #include "engine/mods/mod_list.h"
@@ -56,9 +57,9 @@ public:
 private:
   using UsedMods = std::vector<const ModFolder*>; // in load order
 
-  void Say(Message::Level level, std::string text);
-  // The name of the mod of that id, else the id.
-  const std::string& NameOf(const std::string& id) const;
+  void Say(Message::Level level, std::string_view text);
+  void SayWhatWasLeftOut();
+  const std::string& NameOf(const std::string& id) const { return installed_.NameOf(id); }
   const std::string& target() const { return options_.disc.game; }
   std::string ListName() const { return options_.list_file.filename().string(); }
 
@@ -68,15 +69,11 @@ private:
   void SaveList(const ModList& list);
   void LayBuiltIn(const LoadOptions::ExtraLayer& extra);
 
-  // load_choice.cpp. The three tests tell the player why the mod can't be used with the others.
+  // load_choice.cpp
   UsedMods Choose(const ModList::Profile& profile);
   bool IsWanted(const ModFolder& mod, bool is_on);
-  bool LacksPatchedMod(const UsedMods& used, std::size_t i);
-  bool LacksRequirement(const UsedMods& used, std::size_t i);
-  bool Conflicts(const UsedMods& used, std::size_t i);
   void SayMissing(const std::string& id);
-  void SayWrongVersion(const Manifest& mod, const VersionNeed& need, const Manifest& other);
-  void WarnOfOrder(const UsedMods& used);
+  void WarnOfOrder(const Choice& choice);
   const AppliesVerdict& VerdictOf(const ModFolder& mod);
 
   // load_layers.cpp
@@ -104,7 +101,7 @@ private:
 
   // load_data.cpp
   void ApplyData(const UsedMods& used);
-  std::vector<DataModFile> DataFiles(const UsedMods& used);
+  std::vector<DataModFile> DataFiles(const ModFolder& mod);
   bool NeedsCatalog(const UsedMods& used) const;
   bool BuildCatalog();
   void AddGenerated(std::vector<DataModFile>& files);
@@ -124,6 +121,9 @@ private:
   const LoadOptions& options_;
   LoadResult& result_;
   std::vector<ModFolder> mods_; // pointers to them are kept below and in `UsedMods`
+  ModsById installed_;
+  std::size_t unsaid_ = 0; // messages beyond the most that a run keeps
+  Message::Level worst_unsaid_ = Message::Note;
   std::map<const ModFolder*, AppliesVerdict> verdicts_;
   std::set<std::string> scripts_off_; // ids
 

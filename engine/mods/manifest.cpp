@@ -21,7 +21,9 @@ constexpr int kScriptApi = 1;
 constexpr std::int64_t kLargestNumber = 1000000;
 constexpr std::size_t kLongestId = 64;
 constexpr std::size_t kAuthorKeyLength = 64;
-constexpr std::uint64_t kLargestManifest = 8 << 20;
+// Names and versions are repeated in every message and row of the mod, and lists are compared with those of other mods.
+constexpr std::size_t kLongestWord = 256;
+constexpr std::size_t kMostListed = 1000;
 
 struct AppliesWord {
   const char* id;
@@ -94,7 +96,11 @@ private:
     return value != nullptr && value->kind != json::Value::Null ? value : nullptr;
   }
 
-  // These three leave the field alone when the member is missing.
+  bool CheckLength(const char* key, const std::string& word) {
+    return word.size() <= kLongestWord || Fail(Fmt(Tr("\"%s\" has a text of more than %zu bytes"), key, kLongestWord));
+  }
+
+  // These four leave the field alone when the member is missing.
   bool Text(const char* key, std::string& out) {
     const json::Value* const value = Given(key);
     if (value == nullptr) return true;
@@ -103,20 +109,23 @@ private:
     return true;
   }
 
+  bool Word(const char* key, std::string& out) { return Text(key, out) && CheckLength(key, out); }
+
   bool Texts(const char* key, std::vector<std::string>& out) {
     const json::Value* const value = Given(key);
     if (value == nullptr) return true;
     if (value->kind == json::Value::String) {
       out = {value->text};
-      return true;
+      return CheckLength(key, value->text);
     }
     const auto is_text = [](const json::Value& item) { return item.kind == json::Value::String; };
     if (value->kind != json::Value::Array || !std::all_of(value->items.begin(), value->items.end(), is_text)) {
       return Fail(Fmt(Tr("\"%s\" must be a text or a list of texts, like [\"a\", \"b\"]"), key));
     }
+    if (value->items.size() > kMostListed) return Fail(Fmt(Tr("\"%s\" has more than %zu entries"), key, kMostListed));
     out.clear();
     for (const json::Value& item : value->items) out.push_back(item.text);
-    return true;
+    return std::ranges::all_of(out, [&](const std::string& word) { return CheckLength(key, word); });
   }
 
   bool Whole(const char* key, std::int32_t& out) {
@@ -131,13 +140,13 @@ private:
   }
 
   bool ReadFields() {
-    return Text("id", out_.id) && Text("name", out_.name) && Text("version", out_.version) &&
+    return Text("id", out_.id) && Word("name", out_.name) && Word("version", out_.version) &&
            Text("author", out_.author) && Text("description", out_.description) && Texts("game", out_.game) &&
            Texts("requires", out_.requires_) && Texts("conflicts", out_.conflicts) && Texts("after", out_.after) &&
            Texts("before", out_.before) && Texts("works_with", out_.works_with) &&
            Texts("recommends", out_.recommends) && Texts("only_with", out_.only_with) &&
            Text("updates", out_.updates) && Text("author_key", out_.author_key) &&
-           Text("label_namespace", out_.label_namespace) && Whole("priority", out_.priority) &&
+           Word("label_namespace", out_.label_namespace) && Whole("priority", out_.priority) &&
            Whole("format", format_);
   }
 
@@ -308,7 +317,7 @@ bool ReadManifest(const std::filesystem::path& folder, Manifest& out, std::strin
   std::error_code read_error;
   const auto text = base::ReadTextFile(folder / kManifestFile, kLargestManifest, read_error);
   if (text) return ParseManifest(*text, out, error);
-  error = Tr("can't be read");
+  error = read_error == std::errc::file_too_large ? Tr("is bigger than 1 MB") : Tr("can't be read");
   return false;
 }
 

@@ -63,6 +63,7 @@ bool ParseManifest(std::string_view text, Manifest& out, std::string& error);
 bool ReadManifest(const std::filesystem::path& folder, Manifest& out, std::string& error);
 
 inline constexpr char kManifestFile[] = "mod.json";
+inline constexpr std::uint64_t kLargestManifest = 1 << 20;
 
 // 1 to 64 letters, digits, "-", "_" and ".". Updates keep a folder under the id, so "." and ".." are none.
 bool ValidModId(std::string_view id);

@@ -1,10 +1,17 @@
 // What the mod system tells the player.
 #pragma once
 
+#include "base/printable.h"
+
+#include <cstddef>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace engine::mods {
+
+// Of a name in a mod's file, so many bytes are repeated in each message about what stands below it.
+inline constexpr std::size_t kLongestShownName = 100;
 
 // One whole sentence in the player's language.
 struct Message {
@@ -14,5 +21,11 @@ struct Message {
   Level level = Note;
   std::string text;
 };
+
+// One line of at most 4 KB, whatever a mod has put into the text.
+inline Message MakeMessage(Message::Level level, std::string_view text) {
+  constexpr std::size_t kLongest = 4092;
+  return {level, base::Printable(text, kLongest)};
+}
 
 } // namespace engine::mods

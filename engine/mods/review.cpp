@@ -2,11 +2,13 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/choice.h"
 #include "engine/mods/fine_conflicts.h"
 #include "engine/mods/games.h"
 #include "engine/mods/layout.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace engine::mods {
@@ -26,10 +28,10 @@ Keys KeysOf(const ModChanges& changes) {
   Keys keys;
   for (const std::string& file : changes.files) keys.files.insert(base::AsciiLower(file));
   for (const std::string& entry : changes.archive_entries) {
-    const std::size_t slash = entry.rfind('/');
-    if (slash == std::string::npos) continue;
+    const std::optional<EntryPath> path = SplitEntryPath(entry);
+    if (!path) continue;
     keys.entries.insert(base::AsciiLower(entry));
-    keys.archives.insert(base::AsciiLower(entry.substr(0, slash)));
+    keys.archives.insert(base::AsciiLower(path->archive));
   }
   return keys;
 }
@@ -74,24 +76,22 @@ std::string DetailOf(const FineConflict& conflict) {
 class Reviewer {
 public:
   Reviewer(const ModList::Profile& profile, const std::vector<ModFolder>& folders, std::string_view target)
-      : folders_(folders), target_(target) {
+      : installed_(folders), target_(target) {
     for (const auto& [id, is_on] : profile.entries) {
       ReviewRow& row = rows_.emplace_back();
       row.id = id;
       row.on = is_on;
-      row.folder = FindById(folders, id);
+      row.folder = installed_.Find(id);
     }
   }
 
   std::vector<ReviewRow> Review() {
-    // The rows stay where they are from here on, so `used_` may point at them.
+    // The rows stay where they are from here on, so that they can be pointed at.
     for (ReviewRow& row : rows_) JudgeAlone(row);
-    DropUnfit([&](std::size_t i) { return PatchProblem(i); });
-    DropUnfit([&](std::size_t i) {
-      const std::string problem = RequirementProblem(i);
-      return problem.empty() ? ConflictProblem(i) : problem;
-    });
-    DropUnfit([&](std::size_t i) { return PatchProblem(i); });
+    Tell(choice_.DropIdlePatches());
+    Tell(choice_.DropUnmet());
+    Tell(choice_.DropIdlePatches());
+    for (const ModFolder* const mod : choice_.Used()) used_.push_back(row_of_.at(mod));
     AdviseOnOrder();
     FindFileClashes();
     FindFineClashes();
@@ -102,19 +102,7 @@ public:
 private:
   const Manifest& ModAt(std::size_t i) const { return used_[i]->folder->manifest; }
 
-  // The mod in use of that id, or null.
-  const Manifest* FindUsed(std::string_view id) const {
-    const auto found = std::find_if(used_.begin(), used_.end(), [&](const ReviewRow* row) {
-      return base::SameIgnoringCase(row->folder->manifest.id, id);
-    });
-    return found == used_.end() ? nullptr : &(*found)->folder->manifest;
-  }
-
-  // The name of the installed mod of that id, else the id.
-  std::string NameOf(const std::string& id) const {
-    const ModFolder* const mod = FindById(folders_, id);
-    return mod == nullptr ? id : mod->manifest.name;
-  }
+  const std::string& NameOf(const std::string& id) const { return installed_.NameOf(id); }
 
   void JudgeAlone(ReviewRow& row) {
     if (row.folder == nullptr) {
@@ -129,11 +117,11 @@ private:
     if (!target_.empty() && !row.folder->texture_pack) WarnOfMissingParts(row);
     if (!row.on) return;
     // The list may name a mod twice, in different case.
-    if (FindUsed(mod.id) != nullptr) {
+    if (!choice_.Add(*row.folder)) {
       row.problems.push_back(Fmt(Tr("\"%s\" is listed twice; the first line counts"), row.id.c_str()));
       return;
     }
-    used_.push_back(&row);
+    row_of_[row.folder] = &row;
   }
 
   void WarnOfMissingParts(ReviewRow& row) const {
@@ -147,47 +135,28 @@ private:
     }
   }
 
-  // Every mod that drops out may take others with it, so the search starts again.
-  template <typename Judge>
-  void DropUnfit(const Judge& problem_of) {
-    for (std::size_t i = 0; i < used_.size();) {
-      std::string problem = problem_of(i);
-      if (problem.empty()) {
-        ++i;
-        continue;
-      }
-      used_[i]->problems.push_back(std::move(problem));
-      used_.erase(used_.begin() + static_cast<std::ptrdiff_t>(i));
-      i = 0;
-    }
+  void Tell(const std::vector<Unfit>& dropped) {
+    for (const Unfit& unfit : dropped) row_of_.at(unfit.mod)->problems.push_back(ProblemOf(unfit));
   }
 
-  std::string PatchProblem(std::size_t i) const {
-    for (const std::string& id : ModAt(i).only_with) {
-      if (FindUsed(id) != nullptr) continue;
+  std::string ProblemOf(const Unfit& unfit) const {
+    switch (unfit.reason) {
+    case Unfit::kLacksPatchedMod:
       return Fmt(
           Tr("A compatibility patch: it is only used when \"%s\" is on too, and that is not the case. Not used."),
-          NameOf(id).c_str());
+          NameOf(*unfit.lacking).c_str());
+    case Unfit::kLacksRequirement:
+      return Fmt(installed_.Find(*unfit.lacking) != nullptr
+                     ? Tr("Needs the mod \"%s\", which is not on (or can't be used). Not used.")
+                     : Tr("Needs the mod \"%s\", which is not in the mods folder. Not used."),
+                 NameOf(*unfit.lacking).c_str());
+    case Unfit::kWrongVersion:
+      return VersionProblem(*unfit.need, *unfit.other);
+    case Unfit::kConflict:
+      break;
     }
-    return {};
-  }
-
-  std::string RequirementProblem(std::size_t i) const {
-    const Manifest& mod = ModAt(i);
-    for (std::size_t k = 0; k < mod.requires_.size(); ++k) {
-      const std::string& id = mod.requires_[k];
-      const Manifest* const other = FindUsed(id);
-      if (other == nullptr) {
-        const bool is_installed = FindById(folders_, id) != nullptr;
-        return Fmt(is_installed ? Tr("Needs the mod \"%s\", which is not on (or can't be used). Not used.")
-                                : Tr("Needs the mod \"%s\", which is not in the mods folder. Not used."),
-                   NameOf(id).c_str());
-      }
-      if (k < mod.needs.size() && !mod.needs[k].SatisfiedBy(other->version)) {
-        return VersionProblem(mod.needs[k], *other);
-      }
-    }
-    return {};
+    return Fmt(Tr("Can't be used together with \"%s\" (%s says so); this one, further down the list, isn't used."),
+               unfit.other->name.c_str(), unfit.objector->name.c_str());
   }
 
   static std::string VersionProblem(const VersionNeed& need, const Manifest& other) {
@@ -199,33 +168,15 @@ private:
                other.name.c_str(), need.op.c_str(), need.version.c_str(), other.version.c_str());
   }
 
-  std::string ConflictProblem(std::size_t i) const {
-    const Manifest& mod = ModAt(i);
-    for (std::size_t k = 0; k < i; ++k) {
-      const Manifest& other = ModAt(k);
-      const bool says_so = ContainsId(mod.conflicts, other.id);
-      if (!says_so && !ContainsId(other.conflicts, mod.id)) continue;
-      return Fmt(Tr("Can't be used together with \"%s\" (%s says so); this one, further down the list, isn't used."),
-                 other.name.c_str(), says_so ? mod.name.c_str() : other.name.c_str());
-    }
-    return {};
-  }
-
   void AdviseOnOrder() {
-    for (std::size_t i = 0; i < used_.size(); ++i) {
-      AdviseAgainst(i, ModAt(i).before, 0, i, Tr("Wants to come before \"%s\": move it further up the list."));
-      AdviseAgainst(i, ModAt(i).after, i + 1, used_.size(),
-                    Tr("Wants to come after \"%s\": move it further down the list."));
-    }
-  }
-
-  // Warns of each of the named mods that stands in [first, last).
-  void AdviseAgainst(std::size_t i, const std::vector<std::string>& ids, std::size_t first, std::size_t last,
-                     const char* advice) {
-    for (const std::string& id : ids) {
-      for (std::size_t k = first; k < last; ++k) {
-        if (!base::SameIgnoringCase(ModAt(k).id, id)) continue;
-        used_[i]->warnings.push_back(Fmt(advice, ModAt(k).name.c_str()));
+    for (ReviewRow* const row : used_) {
+      for (const Manifest* const other : choice_.ShouldPrecede(row->folder->manifest)) {
+        row->warnings.push_back(
+            Fmt(Tr("Wants to come before \"%s\": move it further up the list."), other->name.c_str()));
+      }
+      for (const Manifest* const other : choice_.ShouldFollow(row->folder->manifest)) {
+        row->warnings.push_back(
+            Fmt(Tr("Wants to come after \"%s\": move it further down the list."), other->name.c_str()));
       }
     }
   }
@@ -248,9 +199,7 @@ private:
   }
 
   void FindFineClashes() {
-    std::vector<const ModFolder*> mods;
-    for (const ReviewRow* const row : used_) mods.push_back(row->folder);
-    for (const FineConflict& conflict : FineConflicts(mods, target_)) {
+    for (const FineConflict& conflict : FineConflicts(choice_.Used(), target_)) {
       const std::string first = NameOf(conflict.first);
       const std::string second = NameOf(conflict.second);
       const std::string detail = DetailOf(conflict);
@@ -273,8 +222,8 @@ private:
       const Manifest& mod = row->folder->manifest;
       for (const auto* const ids : {&mod.recommends, &mod.works_with}) {
         for (const std::string& id : *ids) {
-          if (FindUsed(id) != nullptr) continue;
-          const bool is_installed = FindById(folders_, id) != nullptr;
+          if (choice_.IsUsed(id)) continue;
+          const bool is_installed = installed_.Find(id) != nullptr;
           row->hints.push_back(Fmt(is_installed ? Tr("Works well with \"%s\" (it is in your mods folder, but not on).")
                                                 : Tr("Works well with \"%s\" (not installed)."),
                                    NameOf(id).c_str()));
@@ -283,10 +232,12 @@ private:
     }
   }
 
-  const std::vector<ModFolder>& folders_;
+  ModsById installed_;
   std::string_view target_;
   std::vector<ReviewRow> rows_;
-  std::vector<ReviewRow*> used_; // in list order
+  Choice choice_;
+  std::map<const ModFolder*, ReviewRow*> row_of_; // the mods that are on
+  std::vector<ReviewRow*> used_;                  // in list order
 };
 
 std::vector<std::string> NamesIn(const ModFolder& mod, std::string_view target, std::string_view kind) {

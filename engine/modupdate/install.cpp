@@ -115,7 +115,7 @@ InstallResult Install(const Folders& folders, const Staged& staged, const std::s
   if (!key.empty()) {
     KeyStore store = LoadKeys(folders);
     store.keys[base::AsciiLower(mod_id)] = key;
-    SaveKeys(folders, store);
+    result.key_lost = !SaveKeys(folders, store);
   }
   DropStaged(staged);
   result.ok = true;

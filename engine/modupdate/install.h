@@ -13,6 +13,7 @@ struct InstallResult {
   std::string error;
   std::filesystem::path folder; // of the mod
   bool kept_previous = false;
+  bool key_lost = false; // the mod is installed, but its author's key could not be remembered
   bool untouched = true; // after an error: the mods folder is as it was
 };
 

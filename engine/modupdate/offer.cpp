@@ -43,6 +43,15 @@ fs::path StagingFolder(const Folders& folders, const std::string& id) {
   return folders.Temp() / (id + "-" + std::to_string(nanoseconds % 100'000'000) + "-" + std::to_string(counter++));
 }
 
+TrustVerdict TrustIn(const UpdateFile& file, const std::string& mod_id, const std::string& author_key,
+                     const KeyStore& key_store) {
+  const std::string pinned = key_store.Pinned(mod_id.empty() ? file.id : mod_id);
+  const TrustVerdict verdict = EvaluateTrust(file, mod_id, pinned, author_key);
+  const bool passes = verdict.kind == TrustVerdict::first_use || verdict.kind == TrustVerdict::planned_change;
+  const bool is_in_doubt = passes && pinned.empty() && !key_store.unusable_file.empty();
+  return is_in_doubt ? WithoutKnownKeys(file.public_key, key_store.unusable_file) : verdict;
+}
+
 // Each step of a download gives the sentence with which it refuses; empty when all is well.
 
 std::string FetchZip(const UpdateFile& file, const fs::path& zip,
@@ -68,15 +77,14 @@ std::string CompareWithFile(const UpdateFile& file, const fs::path& zip) {
          "author published. Refused.";
 }
 
-std::string UnpackAndCheck(const Folders& folders, const modcheck::GameRules* rules, const fs::path& zip,
-                           Staged& staged) {
+std::string UnpackAndCheck(const modcheck::Options& options, const fs::path& zip, Staged& staged) {
   base::Bytes bytes;
   if (!modcheck::ReadFileBytes(zip, bytes, kMostDownloadBytes)) return "The download couldn't be read back.";
-  const modcheck::Options options{.rules = rules, .mods_folder = folders.mods};
   const bool good = modcheck::CheckAndExtractArchive(bytes, staged.mod, options, {}, staged.report);
   if (!staged.report.folder.empty()) staged.mod = staged.report.folder;
   staged.permissions = PermissionCodes(staged.report);
   if (good) return {};
+  if (options.IsStopped()) return "Cancelled.";
   staged.report_text = staged.report.Format();
   return "The safety scan or the checker found problems in the download, so it was not installed (details below).";
 }
@@ -135,7 +143,7 @@ Offer FetchOffer(const std::string& url, const std::string& mod_id, const std::s
   }
 
   const UpdateFile& file = offer.file;
-  offer.trust = EvaluateTrust(file, mod_id, key_store.Pinned(mod_id.empty() ? file.id : mod_id), author_key);
+  offer.trust = TrustIn(file, mod_id, author_key, key_store);
   offer.newer = installed_version.empty() || mods::CompareVersions(file.version, installed_version) > 0;
   if (!UrlAllowed(file.url, why)) {
     offer.error = "The update file names a download address that isn't allowed: " + why + ".";
@@ -147,7 +155,8 @@ Offer FetchOffer(const std::string& url, const std::string& mod_id, const std::s
     return offer;
   }
   if (rules != nullptr && !mod_folder.empty()) {
-    offer.current_permissions = PermissionCodes(modcheck::CheckMod({.folder = mod_folder, .rules = rules}));
+    offer.current_permissions =
+        PermissionCodes(modcheck::CheckMod({.folder = mod_folder, .rules = rules, .stop = cancelled}));
   }
   offer.added_permissions = AddedPermissions(offer.current_permissions, file.permissions);
   return offer;
@@ -159,9 +168,11 @@ Staged Download(const Folders& folders, const Offer& offer, const modcheck::Game
   Staged staged{.folder = StagingFolder(folders, file.id), .scan = kNoVirusScan};
   staged.mod = staged.folder / "mod";
   const fs::path zip = staged.folder / "download.zip";
+  const modcheck::Options check{
+      .rules = rules, .mods_folder = folders.mods, .stop = [&] { return progress && !progress(file.size, 0); }};
   staged.error = FetchZip(file, zip, progress);
   if (staged.error.empty()) staged.error = CompareWithFile(file, zip);
-  if (staged.error.empty()) staged.error = UnpackAndCheck(folders, rules, zip, staged);
+  if (staged.error.empty()) staged.error = UnpackAndCheck(check, zip, staged);
   if (staged.error.empty()) staged.error = CompareMod(file, staged);
   staged.ok = staged.error.empty();
   if (staged.ok) staged.report_text = Remarks(staged.report);

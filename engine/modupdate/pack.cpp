@@ -7,6 +7,7 @@
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/contents.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/junk.h"
 #include "engine/modupdate/disc_copies.h"
 #include "engine/modupdate/update_file.h"
 #include "engine/update/download.h"
@@ -75,7 +76,7 @@ std::vector<Item> ListFiles(const fs::path& mod, std::vector<std::string>& left_
     std::error_code error;
     if (entry.is_symlink(error)) return true;
     std::string rel = PathText(entry.path().lexically_relative(mod));
-    if (IsJunkPath(rel)) {
+    if (mods::IsJunkPath(rel)) {
       left_out.push_back(std::move(rel));
     } else {
       const std::uint64_t size = entry.file_size(error);

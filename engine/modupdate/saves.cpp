@@ -1,12 +1,15 @@
 #include "engine/modupdate/saves.h"
 
 #include "base/folders.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/modcheck/shared.h"
 #include "engine/mods/json.h"
+#include "engine/mods/junk.h"
 #include "engine/mods/labels.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/manifest.h"
+#include "engine/mods/message.h"
 #include "engine/modupdate/internal.h"
 #include "engine/playthrough/record.h"
 #include "engine/update/download.h"
@@ -61,6 +64,7 @@ std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char*
     const std::string game = root == mod ? "" : root.filename().string() + "/";
     base::VisitFilesBelow(root / folder, [&](const fs::directory_entry& file) {
       const std::string name = game + modcheck::PathText(file.path().lexically_relative(root / folder));
+      if (mods::IsJunkPath(name)) return true;
       std::string unreadable;
       update::Sha256File(file.path(), digests[name], unreadable);
       return true;
@@ -86,7 +90,7 @@ void ReadAddedRows(const fs::path& file, AddedRows& rows) {
     const auto numbered = std::ranges::find(kNumberedTables, base::AsciiLower(table_name), &NumberedTable::name);
     for (const std::string& row : table.keys) {
       if (numbered == kNumberedTables.end()) {
-        rows.plain.push_back(table_name + ":" + row);
+        rows.plain.push_back(base::Printable(table_name, mods::kLongestShownName) + ":" + row);
       } else {
         rows.numbered.push_back(std::string(numbered->kind) + "/" + LabelName(row, table.members.at(row)));
       }
@@ -100,7 +104,7 @@ AddedRows AddedRowsOf(const fs::path& mod) {
   for (const fs::path& root : mods::ContentRoots(mod, "")) {
     for (const fs::directory_entry& file : base::ListFolder(root / "data")) {
       const bool is_data = base::AsciiLower(file.path().extension().string()) == ".json" && base::IsFile(file);
-      if (is_data) ReadAddedRows(file, rows);
+      if (is_data && !mods::IsJunkPath(file.path().filename().string())) ReadAddedRows(file, rows);
     }
   }
   return rows;

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/flush.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/mods/json.h"
 #include "engine/modupdate/internal.h"
@@ -15,6 +16,7 @@ namespace fs = std::filesystem;
 using mods::json::Value;
 
 constexpr std::string_view kSkip = "skip=";
+constexpr char kUnusableKeys[] = "mod_keys.unusable-";
 constexpr std::size_t kKeyLength = 64;
 
 // What a line of its own can hold.
@@ -33,7 +35,7 @@ std::string WithoutLastCommas(std::string text) {
   return text;
 }
 
-// False for a text that holds no keys where they belong.
+// False for a text that holds no keys where they belong, or anything else among them. What can be read is kept.
 bool ParseKeys(const std::string& text, KeyStore& store) {
   Value object;
   if (!mods::json::Reader{text}.Document(object)) {
@@ -42,22 +44,29 @@ bool ParseKeys(const std::string& text, KeyStore& store) {
   }
   const Value* const keys = Find(object, "keys");
   if (keys == nullptr || keys->kind != Value::Object) return false;
+  bool is_sound = true;
   for (const auto& [id, key] : keys->members) {
-    if (key.kind == Value::String && key.text.size() == kKeyLength) store.keys[base::AsciiLower(id)] = key.text;
+    const bool is_key = key.kind == Value::String && key.text.size() == kKeyLength;
+    if (is_key) store.keys[base::AsciiLower(id)] = key.text;
+    is_sound = is_sound && is_key;
   }
-  return true;
+  return is_sound;
+}
+
+// True also when there is no such file.
+bool ReadKeys(const fs::path& file, KeyStore& store) {
+  std::error_code error;
+  const auto text = base::ReadTextFile(file, kMostStateBytes, error);
+  return text ? ParseKeys(*text, store) : error == std::errc::no_such_file_or_directory;
 }
 
 // Moves a file of keys that can't be used out of the way. False when it would be lost.
 bool KeepUnusableKeys(const fs::path& file) {
-  std::error_code error;
-  if (!fs::exists(file, error)) return !error;
-  const auto text = base::ReadTextFile(file, kMostStateBytes, error);
   KeyStore unused;
-  if (text && (text->empty() || ParseKeys(*text, unused))) return true;
+  if (ReadKeys(file, unused)) return true;
   std::error_code moved = std::make_error_code(std::errc::file_exists);
   for (int number = 1; moved == std::errc::file_exists; ++number) {
-    moved = base::RenameToFreeName(file, file.parent_path() / base::Fmt("mod_keys.unusable-%d.json", number));
+    moved = base::RenameToFreeName(file, file.parent_path() / base::Fmt("%s%d.json", kUnusableKeys, number));
   }
   return !moved;
 }
@@ -115,7 +124,10 @@ std::string KeyStore::Pinned(const std::string& mod_id) const {
 
 KeyStore LoadKeys(const Folders& folders) {
   KeyStore store;
-  ParseKeys(ReadText(folders.Keys(), kMostStateBytes), store);
+  for (const fs::directory_entry& entry : base::ListFolder(folders.state)) {
+    if (entry.path().filename().string().starts_with(kUnusableKeys)) store.unusable_file = entry.path();
+  }
+  if (!ReadKeys(folders.Keys(), store)) store.unusable_file = folders.Keys();
   return store;
 }
 

@@ -30,12 +30,14 @@ bool SaveChoices(const Folders& folders, const Choices& choices);
 // The key that signed the first update of each mod. Later ones must be signed by it, or by one that it hands over to.
 struct KeyStore {
   std::map<std::string, std::string> keys; // by mod id in small letters
+  // A file with keys that can't be read. While there is one, a mod without a key here may well have had one.
+  std::filesystem::path unusable_file;
 
   std::string Pinned(const std::string& mod_id) const; // empty: none
 };
 
 KeyStore LoadKeys(const Folders& folders);
-// A file that can't be used is kept beside the new one.
+// A file that can't be used is kept beside the new one, and counts as `unusable_file` until the player removes it.
 bool SaveKeys(const Folders& folders, const KeyStore& store);
 
 } // namespace engine::modupdate

@@ -124,6 +124,16 @@ TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& 
           "", ""};
 }
 
+TrustVerdict WithoutKnownKeys(const std::string& signer, const std::filesystem::path& unusable_file) {
+  return {TrustVerdict::different_key,
+          "The file with the authors' keys that the launcher has remembered is unusable (" + unusable_file.string() +
+              "), so it can't tell whether this update is signed with the same key as before. Only go on if the author "
+              "told you, by a way you trust, that the key is " +
+              KeyFingerprint(signer) +
+              ". Nothing is installed until you confirm. Delete that file to be asked as for a first update again.",
+          "", signer};
+}
+
 std::string PermissionText(const std::string& code) {
   const auto meaning = std::ranges::find(kPermissions, code, &Meaning::code);
   return meaning == kPermissions.end() ? code : meaning->text;

@@ -31,13 +31,16 @@ struct TrustVerdict {
 
   Kind kind = refused;
   std::string text;    // for the player
-  std::string old_key; // both only when the key changes
+  std::string old_key; // both only when the key changes; the old one is empty when it can't be read
   std::string new_key;
 };
 
 // `mod_id` is empty for a mod that isn't installed, the keys are when none is known.
 TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& mod_id, const std::string& pinned_key,
                            const std::string& author_key);
+
+// In place of a verdict that rests on there being no known key, when the keys in that file can't be read.
+TrustVerdict WithoutKnownKeys(const std::string& signer, const std::filesystem::path& unusable_file);
 
 // What a mod with that permission can do.
 std::string PermissionText(const std::string& code);

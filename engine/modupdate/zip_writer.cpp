@@ -1,6 +1,7 @@
 // Writes the plainest ZIP that there is: one disk, no comments, one date for all.
 #include "engine/modcheck/shared.h"
 #include "engine/modupdate/pack.h"
+#include "engine/zip/directory.h"
 
 #include <zlib.h>
 
@@ -13,11 +14,10 @@ constexpr std::uint16_t kMadeOnUnix = 0x0314;
 constexpr std::uint16_t kNameIsUtf8 = 0x0800;
 constexpr std::uint16_t kFirstOfJanuary1980 = 0x0021;
 constexpr std::uint32_t kRegularFile = 0x81A40000; // with mode 0644
-constexpr std::uint16_t kStored = 0, kDeflated = 8;
 
 // What both headers of an entry say.
 struct Common {
-  std::uint16_t method = kStored;
+  std::uint16_t method = zip::Entry::kStored;
   std::uint32_t crc = 0;
   std::uint32_t packed_size = 0;
   std::uint32_t size = 0;
@@ -32,7 +32,7 @@ struct Common {
 // Nothing when the bytes can't be compressed.
 base::Bytes Deflate(const base::Bytes& content) {
   z_stream stream{};
-  if (deflateInit2(&stream, 9, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) != Z_OK) return {};
+  if (deflateInit2(&stream, 9, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK) return {};
   base::Bytes packed(deflateBound(&stream, static_cast<uLong>(content.size())));
   stream.next_in = const_cast<Bytef*>(content.data());
   stream.avail_in = static_cast<uInt>(content.size());
@@ -53,7 +53,7 @@ base::Bytes MakeZip(const std::vector<PackedFile>& entries, std::uint64_t most_r
     const bool deflated =
         !packed.empty() && packed.size() < entry.content.size() && entry.content.size() / packed.size() <= most_ratio;
     const base::Bytes& stored = deflated ? packed : entry.content;
-    const Common common{.method = deflated ? kDeflated : kStored,
+    const Common common{.method = deflated ? zip::Entry::kDeflated : zip::Entry::kStored,
                         .crc = Crc32(entry.content.data(), entry.content.size(), 0),
                         .packed_size = static_cast<std::uint32_t>(stored.size()),
                         .size = static_cast<std::uint32_t>(entry.content.size()),

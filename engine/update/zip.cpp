@@ -1,11 +1,14 @@
 #include "engine/update/zip.h"
-#include "base/fail.h"
 
 #include "base/bytes.h"
+#include "base/fail.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/download.h"
 #include "engine/update/internal.h"
+#include "engine/zip/directory.h"
+#include "engine/zip/inflater.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -20,34 +23,13 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fail;
-using base::LittleEndian;
 using i18n::Tr;
+using zip::Entry;
 
-constexpr std::uint32_t kEndSignature = 0x06054B50, kEntrySignature = 0x02014B50, kLocalSignature = 0x04034B50;
-constexpr std::uint64_t kEndSize = 22, kEntrySize = 46, kLocalSize = 30;
-constexpr std::uint64_t kLongestComment = 65535;
-constexpr std::uint16_t kEncrypted = 1; // a flag
-constexpr std::uint16_t kStored = 0, kDeflated = 8;
-constexpr std::uint8_t kUnix = 3; // systems on which packages are made
-constexpr std::uint16_t kCountIsElsewhere = 0xFFFF;
-constexpr std::uint32_t kSizeIsElsewhere = 0xFFFFFFFF;
 constexpr std::uint64_t kMostUnpacked = std::uint64_t{1} << 32;
 constexpr std::uint32_t kLongestList = 1U << 26; // a thousand bytes for each file
 constexpr std::size_t kBlock = 65536;
 constexpr std::size_t kLongestLink = 1024;
-
-struct Entry {
-  std::string name;
-  bool is_folder = false;
-  std::uint16_t method = kStored;
-  std::uint32_t crc = 0;
-  std::uint32_t packed_size = 0;
-  std::uint32_t size = 0;
-  std::uint32_t offset = 0; // of the local header
-  std::uint32_t mode = 0;   // as on Unix; 0 when it isn't known
-
-  bool IsLink() const { return S_ISLNK(mode); }
-};
 
 class File {
 public:
@@ -106,25 +88,21 @@ std::optional<Directory> ReadDirectory(const File& package, std::string& error) 
     return std::nullopt;
   };
   const std::uint64_t size = package.Size();
-  base::Bytes tail(static_cast<std::size_t>(std::min(size, kEndSize + kLongestComment)));
-  if (size < kEndSize || !package.Read(size - tail.size(), tail)) return refuse(Tr("the package can't be read"));
-
-  const LittleEndian in{tail};
-  std::uint64_t end = tail.size() - kEndSize;
-  while (end > 0 && in.U32(end) != kEndSignature) --end;
-  if (in.U32(end) != kEndSignature) return refuse(Tr("the package isn't a zip file"));
-
-  const std::uint16_t this_disk = in.U16(end + 4), first_disk = in.U16(end + 6), count = in.U16(end + 10);
-  const std::uint32_t length = in.U32(end + 12), offset = in.U32(end + 16);
-  if (count == kCountIsElsewhere || offset == kSizeIsElsewhere || this_disk != 0 || first_disk != 0) {
+  base::Bytes tail(static_cast<std::size_t>(std::min(size, zip::kLongestTail)));
+  if (size < zip::kEndRecordSize || !package.Read(size - tail.size(), tail)) {
+    return refuse(Tr("the package can't be read"));
+  }
+  const std::optional<zip::EndRecord> end = zip::FindEndRecord(tail);
+  if (!end) return refuse(Tr("the package isn't a zip file"));
+  if (end->IsZip64() || end->is_split) {
     return refuse(Tr("the package is a kind of zip this version can't unpack (ZIP64 or split)"));
   }
-  if (std::uint64_t{offset} + length > size) {
+  if (std::uint64_t{end->directory_offset} + end->directory_size > size) {
     return refuse(Tr("the package is damaged (its file list is outside it)"));
   }
-  if (length > kLongestList) return refuse(Tr("the package is damaged (its file list)"));
-  Directory directory{.count = count, .bytes = base::Bytes(length)};
-  if (!package.Read(offset, directory.bytes)) return refuse(Tr("the package can't be read"));
+  if (end->directory_size > kLongestList) return refuse(Tr("the package is damaged (its file list)"));
+  Directory directory{.count = end->entries, .bytes = base::Bytes(end->directory_size)};
+  if (!package.Read(end->directory_offset, directory.bytes)) return refuse(Tr("the package can't be read"));
   return directory;
 }
 
@@ -154,45 +132,32 @@ bool IsLitter(std::string_view name) {
   return name == "__MACOSX" || name.starts_with("__MACOSX/") || name == ".DS_Store" || name.ends_with("/.DS_Store");
 }
 
+// Those that are to be unpacked, under their safe names.
 std::optional<std::vector<Entry>> ReadEntries(const Directory& directory, std::string& error) {
   const auto refuse = [&](std::string sentence) {
     error = std::move(sentence);
     return std::nullopt;
   };
-  const LittleEndian in{directory.bytes};
-  std::vector<Entry> entries;
-  std::uint64_t at = 0, unpacked = 0;
-  for (int i = 0; i < directory.count; ++i) {
-    const std::uint16_t name_length = in.U16(at + 28);
-    const std::uint64_t length = kEntrySize + name_length + in.U16(at + 30) + in.U16(at + 32);
-    if (in.U32(at) != kEntrySignature || !in.Holds(at, length)) {
-      return refuse(Tr("the package is damaged (its file list)"));
-    }
-    const base::ByteView name_bytes = in.Slice(at + kEntrySize, name_length);
-    std::string name(name_bytes.begin(), name_bytes.end());
-    Entry entry{.is_folder = name.ends_with('/') || name.ends_with('\\'),
-                .method = in.U16(at + 10),
-                .crc = in.U32(at + 16),
-                .packed_size = in.U32(at + 20),
-                .size = in.U32(at + 24),
-                .offset = in.U32(at + 42),
-                .mode = in.U8(at + 5) == kUnix ? in.U32(at + 38) >> 16 : 0};
-    if (entry.is_folder) name.pop_back();
+  std::vector<Entry> listed, entries;
+  const bool is_sound = zip::ReadEntries(directory.bytes, directory.count, listed);
+  std::uint64_t unpacked = 0;
+  for (Entry& entry : listed) {
+    entry.is_folder = entry.is_folder || entry.name.ends_with('\\');
+    const std::string name(entry.BareName());
     if (!SafeName(name, entry.name)) {
-      std::ranges::replace_if(name, IsControl, '?');
-      return refuse(base::Fmt(Tr("the package holds a file name that isn't allowed: %s"), name.c_str()));
+      return refuse(
+          base::Fmt(Tr("the package holds a file name that isn't allowed: %s"), base::Printable(name).c_str()));
     }
-    const std::uint16_t flags = in.U16(at + 8);
-    at += length;
     if (IsLitter(entry.name)) continue;
-    if ((flags & kEncrypted) != 0 || (entry.method != kStored && entry.method != kDeflated) ||
-        entry.size == kSizeIsElsewhere || entry.packed_size == kSizeIsElsewhere) {
+    if (entry.is_encrypted || !entry.HasKnownMethod() || entry.size == zip::kSizeIsElsewhere ||
+        entry.packed_size == zip::kSizeIsElsewhere) {
       return refuse(base::Fmt(Tr("the package holds a file this version can't unpack: %s"), entry.name.c_str()));
     }
     unpacked += entry.size;
     if (unpacked > kMostUnpacked) return refuse(Tr("the package is far too large when unpacked"));
     entries.push_back(std::move(entry));
   }
+  if (!is_sound) return refuse(Tr("the package is damaged (its file list)"));
   return entries;
 }
 
@@ -201,7 +166,7 @@ std::optional<std::vector<Entry>> ReadEntries(const Directory& directory, std::s
 // Takes the next unpacked bytes. False ends the unpacking.
 using Sink = std::function<bool(base::ByteView)>;
 
-// Unpacks one entry after the other, with the same buffers for all.
+// Unpacks one entry after the other, with the same buffer for all.
 class Unpacker {
 public:
   Unpacker(const File& package, const fs::path& folder) : package_(package), folder_(folder) {}
@@ -214,13 +179,12 @@ private:
   bool UnpackFile(const Entry& entry, std::uint64_t start, const fs::path& target, std::string& error);
   // True when exactly the bytes that the entry promises went into `sink`.
   bool Content(const Entry& entry, std::uint64_t start, const Sink& sink);
-  bool Store(const Entry& entry, std::uint64_t start, const Sink& sink);
+  bool ReadPacked(const Entry& entry, std::uint64_t start, const Sink& sink);
   bool Inflate(const Entry& entry, std::uint64_t start, const Sink& sink);
 
   const File& package_;
   const fs::path& folder_;
   base::Bytes packed_ = base::Bytes(kBlock);
-  base::Bytes unpacked_ = base::Bytes(kBlock);
 };
 
 bool Unpacker::Unpack(const Entry& entry, std::string& error) {
@@ -234,15 +198,15 @@ bool Unpacker::Unpack(const Entry& entry, std::string& error) {
   if (problem) return Fail(error, base::Fmt(Tr("a file couldn't be written: %s"), target.c_str()));
   if (entry.is_folder) return true;
 
-  std::array<std::uint8_t, kLocalSize> header{};
-  const LittleEndian in{header};
-  if (!package_.Read(entry.offset, header) || in.U32(0) != kLocalSignature) return damaged();
-  const std::uint64_t start = entry.offset + kLocalSize + in.U16(26) + in.U16(28);
+  std::array<std::uint8_t, zip::kLocalHeaderSize> bytes{};
+  const auto header = package_.Read(entry.local_offset, bytes) ? zip::ReadLocalHeader(bytes) : std::nullopt;
+  if (!header) return damaged();
+  const std::uint64_t start = entry.local_offset + header->size;
   if (start + entry.packed_size > package_.Size()) return damaged();
 
   // An earlier entry of the same name goes. It may be a link: nothing may be written to where that leads.
   unlink(target.c_str());
-  return entry.IsLink() ? UnpackLink(entry, start, target, error) : UnpackFile(entry, start, target, error);
+  return S_ISLNK(entry.UnixMode()) ? UnpackLink(entry, start, target, error) : UnpackFile(entry, start, target, error);
 }
 
 bool Unpacker::IsBelowLink(const Entry& entry) const {
@@ -282,7 +246,7 @@ bool Unpacker::UnpackFile(const Entry& entry, std::uint64_t start, const fs::pat
                           written = file.Write(bytes);
                           return written;
                         });
-  const bool has_mode = complete && file.SetMode(entry.mode);
+  const bool has_mode = complete && file.SetMode(entry.UnixMode());
   if (!file.Close() || !written) {
     return Fail(error, base::Fmt(Tr("a file couldn't be written: %s"), target.c_str()));
   }
@@ -300,11 +264,11 @@ bool Unpacker::Content(const Entry& entry, std::uint64_t start, const Sink& sink
     crc = crc32(crc, bytes.data(), static_cast<uInt>(bytes.size()));
     return done <= entry.size && sink(bytes);
   };
-  const bool read = entry.method == kStored ? Store(entry, start, counted) : Inflate(entry, start, counted);
+  const bool read = entry.method == Entry::kStored ? ReadPacked(entry, start, counted) : Inflate(entry, start, counted);
   return read && done == entry.size && crc == entry.crc;
 }
 
-bool Unpacker::Store(const Entry& entry, std::uint64_t start, const Sink& sink) {
+bool Unpacker::ReadPacked(const Entry& entry, std::uint64_t start, const Sink& sink) {
   for (std::uint64_t left = entry.packed_size; left > 0;) {
     const std::span piece = std::span(packed_).first(static_cast<std::size_t>(std::min<std::uint64_t>(left, kBlock)));
     if (!package_.Read(start, piece) || !sink(piece)) return false;
@@ -315,26 +279,9 @@ bool Unpacker::Store(const Entry& entry, std::uint64_t start, const Sink& sink) 
 }
 
 bool Unpacker::Inflate(const Entry& entry, std::uint64_t start, const Sink& sink) {
-  z_stream stream{};
-  if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return false;
-  const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
-  std::uint64_t left = entry.packed_size;
-  for (int result = Z_OK; result != Z_STREAM_END;) {
-    if (stream.avail_in == 0) {
-      const std::span piece = std::span(packed_).first(static_cast<std::size_t>(std::min<std::uint64_t>(left, kBlock)));
-      if (piece.empty() || !package_.Read(start, piece)) return false;
-      start += piece.size();
-      left -= piece.size();
-      stream.next_in = piece.data();
-      stream.avail_in = static_cast<uInt>(piece.size());
-    }
-    stream.next_out = unpacked_.data();
-    stream.avail_out = static_cast<uInt>(unpacked_.size());
-    result = inflate(&stream, Z_NO_FLUSH);
-    if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR) return false;
-    if (!sink(base::ByteView(unpacked_).first(unpacked_.size() - stream.avail_out))) return false;
-  }
-  return true;
+  zip::Inflater inflater(zip::Wrapping::kNone);
+  const auto unpack = [&](base::ByteView packed) { return inflater.Unpack(packed, sink); };
+  return inflater.started() && ReadPacked(entry, start, unpack) && inflater.finished();
 }
 
 } // namespace

@@ -133,4 +133,20 @@ TEST(WriteWav, IsReadBackAsItWas) {
   EXPECT_EQ(WriteWav({}, nullptr).size(), 44U);
 }
 
+TEST(MeasureSoundFile, CountsWhatWouldBeReadUntilItIsToldToStop) {
+  Pcm pcm;
+  LoopPoints loop;
+  SoundLength length;
+  std::string error;
+  const base::Bytes ogg = testkit::SmallOgg();
+  ASSERT_TRUE(ReadSoundFile(ogg, pcm, loop, error));
+  ASSERT_TRUE(MeasureSoundFile(
+      ogg, [](const SoundLength&) { return true; }, length, error));
+  EXPECT_EQ(length.samples, pcm.length());
+  EXPECT_EQ(length.rate, pcm.rate);
+  ASSERT_TRUE(MeasureSoundFile(
+      ogg, [](const SoundLength&) { return false; }, length, error));
+  EXPECT_LT(length.samples, pcm.length());
+}
+
 } // namespace

@@ -124,8 +124,8 @@ TEST(BuildStream, RefusesWhatCantBecomeAStream) {
       {Noise(1000), {.loop = true, .loop_start = 500, .loop_end = 500}, "the loop start is not before the loop end"},
       {Noise(2 * kBlockSamples), {.loop = true, .max_blocks = 1}, "the sound needs 2 blocks but this slot holds 1"},
       {Noise(601 * 100, 100), {.loop = true, .rate = 100}, "the loop is too long"},
-      // A loop of one sample would stretch the music before it a thousandfold.
-      {Noise(100000), {.loop = true, .loop_start = 99999}, "the sound is too long"},
+      {Noise(100000), {.loop = true, .loop_start = 99999}, "counted in samples, not in seconds"},
+      {Noise(100000), {.loop = true, .loop_start = 2, .loop_end = 600}, "counted in samples, not in seconds"},
   };
   for (const auto& [pcm, options, error] : cases) EXPECT_THAT(Build(pcm, options).error, HasSubstr(error));
 }

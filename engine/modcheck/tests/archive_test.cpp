@@ -195,5 +195,16 @@ TEST_F(Archive, ChecksTheModInIt) {
   EXPECT_THAT(Codes(lying), ElementsAre("zip-extract"));
 }
 
+TEST_F(Archive, LeavesJunkOut) {
+  const base::Bytes zip = MakeZip({{.name = "demo/mod.json", .content = kManifest},
+                                   {.name = "demo/scripts/._a.luau", .content = "log(1)"},
+                                   {.name = "demo/setup.bak", .content = "#!/bin/sh"},
+                                   {.name = "__MACOSX/demo/x"}});
+  Report report;
+  EXPECT_TRUE(CheckAndExtractArchive(zip, scratch_ / "out", {}, {}, report)) << report.Format();
+  EXPECT_THAT(scratch_.Files(), ElementsAre(testing::Key("out/demo/mod.json")));
+  EXPECT_THAT(Codes(report), testing::Contains("junk").Times(3));
+}
+
 } // namespace
 } // namespace engine::modcheck

@@ -60,5 +60,18 @@ TEST(Report, GivesTheExitCodeOfTheWorst) {
   EXPECT_EQ(report.Count(Severity::problem, Category::checks), 0U);
 }
 
+TEST(Report, CountsWhatItHasNoRoomFor) {
+  Report report;
+  for (int line = 1; line <= 250; ++line) report.Problem("odd", "a.json", line, std::string(5000, 'x'));
+  report.Problem("odd", "b\n.json", 0, "one\nline");
+  EXPECT_EQ(report.findings.size(), 102U);
+  EXPECT_THAT(report.Format(), testing::HasSubstr("... [odd]\n  PROBLEM  a.json: and 150 more [more]\n"
+                                                  "  PROBLEM  b?.json: one?line [odd]\n"));
+  for (int file = 0; file < 20'000; ++file) report.Note("odd", std::to_string(file), 0, "");
+  report.Unsafe(Severity::warning, "late", "c", 0, "");
+  EXPECT_LT(report.findings.size(), 10'010U);
+  EXPECT_THAT(report.Format(), testing::EndsWith("251 problem(s), 1 warning(s), 20000 note(s): NOT OK\n"));
+}
+
 } // namespace
 } // namespace engine::modcheck

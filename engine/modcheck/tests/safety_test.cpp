@@ -1,4 +1,5 @@
 #include "engine/modcheck/safety.h"
+#include "engine/mods/junk.h"
 
 #include <gmock/gmock.h>
 
@@ -94,9 +95,9 @@ TEST(Safety, KnowsNamesThatSomeSystemCannotKeep) {
 
 TEST(Safety, KnowsLeftovers) {
   for (const char* const path : {"Thumbs.DB", "x/#notes#", ".gitignore/a", "docs/._a", "notes~", "a.bak", "Icon\r"}) {
-    EXPECT_TRUE(IsJunkPath(path)) << path;
+    EXPECT_TRUE(mods::IsJunkPath(path)) << path;
   }
-  for (const char* const path : {"~", ".bak", "x.bak/file", "##", "icon"}) EXPECT_FALSE(IsJunkPath(path)) << path;
+  for (const char* const path : {"~", ".bak", "x.bak/file", "##", "icon"}) EXPECT_FALSE(mods::IsJunkPath(path)) << path;
 }
 
 TEST(Safety, TellsTheKindOfAFileByItsPlace) {

@@ -161,5 +161,17 @@ TEST(ModList, MovesOneModByOnePlace) {
   EXPECT_THAT(profile.entries, ElementsAre(testing::Pair("b", false), testing::Pair("a", true)));
 }
 
+class ReviewOfOddMods : public ModsFolder {};
+
+TEST_F(ReviewOfOddMods, RepeatsOnlyTheStartOfALongName) {
+  for (const std::string id : {"a", "b"}) {
+    WriteMod(id);
+    Write("mods/" + id + "/data/a.json", R"({"moves": {")" + std::string(100'000, 'x') + R"(": {"pp": 1}}})");
+  }
+  const std::vector<ModFolder> mods = Find();
+  const std::vector<ReviewRow> rows = ReviewList({.entries = {{"a", true}, {"b", true}}}, mods, "");
+  EXPECT_THAT(rows[0].warnings, testing::ElementsAre(testing::HasSubstr("xxx... / pp")));
+}
+
 } // namespace
 } // namespace engine::mods

@@ -102,5 +102,11 @@ TEST_F(InstallTest, NeverDeletesAModThatWasOnItsWay) {
   EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
 }
 
+TEST_F(InstallTest, TellsOfAKeyThatCouldNotBeSaved) {
+  fs::create_directories(scratch_ / "state/mod_keys.json.tmp/x");
+  const InstallResult result = Install(folders_, Stage("1.1"), "demo", {}, std::string(64, 'a'));
+  EXPECT_TRUE(result.ok && result.key_lost);
+}
+
 } // namespace
 } // namespace engine::modupdate

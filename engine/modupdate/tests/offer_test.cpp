@@ -150,5 +150,22 @@ TEST_F(Updates, ArentOfferedFromOddPlaces) {
   EXPECT_THAT(Fetch().error, HasSubstr("can't be used: the update file is not valid JSON"));
 }
 
+TEST_F(Updates, AskAboutTheKeyWhileTheKnownOnesCantBeRead) {
+  const auto trust = [&] {
+    return FetchOffer(server_.Address(kUpdateFile), "demo.good", "1.0", {}, "", LoadKeys(folders_), nullptr, {}).trust;
+  };
+  EXPECT_EQ(trust().kind, TrustVerdict::first_use);
+  std::filesystem::create_directories(folders_.state);
+  for (const std::string_view damaged : {"", "{\"keys\": {", "{\"keys\": {\"demo.good\": \"12\"}}"}) {
+    ASSERT_FALSE(base::ReplaceFile(folders_.Keys(), damaged));
+    EXPECT_EQ(trust().kind, TrustVerdict::different_key) << damaged;
+    EXPECT_THAT(trust().text, HasSubstr("is unusable"));
+  }
+  ASSERT_TRUE(SaveKeys(folders_, {{{"other", key_}}}));
+  EXPECT_EQ(trust().kind, TrustVerdict::different_key) << "another mod's key doesn't bring this one's back";
+  ASSERT_TRUE(SaveKeys(folders_, {{{"demo.good", key_}}}));
+  EXPECT_EQ(trust().kind, TrustVerdict::same_key);
+}
+
 } // namespace
 } // namespace engine::modupdate

@@ -48,6 +48,13 @@ TEST_F(ZipTest, UnpacksFilesFoldersAndLinks) {
   EXPECT_FALSE(fs::exists(folder_ / "out/__MACOSX") || fs::exists(folder_ / "out/App/.DS_Store"));
 }
 
+// The last packed byte is read long before the last unpacked one is written.
+TEST_F(ZipTest, UnpacksWhatEndsJustBehindABlock) {
+  for (std::size_t size = 65530; size <= 65550; ++size) {
+    EXPECT_EQ(Extract({{.name = "zeros", .content = std::string(size, '\0')}}), "") << size;
+  }
+}
+
 TEST_F(ZipTest, WritesNothingOutside) {
   int refused = 0;
   for (const testkit::HostilePackage& package : testkit::HostilePackages()) {

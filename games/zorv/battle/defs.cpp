@@ -83,10 +83,9 @@ std::optional<std::int32_t> TypeValue(const Ctx& ctx, const Value* value) {
 }
 
 std::int32_t FieldIndex(Defs& defs, const std::string& name) {
-  const auto found = std::find(defs.fields.begin(), defs.fields.end(), name);
-  const auto index = static_cast<std::int32_t>(found - defs.fields.begin());
-  if (found == defs.fields.end()) defs.fields.push_back(name);
-  return index;
+  const auto [place, is_new] = defs.field_indices.emplace(name, static_cast<std::int32_t>(defs.fields.size()));
+  if (is_new) defs.fields.push_back(name);
+  return place->second;
 }
 
 std::int32_t NumberOf(std::initializer_list<Word> words, const Value* value) {
@@ -98,7 +97,11 @@ bool OneOf(std::initializer_list<std::string_view> words, std::string_view word)
 }
 
 bool Ctx::Problem(std::size_t line, const std::string& text) const {
-  defs.problems.push_back(source + ": " + file + " line " + std::to_string(line) + ": " + text);
+  constexpr std::size_t kMostProblems = 10'000;
+  if (defs.problems.size() > kMostProblems) return false;
+  const bool is_last = defs.problems.size() == kMostProblems;
+  defs.problems.push_back(source + ": " + file + " line " + std::to_string(line) + ": " +
+                          (is_last ? "too many problems; the rest are not listed" : text));
   return false;
 }
 

@@ -241,6 +241,7 @@ struct Defs {
   std::vector<AbilityDef> abilities;
   std::vector<RuleSet> rule_sets;
   std::vector<std::string> fields; // that authors made up; effects and conditions hold an index
+  std::map<std::string, std::int32_t> field_indices;
   // The hidden ability of each species, by the number in the file and by the number of the name in the file.
   std::map<std::int32_t, std::int32_t> hidden_by_number;
   std::map<std::int32_t, std::int32_t> hidden_by_species;

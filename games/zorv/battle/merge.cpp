@@ -1,7 +1,7 @@
 // Settles what several files say of the same moves and abilities.
 #include "games/zorv/battle/defs.h"
 
-#include <algorithm>
+#include <map>
 #include <set>
 
 namespace zorv::battle {
@@ -12,16 +12,17 @@ constexpr std::int32_t kLastAbility = 255;
 
 void MergeMoves(Defs& defs) {
   std::vector<MoveDef> merged;
+  std::map<std::int32_t, std::size_t> places; // by the moves' numbers
   for (MoveDef& move : defs.moves) {
-    const auto earlier =
-        std::find_if(merged.begin(), merged.end(), [&](const MoveDef& other) { return other.number == move.number; });
-    if (earlier == merged.end()) {
+    const auto [place, is_new] = places.emplace(move.number, merged.size());
+    if (is_new) {
       merged.push_back(std::move(move));
       continue;
     }
-    defs.problems.push_back(move.source + ": the move \"" + move.name + "\" is defined by \"" + earlier->source +
+    MoveDef& earlier = merged[place->second];
+    defs.problems.push_back(move.source + ": the move \"" + move.name + "\" is defined by \"" + earlier.source +
                             "\" too; the later one is used");
-    *earlier = std::move(move);
+    earlier = std::move(move);
   }
   defs.moves = std::move(merged);
 }

@@ -105,7 +105,7 @@ private:
     engine::audio::Pcm pcm;
     engine::audio::LoopPoints loop;
     std::string reason;
-    if (!ReadSound(*path, pcm, loop, reason)) {
+    if (!sounds_.Read(entry.mod, *path, pcm, loop, reason)) {
       error = Fmt(Tr("\"%s\" can't be used (%s)."), file->text.c_str(), reason.c_str());
       return false;
     }
@@ -280,6 +280,7 @@ private:
   }
 
   RowsJob& job_;
+  SoundReader sounds_{job_, SoundBudget::kEffects};
   base::Bytes common_;
   FsysArchive archive_{};
   std::optional<LoadedBank> banks_[std::size(kBanks)]; // read when they are needed

@@ -3,6 +3,7 @@
 #include "engine/formats/fsys_entry.h"
 #include "engine/formats/rudo.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/json_file.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/content/rooms.h"
 #include "games/zorv/content/sounds.h"
@@ -111,13 +112,13 @@ private:
   }
 
   bool Read() {
-    const std::optional<base::Bytes> content = content::ReadModFile(file_.path);
+    const std::optional<std::string> content = engine::mods::json::ReadText(file_.path);
     if (!content) {
       Problem(Tr(" could not be read; ignored."));
       return false;
     }
     std::vector<std::string> problems;
-    const bool usable = objects::Parse({content->begin(), content->end()}, room_, problems);
+    const bool usable = objects::Parse(*content, room_, problems);
     TellProblems(problems);
     return usable;
   }

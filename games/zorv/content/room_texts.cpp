@@ -1,9 +1,12 @@
 // Message banks with the texts that mods write for rooms.
 #include "base/c_buffer.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/formats/fsys_entry.h"
 #include "engine/i18n/i18n.h"
 #include "engine/mods/json.h"
+#include "engine/mods/json_file.h"
+#include "engine/mods/junk.h"
 #include "games/zorv/content/rooms.h"
 #include "games/zorv/data/message_bank.h"
 
@@ -30,13 +33,11 @@ using Texts = std::vector<std::pair<std::uint32_t, std::string>>;
 // Only those at the top of the mod: texts are for every game.
 std::vector<fs::path> TextFiles(const fs::path& mod) {
   std::vector<fs::path> files;
-  std::error_code error;
-  for (fs::directory_iterator at(mod / "texts", error), end; !error && at != end; at.increment(error)) {
-    std::error_code unknown;
-    const bool is_json = base::AsciiLower(at->path().extension().string()) == ".json";
-    if (is_json && at->is_regular_file(unknown)) files.push_back(at->path());
+  for (const fs::directory_entry& entry : base::ListFolder(mod / "texts")) {
+    const fs::path& file = entry.path();
+    const bool is_json = base::AsciiLower(file.extension().string()) == ".json";
+    if (is_json && base::IsFile(file) && !engine::mods::IsJunkPath(file.filename().string())) files.push_back(file);
   }
-  std::ranges::sort(files);
   return files;
 }
 
@@ -99,13 +100,13 @@ private:
 
   // Nothing when any of it can't be used: half of a conversation is worse than none.
   std::optional<Texts> Read() const {
-    const std::optional<base::Bytes> content = content::ReadModFile(file_);
+    const std::optional<std::string> content = json::ReadText(file_);
     if (!content) {
       Problem(Tr(" could not be read; ignored."));
       return std::nullopt;
     }
     json::Value value;
-    json::Reader reader{{reinterpret_cast<const char*>(content->data()), content->size()}};
+    json::Reader reader{*content};
     if (!reader.Document(value) || value.kind != json::Value::Object) {
       Problem(Fmt(Tr(" is not a JSON { ... } block (%s); ignored."), reader.error.c_str()));
       return std::nullopt;

@@ -31,8 +31,7 @@ std::map<std::string, std::set<std::string>> FindScripts(const RowsJob& job, con
                                                          const std::filesystem::path& folder) {
   std::map<std::string, std::set<std::string>> scripts;
   for (const engine::mods::LayoutFile& file : engine::mods::LayoutFiles(folder, job.game, "fsys", true)) {
-    const std::size_t slash = file.name.find('/');
-    if (slash != std::string::npos) scripts[file.name.substr(0, slash)].insert(file.name.substr(slash + 1));
+    if (const auto path = engine::mods::SplitEntryPath(file.name)) scripts[path->archive].insert(path->entry);
   }
   const std::optional<content::Archives> archives = content::Archives::Read(job);
   for (const AddedRow& row : *job.rows) {

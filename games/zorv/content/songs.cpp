@@ -109,7 +109,7 @@ private:
     engine::audio::Pcm pcm;
     engine::audio::LoopPoints loop;
     std::string reason;
-    if (!ReadSound(song.file, pcm, loop, reason)) {
+    if (!sounds_.Read(mod, song.file, pcm, loop, reason)) {
       error = Fmt(Tr("the file can't be used (%s)."), reason.c_str());
       return false;
     }
@@ -168,6 +168,7 @@ private:
   }
 
   RowsJob& job_;
+  SoundReader sounds_{job_, SoundBudget::kSongs};
   content::Archives archives_;
   const base::Bytes like_song_;
   std::uint32_t next_file_;

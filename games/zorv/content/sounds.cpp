@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/json_file.h"
 #include "games/zorv/content/sounds_step.h"
 
 #include <cmath>
@@ -17,21 +18,22 @@ namespace json = engine::mods::json;
 SongNumbers sSongs;
 TakenRows sTaken;
 
-// Nothing when the mod has no such file or, with a message, when it can't be used.
-std::optional<json::Value> ReadObject(const RowsJob& job, const std::string& mod, const std::string& name) {
+// Null when the mod has no such file or, with a message, when it can't be used.
+std::shared_ptr<const json::Value> ReadObject(const RowsJob& job, const std::string& mod, const std::string& name) {
   const std::optional<std::filesystem::path> path = content::FindModFile(job, mod, name);
-  if (!path) return std::nullopt;
-  const std::optional<base::Bytes> text = content::ReadModFile(*path);
+  if (!path) return nullptr;
+  const std::optional<std::string> text = json::ReadText(*path);
   if (!text) {
     content::SayProblem(job, Fmt(Tr("The mod \"%s\": %s could not be read."), mod.c_str(), name.c_str()));
-    return std::nullopt;
+    return nullptr;
   }
   json::Value value;
-  json::Reader reader{{reinterpret_cast<const char*>(text->data()), text->size()}};
-  if (reader.Document(value) && value.kind == json::Value::Object) return value;
+  json::Reader reader{*text};
+  if (reader.Document(value) && value.kind == json::Value::Object)
+    return std::make_shared<json::Value>(std::move(value));
   content::SayProblem(job, Fmt(Tr("The mod \"%s\": %s is not valid JSON (%s); it is not used."), mod.c_str(),
                                name.c_str(), reader.error.c_str()));
-  return std::nullopt;
+  return nullptr;
 }
 
 } // namespace
@@ -45,7 +47,7 @@ std::vector<Entry> ReadLists(const RowsJob& job, const std::string& member) {
   const std::string file = "sounds/" + member + ".json";
   std::vector<Entry> entries;
   for (const auto& [mod, folder] : job.mods) {
-    const std::optional<json::Value> object = ReadObject(job, mod, file);
+    const std::shared_ptr<const json::Value> object = ReadObject(job, mod, file);
     if (!object) continue;
     const json::Value* const list = json::Find(*object, member);
     if (list == nullptr || list->kind != json::Value::Array) {
@@ -53,7 +55,12 @@ std::vector<Entry> ReadLists(const RowsJob& job, const std::string& member) {
                                    file.c_str(), member.c_str()));
       continue;
     }
-    for (const json::Value& item : list->items) entries.push_back({mod, item});
+    if (list->items.size() > kMostListEntries) {
+      content::SayProblem(job, Fmt(Tr("The mod \"%s\": %s has more than %zu entries; it is not used."), mod.c_str(),
+                                   file.c_str(), kMostListEntries));
+      continue;
+    }
+    for (const json::Value& item : list->items) entries.push_back({mod, object, item});
   }
   return entries;
 }
@@ -67,12 +74,10 @@ std::optional<std::filesystem::path> FindSoundFile(const RowsJob& job, const Ent
   return file ? file : content::FindModFile(job, entry.mod, "sounds/" + name);
 }
 
-bool ReadSound(const std::filesystem::path& file, engine::audio::Pcm& pcm, engine::audio::LoopPoints& loop,
-               std::string& error) {
-  const std::optional<base::Bytes> bytes = content::ReadModFile(file);
-  if (bytes && engine::audio::ReadSoundFile(*bytes, pcm, loop, error)) return true;
-  if (error.empty()) error = Tr("unreadable");
-  return false;
+bool SoundReader::Read(const std::string& mod, const std::filesystem::path& file, engine::audio::Pcm& pcm,
+                       engine::audio::LoopPoints& loop, std::string& error) {
+  const std::optional<SoundFile> sound = budgets_.try_emplace(mod, kind_, job_.stop).first->second.Read(file, error);
+  return sound && engine::audio::ReadSoundFile(sound->bytes, pcm, loop, error);
 }
 
 std::int64_t WholePart(double number) {

@@ -3,9 +3,12 @@
 
 #include "engine/audio/sound_file.h"
 #include "engine/mods/json.h"
+#include "games/zorv/content/sound_budget.h"
 #include "games/zorv/content/sounds.h"
 #include "games/zorv/content/tables.h"
 
+#include <map>
+#include <memory>
 #include <span>
 
 namespace zorv::sound {
@@ -16,7 +19,8 @@ using content::RowsJob;
 // An element of such a list.
 struct Entry {
   std::string mod;
-  engine::mods::json::Value value;
+  std::shared_ptr<const engine::mods::json::Value> file; // holds `value`
+  const engine::mods::json::Value& value;
 
   // The member of that name if it is of that kind, else null.
   const engine::mods::json::Value* Find(const char* name, engine::mods::json::Value::Kind kind) const;
@@ -31,9 +35,20 @@ std::string Place(const Entry& entry, const std::string& member);
 // A sound file may be named as it lies in the mod or in its folder "sounds".
 std::optional<std::filesystem::path> FindSoundFile(const RowsJob& job, const Entry& entry, const std::string& name);
 
-// False with a reason.
-bool ReadSound(const std::filesystem::path& file, engine::audio::Pcm& pcm, engine::audio::LoopPoints& loop,
-               std::string& error);
+// Reads the sounds of one kind, each mod's within a budget of its own.
+class SoundReader {
+public:
+  SoundReader(const RowsJob& job, SoundBudget::Kind kind) : job_(job), kind_(kind) {}
+
+  // False with a reason.
+  bool Read(const std::string& mod, const std::filesystem::path& file, engine::audio::Pcm& pcm,
+            engine::audio::LoopPoints& loop, std::string& error);
+
+private:
+  const RowsJob& job_;
+  SoundBudget::Kind kind_;
+  std::map<std::string, SoundBudget> budgets_;
+};
 
 // Without its fraction. What is out of range becomes the nearest end of it.
 std::int64_t WholePart(double number);

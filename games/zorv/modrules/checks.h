@@ -5,6 +5,8 @@
 #include "engine/mods/json.h"
 
 #include <filesystem>
+#include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,7 +16,7 @@ namespace zorv::modrules {
 using engine::modcheck::GameRules;
 using engine::modcheck::Report;
 
-// A compiled script or a model, for an archive of the game.
+// A compiled script, a model or the module with the tables, for an archive of the game.
 void CheckStoryFile(const std::string& path, const base::Bytes& bytes, Report& report);
 
 // Whether the mod has the pictures, models and sounds that its new creatures name.
@@ -34,10 +36,20 @@ struct ModText {
 // place here: each is checked.
 std::vector<ModText> JsonFilesOf(const std::filesystem::path& mod, std::string_view folder, bool recursive);
 
-// Finds a file that the mod's own lists name. Such a file is used wherever in the mod it lies, so the report no longer
-// calls it ignored.
-bool FindNamedFile(const std::filesystem::path& mod, const std::string& name, Report& report,
-                   std::filesystem::path& file);
+// Finds the files that the mod's own lists name. Such a file is used wherever in the mod it lies, so the report no
+// longer calls it ignored.
+class NamedFiles {
+public:
+  NamedFiles(const std::filesystem::path& mod, Report& report) : mod_(mod), report_(report) {}
+
+  // The same path however the name is written.
+  std::optional<std::filesystem::path> Find(const std::string& name);
+
+private:
+  const std::filesystem::path& mod_;
+  Report& report_;
+  std::set<std::string> found_;
+};
 
 // The member of that name if it has that type, else null.
 const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,

@@ -30,13 +30,11 @@ std::string PathToShow(const std::string& path) {
   return engine::mods::SplitGameFolder(path, game, rest) ? "games/" + game + "/" + rest : path;
 }
 
-void CheckRow(const std::filesystem::path& mod, const std::string& path, const std::string& name, const Value& row,
-              Report& report) {
+void CheckRow(NamedFiles& files, const std::string& path, const std::string& name, const Value& row, Report& report) {
   for (const FileMember& member : kFileMembers) {
     const Value* const value = FindOf(row, member.name, Value::String);
     if (value == nullptr || !base::AsciiLower(value->text).ends_with(member.extension)) continue;
-    std::filesystem::path ignored;
-    if (FindNamedFile(mod, value->text, report, ignored)) continue;
+    if (files.Find(value->text)) continue;
     report.Problem(member.code, path, static_cast<std::int32_t>(value->line),
                    std::string("the ") + member.name + " of \"" + name + "\" is " + value->text +
                        ", but the mod has no such " + member.what + " (the path starts inside the mod, like " +
@@ -48,6 +46,7 @@ void CheckRow(const std::filesystem::path& mod, const std::string& path, const s
 
 void CheckSpeciesFaces(const GameRules::Context& context, Report& report) {
   const std::filesystem::path& mod = context.options.folder;
+  NamedFiles files(mod, report);
   for (const ModText& file : JsonFilesOf(mod, "data", true)) {
     Value top;
     if (!engine::mods::json::Reader{file.text}.Document(top)) continue; // the check of data files tells
@@ -56,7 +55,10 @@ void CheckSpeciesFaces(const GameRules::Context& context, Report& report) {
     for (const char* const table : {"vorling", "species", "vorling_data"}) {
       const Value* const rows = FindOf(*added, table, Value::Object);
       if (rows == nullptr) continue;
-      for (const auto& [name, row] : rows->members) CheckRow(mod, PathToShow(file.path), name, row, report);
+      for (const auto& [name, row] : rows->members) {
+        if (context.options.IsStopped()) return;
+        CheckRow(files, PathToShow(file.path), name, row, report);
+      }
     }
   }
 }

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "engine/modcheck/safety.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/data/message_bank.h"
@@ -43,9 +44,11 @@ std::vector<ModText> JsonFilesOf(const fs::path& mod, std::string_view folder, b
   std::vector<ModText> files;
   const auto add = [&](const fs::directory_entry& entry) {
     std::error_code error;
-    if (entry.path().extension() != ".json" || !base::IsFile(entry.path())) return true;
+    std::string path = engine::modcheck::PathText(entry.path().lexically_relative(mod));
+    if (entry.path().extension() != ".json" || !base::IsFile(entry.path()) || engine::mods::IsJunkPath(path))
+      return true;
     std::optional<std::string> text = base::ReadTextFile(entry.path(), most_bytes, error);
-    if (text) files.push_back({engine::modcheck::PathText(entry.path().lexically_relative(mod)), std::move(*text)});
+    if (text) files.push_back({std::move(path), std::move(*text)});
     return true;
   };
   for (const fs::path& root : engine::mods::ContentRoots(mod, "")) {
@@ -61,13 +64,16 @@ std::vector<ModText> JsonFilesOf(const fs::path& mod, std::string_view folder, b
   return files;
 }
 
-bool FindNamedFile(const fs::path& mod, const std::string& name, Report& report, fs::path& file) {
-  if (!engine::mods::ResolveLayoutFile(mod, "", name, file)) return false;
+std::optional<fs::path> NamedFiles::Find(const std::string& name) {
+  fs::path file;
+  if (!engine::mods::ResolveLayoutFile(mod_, "", name, file)) return std::nullopt;
   const std::string path = engine::modcheck::PathText(fs::path(name).lexically_normal());
-  std::erase_if(report.findings, [&](const engine::modcheck::Finding& finding) {
-    return finding.code == "unknown-kind" && engine::mods::StripGameFolder(finding.path) == path;
-  });
-  return true;
+  if (found_.insert(path).second) {
+    std::erase_if(report_.findings, [&](const engine::modcheck::Finding& finding) {
+      return finding.code == "unknown-kind" && engine::mods::StripGameFolder(finding.path) == path;
+    });
+  }
+  return file.lexically_normal();
 }
 
 const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,

@@ -1,14 +1,13 @@
-#include "base/files.h"
 #include "base/folders.h"
-#include "engine/audio/sound_file.h"
 #include "engine/modcheck/check.h"
-#include "engine/modcheck/safety.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/json_file.h"
 #include "engine/mods/layout.h"
+#include "games/zorv/content/sound_budget.h"
 #include "games/zorv/modrules/checks.h"
 
-#include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 
 namespace zorv::modrules {
@@ -19,26 +18,61 @@ using engine::mods::json::Value;
 
 std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
 
+// What came of reading a file.
+struct Verdict {
+  std::optional<engine::audio::SoundLength> length;
+  std::string reason; // when there is none
+};
+
+// The sounds of one kind, from all lists of the mod. Each file is read once.
+class Sounds {
+public:
+  Sounds(const engine::modcheck::Options& options, bool are_songs, Report& report)
+      : files_(options.folder, report),
+        budget_(are_songs ? sound::SoundBudget::kSongs : sound::SoundBudget::kEffects, options.stop) {}
+
+  // Null when the mod has no such file.
+  const Verdict* Judge(const std::string& name) {
+    std::optional<fs::path> file = files_.Find(name);
+    if (!file) file = files_.Find("sounds/" + name);
+    if (!file) return nullptr;
+    const auto [known, is_new] = verdicts_.try_emplace(*file);
+    Verdict& verdict = known->second;
+    if (!is_new) return &verdict;
+    if (const auto sound = budget_.Read(*file, verdict.reason)) verdict.length = sound->length;
+    return &verdict;
+  }
+
+private:
+  NamedFiles files_;
+  sound::SoundBudget budget_;
+  std::map<fs::path, Verdict> verdicts_;
+};
+
 class SoundList {
 public:
-  SoundList(const fs::path& mod, const fs::path& file, bool has_songs, Report& report)
-      : mod_(mod), file_(file), path_(engine::modcheck::PathText(file.lexically_relative(mod))), has_songs_(has_songs),
-        report_(report) {}
+  SoundList(const engine::modcheck::Options& options, const fs::path& file, bool has_songs, Sounds& sounds,
+            Report& report)
+      : options_(options), file_(file), path_(engine::modcheck::PathText(file.lexically_relative(options.folder))),
+        has_songs_(has_songs), sounds_(sounds), report_(report) {}
 
   void Check() {
     const std::string member = has_songs_ ? "songs" : "effects";
-    std::error_code error;
-    const std::uint64_t most_bytes = engine::modcheck::SafetyLimits().max_json_bytes;
-    const std::string text = base::ReadTextFile(file_, most_bytes, error).value_or("");
+    const std::optional<std::string> text = engine::mods::json::ReadText(file_);
     Value top;
-    if (!engine::mods::json::Reader{text}.Document(top) || top.kind != Value::Object) {
+    if (!text || !engine::mods::json::Reader{*text}.Document(top) || top.kind != Value::Object) {
       return report_.Problem("sounds-invalid", path_, 0,
                              "this is not a JSON object like {" + Quoted(member) + ": [ ... ]}");
     }
     const Value* const list = FindOf(top, member, Value::Array);
     if (list == nullptr) return Invalid(top, "the file needs " + Quoted(member) + ": [ ... ]");
     if (list->items.empty()) Warn("sounds-empty", *list, "the list is empty: the mod changes no sound");
-    for (const Value& entry : list->items) CheckEntry(entry);
+    if (list->items.size() > sound::kMostListEntries) {
+      return Invalid(*list, "the list has more than " + std::to_string(sound::kMostListEntries) + " entries");
+    }
+    for (const Value& entry : list->items) {
+      if (!options_.IsStopped()) CheckEntry(entry);
+    }
   }
 
 private:
@@ -59,25 +93,21 @@ private:
   }
 
   void CheckFile(const Value& entry, const std::string& name) {
-    fs::path file;
-    if (!FindNamedFile(mod_, name, report_, file) && !FindNamedFile(mod_, "sounds/" + name, report_, file)) {
+    const Verdict* const verdict = sounds_.Judge(name);
+    if (verdict == nullptr) {
       return Problem("sound-missing", entry,
                      "the sound file " + Quoted(name) +
                          " is not in the mod (the path starts inside the mod, like sounds/blip.wav)");
     }
-    base::Bytes bytes;
-    engine::audio::Pcm sound;
-    engine::audio::LoopPoints ignored;
-    std::string reason = "the file can't be read";
-    if (!engine::modcheck::ReadFileBytes(file, bytes, engine::modcheck::SafetyLimits().max_file_bytes) ||
-        !engine::audio::ReadSoundFile(bytes, sound, ignored, reason)) {
+    if (!verdict->length) {
       return Problem("sound-unreadable", entry,
-                     Quoted(name) + " can't be read as a sound (" + reason +
+                     Quoted(name) + " can't be read as a sound (" + verdict->reason +
                          "): the port reads WAV (16/24/32-bit or float) and OGG Vorbis");
     }
-    if (sound.length() == 0) return Problem("sound-unreadable", entry, Quoted(name) + " holds no sound");
+    const auto [rate, samples] = *verdict->length;
+    if (samples == 0) return Problem("sound-unreadable", entry, Quoted(name) + " holds no sound");
     constexpr std::uint64_t kLongestEffect = 30; // seconds
-    if (has_songs_ || sound.length() <= kLongestEffect * static_cast<std::uint64_t>(sound.rate)) return;
+    if (has_songs_ || samples <= kLongestEffect * static_cast<std::uint64_t>(rate)) return;
     Warn("sound-long", entry,
          Quoted(name) + " is over 30 seconds long: a sound effect that long is not what the game's effects are (it "
                         "must fit the game's audio memory)");
@@ -110,10 +140,11 @@ private:
     }
   }
 
-  const fs::path& mod_;
+  const engine::modcheck::Options& options_;
   fs::path file_;
   std::string path_;
   bool has_songs_;
+  Sounds& sounds_;
   Report& report_;
   std::set<std::string> songs_;
 };
@@ -123,9 +154,10 @@ private:
 void CheckSounds(const GameRules::Context& context, Report& report) {
   const fs::path& mod = context.options.folder;
   for (const bool has_songs : {false, true}) {
+    Sounds sounds(context.options, has_songs, report);
     for (const fs::path& root : engine::mods::ContentRoots(mod, "")) {
       const fs::path file = root / "sounds" / (has_songs ? "songs.json" : "effects.json");
-      if (base::IsFile(file)) SoundList(mod, file, has_songs, report).Check();
+      if (base::IsFile(file)) SoundList(context.options, file, has_songs, sounds, report).Check();
     }
   }
 }

@@ -1,4 +1,7 @@
+#include "base/text.h"
+#include "engine/formats/rel.h"
 #include "engine/formats/rudo.h"
+#include "engine/mods/layout.h"
 #include "games/zorv/modrules/checks.h"
 
 #include <array>
@@ -22,10 +25,24 @@ void CheckScript(const std::string& path, const base::Bytes& bytes, Report& repo
                      " (the game switches it off and keeps its own)");
 }
 
+bool IsCommonModule(const std::string& path) {
+  const std::string name = base::AsciiLower(engine::mods::StripGameFolder(path));
+  return name == "fsys/common.fsys/common_rel" || name == "fsys/common.fsys/common_rel.rel";
+}
+
+void CheckModule(const std::string& path, const base::Bytes& bytes, Report& report) {
+  RelModule module{};
+  if (Rel_Parse(bytes.data(), bytes.size(), &module)) return Rel_Free(&module);
+  report.Problem("module-invalid", path, 0,
+                 "this takes the place of the module with the game's tables, but it is no module: the game would not "
+                 "start");
+}
+
 } // namespace
 
 void CheckStoryFile(const std::string& path, const base::Bytes& bytes, Report& report) {
   const base::BigEndian in(bytes);
+  if (IsCommonModule(path)) return CheckModule(path, bytes, report);
   if (in.Text(0, 4) == "TCOD") CheckScript(path, bytes, report);
   if (in.size() < kLeastPackedModel) return;
 

@@ -80,5 +80,8 @@ int Run(std::span<const char* const> arguments) {
 } // namespace zorv::tools
 
 int main(int argc, char** argv) {
-  return zorv::tools::Run(std::span<const char* const>(argv, static_cast<std::size_t>(argc)));
+  const int code = zorv::tools::Run(std::span<const char* const>(argv, static_cast<std::size_t>(argc)));
+  if (std::fflush(stdout) == 0 && std::ferror(stdout) == 0) return code;
+  std::fputs("FAILED: the output could not be written\n", stderr);
+  return 1;
 }

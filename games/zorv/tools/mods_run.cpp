@@ -1,5 +1,8 @@
 #include "games/zorv/tools/mods_run.h"
 
+#include "base/files.h"
+#include "base/folders.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/mods/games.h"
 #include "engine/mods/load.h"
@@ -18,10 +21,13 @@
 namespace zorv::tools {
 namespace {
 
+using base::Printable;
 using engine::mods::AddedRow;
 using engine::mods::DataChange;
 using engine::mods::LoadResult;
 using engine::mods::Message;
+
+constexpr std::uint64_t kLargestArchive = 0xFFFFFFFF;
 
 std::filesystem::path SettingsFolder() {
   const char* const wanted = std::getenv("ZORV_SETTINGS_DIR");
@@ -76,11 +82,13 @@ void PrintAddedRows(const LoadResult& result) {
   std::printf("%zu row(s) added by data mods (the mod -> numbers map: --ids):\n", result.added_rows.size());
   for (const AddedRow& row : result.added_rows) {
     const std::string label = row.label.empty() ? "" : "  label " + row.label;
-    std::printf("  %s \"%s\" = %s #%u (entry %u, a copy of #%u)%s   [%s, %s]\n", row.table.c_str(), row.name.c_str(),
-                KindWord(row.table), row.id, row.row, row.copy_of, label.c_str(), row.mod.c_str(), row.where.c_str());
+    std::printf("  %s \"%s\" = %s #%u (entry %u, a copy of #%u)%s   [%s, %s]\n", row.table.c_str(),
+                Printable(row.name).c_str(), KindWord(row.table), row.id, row.row, row.copy_of, label.c_str(),
+                row.mod.c_str(), Printable(row.where).c_str());
   }
   for (const engine::mods::AddedText& text : result.added_texts) {
-    std::printf("  text %u (%s): \"%s\"\n", text.message, text.used_for.c_str(), text.text.c_str());
+    std::printf("  text %u (%s): \"%s\"\n", text.message, Printable(text.used_for).c_str(),
+                Printable(text.text).c_str());
   }
 }
 
@@ -116,7 +124,7 @@ void PrintChanges(const LoadResult& result) {
     const std::string row_name = change.row_name.empty() ? "" : " (" + change.row_name + ")";
     std::printf("  %s #%u%s %s: %s -> %s   [%s, %s]\n", change.table.c_str(), change.row, row_name.c_str(),
                 change.field.c_str(), text(change.old_value).c_str(), text(change.new_value).c_str(),
-                change.mod.c_str(), change.where.c_str());
+                change.mod.c_str(), Printable(change.where).c_str());
   }
 }
 
@@ -151,6 +159,21 @@ void CheckChanges(Tool& tool, const LoadResult& result, base::ByteView module) {
   if (after) ComparePcTables(tool, *result.catalog, *before, *after, result.changes, "PC side");
 }
 
+// A mod may bring the module as a whole, or the archive that it lies in.
+void ConvertReplacedModule(Tool& tool, const LoadResult& result) {
+  const auto archive = std::ranges::find_if(result.replacements, [](const engine::mods::Replacement& file) {
+    return base::SameIgnoringCase(file.name, kCommonArchive);
+  });
+  if (archive == result.replacements.end()) return;
+  std::error_code error;
+  const std::optional<base::Bytes> bytes =
+      archive->has_bytes ? archive->bytes : base::ReadFile(archive->file, kLargestArchive, error);
+  const std::optional<base::Bytes> module = bytes ? data::ReadArchiveEntry(*bytes, kCommonModule) : std::nullopt;
+  if (!module) return tool.Verdict(false, "converting common_rel: the mods' common.fsys has none that can be read");
+  const base::Bytes* const original = tool.entries.Find(kCommonArchive, kCommonModule);
+  if (original == nullptr || *module != *original) Convert(tool, *module);
+}
+
 } // namespace
 
 ModsRun ModsRunFrom(const char* mods_folder, const char* list_file) {
@@ -159,6 +182,10 @@ ModsRun ModsRunFrom(const char* mods_folder, const char* list_file) {
 }
 
 int RunMods(Tool& tool, const ModsRun& run) {
+  if (!base::IsFolder(run.mods_folder)) {
+    std::fprintf(stderr, "FAILED: there is no mods folder %s\n", run.mods_folder.c_str());
+    return 1;
+  }
   base::Bytes module;
   const LoadResult result = LoadMods(run, module);
   PrintMessages(result);
@@ -170,13 +197,15 @@ int RunMods(Tool& tool, const ModsRun& run) {
     PrintAddedRows(result);
     ConvertWithAddedRows(tool, result.added_rows);
   }
-  if (result.changes.empty() || result.catalog == nullptr) {
-    std::printf("no data changes: the game reads its tables exactly as on the disc\n");
-  } else {
+  if (!result.changes.empty() && result.catalog != nullptr) {
     PrintChanges(result);
     CheckChanges(tool, result, module);
-    std::printf("zorv_data_mods: %s\n", tool.all_passed ? "all passed" : "FAILED");
+  } else if (result.replacements.empty() && result.added_rows.empty() && result.program.empty()) {
+    std::printf("no data changes: the game reads its tables exactly as on the disc\n");
+    return 0;
   }
+  ConvertReplacedModule(tool, result);
+  std::printf("zorv_data_mods: %s\n", tool.all_passed ? "all passed" : "FAILED");
   return tool.all_passed ? 0 : 1;
 }
 

@@ -1,6 +1,7 @@
 #include "games/zorv/content/tests/loaded_mods.h"
 
 #include "engine/audio/sfx.h"
+#include "engine/formats/fsys_write.h"
 #include "games/zorv/content/sounds.h"
 #include "testkit/script.h"
 #include "testkit/sound.h"
@@ -94,6 +95,20 @@ TEST_F(ModSounds, AddSongsThatScriptsNameBeforeTheyHaveNumbers) {
   script.code[1] = 1508;
   EXPECT_EQ(Entry("common.fsys", "common"), testkit::MakeScript(script));
   EXPECT_EQ(File("common.fsys")->mods, "two");
+}
+
+TEST_F(ModSounds, NumberSongsInAnArchiveThatLiesInAFolder) {
+  const auto [load, song] = testkit::LoadInteger(Rudo_SongPlaceholder("tune"));
+  testkit::Script script = testkit::SmallScript();
+  script.code = {load, song, 0x08000000};
+  const engine::formats::FsysMember members[] = {{.id = 1 << 16, .type = 7, .name = "story", .stored = {1}}};
+  Write("one/files/rooms/far.fsys", engine::formats::MakeFsys(1, members));
+  Write("one/fsys/rooms/far.fsys/story", testkit::MakeScript(script));
+  Write("one/sounds/songs.json", "{'songs': [{'name': 'tune', 'file': 'tune.ogg'}]}");
+  Write("one/sounds/tune.ogg", testkit::SmallOgg());
+  Load({"one"});
+  script.code[1] = 1507;
+  EXPECT_EQ(Entry("rooms/far.fsys", "story"), testkit::MakeScript(script));
 }
 
 } // namespace

@@ -154,5 +154,33 @@ TEST_F(ModRules, LetTheGamesLoaderTryTheMod) {
   EXPECT_STREQ(PortDisc_GameId(), "");
 }
 
+TEST_F(ModRules, ReadEachSoundOnceAndWithinABudget) {
+  const base::Bytes nineteen_minutes = testkit::WavFile{.rate = 1, .data = base::Bytes(2 * 19 * 60)}.Make();
+  for (const std::string name : {"a", "b", "c", "d"}) Write("sounds/" + name + ".wav", nineteen_minutes);
+  const auto check = [&](std::initializer_list<std::string> files) {
+    std::string list;
+    for (const std::string& file : files) list += R"(,{"fx": 1, "file": ")" + file + "\"}";
+    Write("sounds/effects.json", R"({"effects": [)" + list.substr(1) + "]}");
+    return Check();
+  };
+  EXPECT_FALSE(check({"a.wav", "./a.wav", "sounds/a.wav", "sounds//a.wav", "b.wav"}).Has("sound-unreadable"));
+  EXPECT_THAT(TextOf(check({"a.wav", "b.wav", "c.wav", "d.wav"}), "sound-unreadable"),
+              testing::StartsWith("\"d.wav\" can't be read as a sound (the effects of a mod may last an hour"));
+}
+
+TEST_F(ModRules, AStoppedCheckNeverPasses) {
+  Write("sounds/a.ogg", testkit::SmallOgg());
+  Write("sounds/songs.json", R"({"songs": [{"name": "a", "file": "a.ogg"}]})");
+  const auto rules = Rules();
+  int left = 0;
+  for (int allowed = 0; left <= 0; ++allowed) {
+    left = allowed;
+    const Report report =
+        engine::modcheck::CheckMod({.folder = scratch_ / "mod", .rules = &rules, .stop = [&] { return --left < 0; }});
+    EXPECT_EQ(report.Has("stopped"), left < 0) << allowed;
+    EXPECT_EQ(report.ExitCode(false), left < 0 ? 1 : 0) << allowed;
+  }
+}
+
 } // namespace
 } // namespace zorv::modrules

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <array>
 
-namespace engine::modcheck {
+namespace engine::zip {
 
 // The values for zlib's window: a bare stream, as in ZIP, or one with zlib's own header and checksum, as in PNG.
 enum class Wrapping { kNone = -15, kZlib = 15 };
@@ -57,4 +57,4 @@ private:
   bool finished_ = false;
 };
 
-} // namespace engine::modcheck
+} // namespace engine::zip

@@ -1,0 +1,63 @@
+// Which of the mods that are on can be used together. The loader and the review both ask here and put the answers into
+// their own words.
+#pragma once
+
+#include "engine/mods/finder.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace engine::mods {
+
+// A mod that drops out. All of it points into the mods.
+struct Unfit {
+  enum Reason { kLacksPatchedMod, kLacksRequirement, kWrongVersion, kConflict };
+
+  Reason reason = kLacksPatchedMod;
+  const ModFolder* mod = nullptr;
+  const std::string* lacking = nullptr; // the id, as the mod writes it
+  const Manifest* other = nullptr;      // of the wrong version, or further up and in conflict
+  const VersionNeed* need = nullptr;
+  const Manifest* objector = nullptr; // the one of the two that names the conflict
+};
+
+class Choice {
+public:
+  // Puts the mod at the end. False when one of its id was added before.
+  bool Add(const ModFolder& mod);
+
+  // Each drops the first mod that doesn't fit, again and again until all do, and gives them in that order.
+  std::vector<Unfit> DropIdlePatches();
+  std::vector<Unfit> DropUnmet(); // by requirements and conflicts
+
+  bool IsUsed(std::string_view id) const { return PlaceOf(id).has_value(); }
+  std::vector<const ModFolder*> Used() const;
+
+  // The mods in use that a mod in use wants to come after but stands above, and the other way round.
+  std::vector<const Manifest*> ShouldFollow(const Manifest& mod) const;
+  std::vector<const Manifest*> ShouldPrecede(const Manifest& mod) const;
+
+private:
+  using Ids = std::vector<std::string> Manifest::*;
+  using Places = std::vector<std::size_t>;
+
+  const Manifest& At(std::size_t place) const { return mods_[place]->manifest; }
+  std::optional<std::size_t> PlaceOf(std::string_view id) const; // of a mod in use
+  // For each mod, those that name it in that list, from the top down.
+  std::vector<Places> NamedBy(Ids ids) const;
+  // `judge` may change its mind about a mod only when one drops out that the mod names in `needs`.
+  std::vector<Unfit> Drop(Ids needs, const std::function<std::optional<Unfit>(std::size_t place)>& judge);
+
+  std::optional<Unfit> JudgePatch(std::size_t place) const;
+  std::optional<Unfit> JudgeRequirements(std::size_t place) const;
+  std::optional<Unfit> JudgeConflicts(std::size_t place, const Places& objectors) const;
+
+  std::vector<const ModFolder*> mods_;                  // null where one dropped out
+  std::unordered_map<std::string, std::size_t> places_; // by the ids in small letters
+};
+
+} // namespace engine::mods

@@ -1,0 +1,59 @@
+#include "engine/zip/directory.h"
+
+#include <algorithm>
+
+namespace engine::zip {
+namespace {
+
+constexpr std::uint32_t kEndSignature = 0x06054B50, kEntrySignature = 0x02014B50, kLocalSignature = 0x04034B50;
+constexpr std::uint64_t kEntrySize = 46;
+constexpr std::uint16_t kEncrypted = 1; // a flag
+constexpr std::uint8_t kUnix = 3;       // a system on which archives are made
+
+Entry ReadEntry(const base::LittleEndian& in) {
+  const base::ByteView name = in.Slice(kEntrySize, in.U16(28));
+  return {.name = {name.begin(), name.end()},
+          .packed_size = in.U32(20),
+          .size = in.U32(24),
+          .crc = in.U32(16),
+          .method = in.U16(10),
+          .local_offset = in.U32(42),
+          .is_folder = !name.empty() && name.back() == '/',
+          .is_encrypted = (in.U16(8) & kEncrypted) != 0,
+          .is_from_unix = in.U8(5) == kUnix,
+          .external_attributes = in.U32(38)};
+}
+
+} // namespace
+
+std::optional<EndRecord> FindEndRecord(base::ByteView tail) {
+  const base::LittleEndian in(tail.last(std::min<std::size_t>(tail.size(), kLongestTail)));
+  if (in.size() < kEndRecordSize) return std::nullopt;
+  for (std::uint64_t at = in.size() - kEndRecordSize + 1; at-- > 0;) {
+    if (in.U32(at) != kEndSignature) continue;
+    return EndRecord{.is_split = in.U16(at + 4) != 0 || in.U16(at + 6) != 0,
+                     .entries = in.U16(at + 10),
+                     .directory_size = in.U32(at + 12),
+                     .directory_offset = in.U32(at + 16)};
+  }
+  return std::nullopt;
+}
+
+bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entry>& entries) {
+  for (std::uint32_t i = 0; i < count; ++i) {
+    const base::LittleEndian in(directory);
+    const std::uint64_t size = kEntrySize + in.U16(28) + in.U16(30) + in.U16(32);
+    if (in.U32(0) != kEntrySignature || !in.Holds(0, size)) return false;
+    entries.push_back(ReadEntry(in));
+    directory = in.Slice(size);
+  }
+  return true;
+}
+
+std::optional<LocalHeader> ReadLocalHeader(base::ByteView bytes) {
+  const base::LittleEndian in(bytes);
+  if (in.U32(0) != kLocalSignature || !in.Holds(0, kLocalHeaderSize)) return std::nullopt;
+  return LocalHeader{.name_length = in.U16(26), .size = kLocalHeaderSize + in.U16(26) + in.U16(28)};
+}
+
+} // namespace engine::zip

@@ -1,0 +1,69 @@
+// The records of a ZIP archive on one disk and below 4 GB. What may be unpacked is for the caller to judge.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine::zip {
+
+inline constexpr std::uint64_t kEndRecordSize = 22;
+inline constexpr std::uint64_t kLongestTail = kEndRecordSize + 65535; // the end record and the archive's comment
+inline constexpr std::uint64_t kLocalHeaderSize = 30;
+
+// What stands for a count or a size that only the records of ZIP64 can hold.
+inline constexpr std::uint16_t kCountIsElsewhere = 0xFFFF;
+inline constexpr std::uint32_t kSizeIsElsewhere = 0xFFFFFFFF;
+
+struct EndRecord {
+  bool is_split = false; // over several disks
+  std::uint16_t entries = 0;
+  std::uint32_t directory_size = 0;
+  std::uint32_t directory_offset = 0;
+
+  bool IsZip64() const {
+    return entries == kCountIsElsewhere || directory_size == kSizeIsElsewhere || directory_offset == kSizeIsElsewhere;
+  }
+};
+
+// The last one in bytes that end where the archive does.
+std::optional<EndRecord> FindEndRecord(base::ByteView tail);
+
+struct Entry {
+  static constexpr std::uint16_t kStored = 0, kDeflated = 8;
+
+  std::string name; // a folder's ends with "/"
+  std::uint64_t packed_size = 0;
+  std::uint64_t size = 0;
+  std::uint32_t crc = 0;
+  std::uint16_t method = kStored;
+  std::uint32_t local_offset = 0;
+  bool is_folder = false;
+  bool is_encrypted = false;
+  bool is_from_unix = false;
+  std::uint32_t external_attributes = 0;
+
+  // Without the "/" at a folder's end.
+  std::string_view BareName() const { return std::string_view(name).substr(0, name.size() - (is_folder ? 1 : 0)); }
+  bool HasKnownMethod() const { return method == kStored || method == kDeflated; }
+  // 0 when it isn't known.
+  std::uint32_t UnixMode() const { return is_from_unix ? external_attributes >> 16 : 0; }
+};
+
+// Appends the first `count` entries of a directory. False, after the sound ones, at one that is damaged or cut off.
+bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entry>& entries);
+
+// What stands before an entry's data.
+struct LocalHeader {
+  std::uint64_t name_length = 0; // the name follows the fixed part
+  std::uint64_t size = 0;        // with the name and the extra field
+};
+
+// Needs only the fixed part. Nothing for other bytes.
+std::optional<LocalHeader> ReadLocalHeader(base::ByteView bytes);
+
+} // namespace engine::zip
