@@ -38,6 +38,8 @@ for zip in $shelf/*.zip; do
   faults=$(cat "$zip.faults")
   check "$([ -z "$faults" ] && echo 0 || echo 1)" "$zip"
   for fault in $faults; do expect report "[$fault]"; done
+  [ "$(grep -c '^[0-9]* problem(s)' report)" = 1 ] || fail "$zip speaks in the checker's name"
 done
+# A mod is unpacked two folders below, of which the upper one is removed: "../../evil.txt" would stay.
+[ ! -e "$TMPDIR/evil.txt" ] || fail "an entry left its folder"
 [ -z "$(ls -A "$TMPDIR")" ] || fail "something was left behind"
-[ ! -e evil.txt ] && [ ! -e "$TMPDIR/evil.txt" ] || fail "an entry left its folder"

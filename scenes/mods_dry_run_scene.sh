@@ -7,10 +7,13 @@ everything() { find fixtures guide -type f -printf '%T@ ' -exec sha1sum {} + | s
 
 mkdir -p guide/mods/moss-king/data
 guide=$(dirname "$scene")/../docs/modding/data-mods.md
-block() { awk -v wanted="$1" '/^```/ { if ($0 == "```json") ++n; inside = $0 == "```json"; next } inside && n == wanted' "$guide"; }
+# block NUMBER [LANGUAGE]: one of the guide's examples.
+block() {
+  awk -v wanted="$1" -v start='```'"${2:-json}" '/^```/ { inside = $0 == start; n += inside; next } inside && n == wanted' "$guide"
+}
 block 1 >guide/mods/moss-king/mod.json
 block 2 >guide/mods/moss-king/data/moss.json
-printf 'profile = main\n\n[profile main]\nmoss-king = on\n' >guide/mods.ini
+block 1 ini >guide/mods.ini
 everything >before
 
 "$tool" $disc --mods fixtures/mods fixtures/mods.ini >answer
@@ -41,6 +44,7 @@ expect answer "not Tessiv"
 
 "$tool" $disc --mods guide/mods guide/mods.ini >answer
 ! grep -E "problem|warning|FAIL" answer || fail "the guide's example doesn't work"
+expect answer "mods on: moss-king 1.0"
 expect answer 'vorling_data "Moss King" = species #415 (entry 415, a copy of #2)  label species:ann.moss/moss-king   [moss-king, data/moss.json line 9]'
 expect answer '"MOSS KING"'
 expect answer "vorling_data_number: 415 -> 416"
@@ -50,3 +54,20 @@ ZORV_SETTINGS_DIR=$PWD/guide "$tool" $disc --ids >answer
 expect answer '"id": 415, "row": 415, "copy_of": 2, "label": "species:ann.moss/moss-king"'
 
 everything | diff before - || fail "the tool wrote something"
+
+# The examples of the second guide, beside the first one's mod.
+guide=$REPOSITORY/docs/modding/mod-folder.md
+mkdir -p guide/mods/moss-queen/battle
+block 1 >guide/mods/moss-queen/mod.json
+block 2 >guide/mods/moss-queen/battle/moss.json
+"$TESTKIT/zorv_mod_pack" --check guide/mods/moss-queen --mods guide/mods --disc $disc >answer || fail "$(cat answer)"
+
+# The tables are called untouched only when they are, and what can't be done isn't called done.
+"$tool" $disc --mods guide/whole none.ini >answer
+expect answer "exactly as on the disc"
+printf '[default]\ntables = on\n' >guide/whole.ini
+"$tool" $disc --mods guide/whole guide/whole.ini >answer
+! grep "exactly as on the disc" answer || fail "replaced tables are called untouched"
+ends_with_1() { "$@" && fail "$* passes" || [ $? = 1 ]; }
+ends_with_1 "$tool" $disc --mods nowhere guide/mods.ini
+ends_with_1 "$tool" $disc --tables >/dev/full
