@@ -1,0 +1,39 @@
+// What a game adds to the layer's graphics calls: starting a draw, writing vertices, and display lists.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+
+#include "base/bytes.h"
+#include "duvire/gx/api/gx.h"
+#include "duvire/gx/fifo/writer.h"
+
+namespace testkit {
+
+// Exactly `count` vertices must follow, each with its attributes in the order of GXAttr.
+inline void BeginDraw(GXPrimitive primitive, GXVtxFmt format, std::uint16_t count) {
+  GXFlush();
+  duvire::gx::fifo::write(static_cast<std::uint8_t>(std::uint32_t{primitive} | format), count);
+}
+inline void EndDraw() { duvire::gx::fifo::finish_draw(); }
+
+// A position, normal or texture coordinate in GX_F32.
+template <typename... Numbers>
+void PutFloats(Numbers... numbers) {
+  duvire::gx::fifo::write(std::bit_cast<std::uint32_t>(static_cast<float>(numbers))...);
+}
+// In GX_RGBA8.
+inline void PutColor(GXColor color) { duvire::gx::fifo::write(color.r, color.g, color.b, color.a); }
+inline void PutIndex8(unsigned index) { duvire::gx::fifo::write_u8(static_cast<std::uint8_t>(index)); }
+inline void PutIndex16(unsigned index) { duvire::gx::fifo::write_u16(static_cast<std::uint16_t>(index)); }
+
+// Zeroed main memory on a 32-byte boundary, and a copy there. It is never given back.
+std::span<std::uint8_t> MainMemory(std::uint32_t size);
+std::span<std::uint8_t> InMainMemory(base::ByteView bytes);
+
+// What `calls` writes, kept in main memory. Empty if it is more than `capacity` bytes.
+base::ByteView RecordList(const std::function<void()>& calls, std::uint32_t capacity = 1024);
+void CallList(base::ByteView list);
+
+} // namespace testkit
