@@ -20,7 +20,11 @@ bool IsWordCharacter(char c) {
          static_cast<unsigned char>(c) >= 0x80;
 }
 
-bool EndsWord(std::string_view text, std::size_t at) { return at >= text.size() || !IsWordCharacter(text[at]); }
+// Full stops belong to a word only when it goes on behind them; otherwise they end a sentence.
+bool EndsWord(std::string_view text, std::size_t at) {
+  at = text.find_first_not_of('.', at);
+  return at == text.npos || !IsWordCharacter(text[at]);
+}
 bool StartsWord(std::string_view text, std::size_t at) { return at == 0 || !IsWordCharacter(text[at - 1]); }
 bool FollowsSlash(std::string_view text, std::size_t at) {
   return at > 0 && (text[at - 1] == '/' || text[at - 1] == '\\');

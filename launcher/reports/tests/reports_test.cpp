@@ -94,6 +94,8 @@ TEST_F(Reports, HideTheNameWhereItMeansThePlayer) {
       {"Ann/x xAnn/", "Ann/x xAnn/"},
       {"owner=Ann\nowner: Ann, admin\n=Ann\nAnn = Joann Ann.B Ann\xC3\xA9",
        "owner=%USERNAME%\nowner: %USERNAME%, admin\n=Ann\nAnn = Joann Ann.B Ann\xC3\xA9"},
+      {"in /home/ann. Not in /Users/Ann.\r\nOr /ann.old, /ann...",
+       "in /home/%USERNAME%. Not in %USERPROFILE%.\r\nOr /ann.old, /%USERNAME%..."},
       {"", ""},
   };
   for (const auto& [text, scrubbed] : cases) EXPECT_EQ(Scrub(text, ann), scrubbed);
