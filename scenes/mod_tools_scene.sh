@@ -14,7 +14,9 @@ echo '{"id": "patch", "name": "Patch", "author": "Ann", "description": "Needs on
   "game": ["GQVE01", "tessiv"], "requires": ["needed"]}' >data/mods/patch/mod.json
 
 # All are ticked at once. What is clean goes on; for the rest the player decides, one after the other.
-launcher "modon:demo.good|modon:patch|modon:demo.bad|wait:modtools|shot:$PWD/warned.png|modtools:on|shot:$PWD/needs.png|modneeds:yes|wait:modtools|shot:$PWD/bad.png|modtools:keep"
+# So it is with a mod that another one needs.
+launcher "modon:demo.good|modon:patch|modon:demo.bad|wait:modtools|shot:$PWD/warned.png|modtools:on|shot:$PWD/needs.png|modneeds:yes|wait:modtools|shot:$PWD/bad.png|modtools:keep|wait:modtools|modtools:on"
+expect log "switching on after the check: needed"
 expect log 'Checked "A Good Mod" before switching it on: nothing wrong found.'
 expect log "turned on patch + 1 required"
 expect log "kept off after the check: demo.bad"
@@ -32,3 +34,10 @@ launcher "modlist:export=$PWD/friend/list.json"
 mv data/mods/needed .
 launcher "modlist:import=$PWD/friend/list.json|shot:$PWD/list.png|modlist:apply|modsort|modneeds:patch|shot:$PWD/missing.png"
 expect log "applied a shared list (1 missing)"
+
+# A list switches nothing on that the player wouldn't.
+echo '{"kind": "zorv-port-mod-list", "mods": [{"id": "demo.bad"}]}' >friend/bad.json
+launcher "modlist:import=$PWD/friend/bad.json|modlist:apply|modtools:keep|wait:modtools"
+expect log "kept off after the check: demo.bad"
+expect log "applied a shared list (0 missing)"
+expect data/mods.ini "demo.bad = off"

@@ -56,6 +56,9 @@ void App::InitModUpdater() {
                             std::function<void(const std::string&)> done) {
     ChooseFile(*this, save, Tr("Mod lists (*.json)"), "json", name, std::move(done));
   };
+  host.before_on = [this](const std::string& id, modtools::Tools::Checked done) {
+    mod_tools.BeforeOn(id, std::move(done));
+  };
   mod_updater.Init(host);
 }
 

@@ -93,7 +93,8 @@ void Updater::FinishInstall() {
   const TrustVerdict& trust = item.offer.trust;
   if (!trust.new_key.empty()) {
     const bool announced = trust.kind == TrustVerdict::planned_change;
-    Log("signing key of " + item.id + " changed from " + KeyFingerprint(trust.old_key) + " to " +
+    Log("signing key of " + item.id + " changed from " +
+        (trust.old_key.empty() ? "an unknown one" : KeyFingerprint(trust.old_key)) + " to " +
         KeyFingerprint(trust.new_key) + (announced ? " (announced by the old key)" : " (confirmed by the player)"));
   }
   Log("installed " + item.id + " " + file.version +
@@ -103,6 +104,11 @@ void Updater::FinishInstall() {
                          item.name.c_str(), file.version.c_str(), item.version.c_str())
                    : Fmt(Tr("%s %s is installed. It is switched off until you turn it on."), item.name.c_str(),
                          file.version.c_str()));
+  if (result.key_lost) {
+    host_.failure(
+        Fmt(Tr("The author's key of %s couldn't be saved to %s, so its next update can't be compared with it."),
+            item.name.c_str(), Folders().Keys().c_str()));
+  }
   host_.reload_mods();
   std::erase_if(items_, [&](const Item& offered) { return offered.id == item.id; }); // it is no news any more
   if (importing_) return NextImportDownload();
@@ -140,7 +146,7 @@ void Updater::BeginTurnOn(const std::string& id) {
   engine::mods::Requirements requirements =
       engine::mods::ResolveRequirements(*mod, *host_.mods, on_ids, host_.target());
   if (requirements.needed.empty() && requirements.missing.empty() && requirements.problems.empty()) {
-    return TurnOnNow(id, {});
+    return TurnOnNow(host_.mod_list->active, id, {});
   }
   needs_ = {.id = id, .name = mod->manifest.name};
   for (const engine::mods::ModFolder* const needed : requirements.needed) {
@@ -151,9 +157,30 @@ void Updater::BeginTurnOn(const std::string& id) {
   wanted_.insert(Question::kNeeds);
 }
 
-void Updater::TurnOnNow(const std::string& id, const std::vector<std::string>& also_turn_on) {
+void Updater::CheckAndTurnOn(const std::string& id) {
+  host_.before_on(id, [this, id](bool may_go_on) {
+    if (may_go_on) BeginTurnOn(id);
+  });
+}
+
+void Updater::TurnOnWithNeeds() {
   wanted_.erase(Question::kNeeds);
-  engine::mods::ModList::Profile& profile = host_.mod_list->Active();
+  CheckNeeded(needs_, host_.mod_list->active, 0);
+}
+
+// All go on together, or none does.
+void Updater::CheckNeeded(const Needs& needs, const std::string& profile, std::size_t next) {
+  if (next == needs.also_turn_on.size()) return TurnOnNow(profile, needs.id, needs.also_turn_on);
+  host_.before_on(needs.also_turn_on[next], [this, needs, profile, next](bool may_go_on) {
+    if (may_go_on) return CheckNeeded(needs, profile, next + 1);
+    host_.notice(
+        Fmt(Tr("%s stays off: it needs %s, which was kept off."), needs.id.c_str(), needs.also_turn_on[next].c_str()));
+  });
+}
+
+void Updater::TurnOnNow(const std::string& profile_name, const std::string& id,
+                        const std::vector<std::string>& also_turn_on) {
+  engine::mods::ModList::Profile& profile = host_.mod_list->Named(profile_name);
   for (auto& [other, on] : profile.entries) {
     on = on || base::SameIgnoringCase(other, id) || engine::mods::ContainsId(also_turn_on, other);
   }

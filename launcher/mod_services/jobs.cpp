@@ -108,6 +108,7 @@ void Updater::Poll() {
               host_.failure(sentence);
             },
             [this] { GiveUp(); });
+  UseScriptAnswers();
 }
 
 // Nothing goes on from a job that didn't come to its end.

@@ -4,10 +4,13 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/mod_services/mod_updater.h"
 
+#include <algorithm>
+
 namespace launcher::modupd {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::modupdate::ImportPlan;
 using engine::modupdate::ImportRow;
 
 namespace {
@@ -53,7 +56,24 @@ void Updater::RePlan() { import_plan_ = engine::modupdate::PlanImport(shared_lis
 void Updater::ApplyList() {
   wanted_.erase(Question::kList);
   RePlan(); // against the mods that are there now
-  const std::size_t missing = engine::modupdate::ApplyImport(host_.mod_list->Active(), import_plan_).size();
+  CheckListed(std::make_shared<ImportPlan>(import_plan_), host_.mod_list->active, 0);
+}
+
+void Updater::CheckListed(const std::shared_ptr<ImportPlan>& plan, const std::string& profile, std::size_t next) {
+  if (next == plan->rows.size()) return ApplyChecked(*plan, profile);
+  const ImportRow& row = plan->rows[next];
+  const bool is_on = std::ranges::any_of(host_.mod_list->Named(profile).entries, [&](const auto& entry) {
+    return entry.second && base::SameIgnoringCase(entry.first, row.mod.id);
+  });
+  if (is_on || row.state == ImportRow::missing) return CheckListed(plan, profile, next + 1);
+  host_.before_on(row.mod.id, [this, plan, profile, next](bool may_go_on) {
+    plan->rows[next].mod.on = may_go_on;
+    CheckListed(plan, profile, next + 1);
+  });
+}
+
+void Updater::ApplyChecked(const ImportPlan& plan, const std::string& profile) {
+  const std::size_t missing = engine::modupdate::ApplyImport(host_.mod_list->Named(profile), plan).size();
   host_.save_mod_list();
   const int count = static_cast<int>(missing);
   host_.notice(count == 0 ? Tr("The list was applied.")

@@ -54,22 +54,30 @@ void Tools::PackTo(const std::string& id, const std::string& zip) {
 }
 
 void Tools::BeforeOn(const std::string& id) {
+  BeforeOn(id, [this, id](bool may_go_on) {
+    if (may_go_on) host_.turn_on(id);
+  });
+}
+
+void Tools::BeforeOn(const std::string& id, Checked done) {
   const engine::mods::ModFolder* const mod = Find(id);
-  if (mod == nullptr || mod->texture_pack) return host_.turn_on(id);
-  waiting_.push_back(id);
+  if (mod != nullptr && mod->texture_pack) return done(true);
+  waiting_.emplace_back(id, std::move(done));
   CheckNextWaiting();
 }
 
 // Downloaded mods aren't switched on before they were looked at, however busy the launcher is.
 void Tools::CheckNextWaiting() {
   while (!Busy() && !window_open_ && !waiting_.empty()) {
-    const std::string id = waiting_.front();
+    auto [id, done] = std::move(waiting_.front());
     waiting_.pop_front();
     const engine::mods::ModFolder* const mod = Find(id);
-    if (mod == nullptr) continue;
-    if (approved_.contains(Task{.id = mod->manifest.id, .version = mod->manifest.version}.VersionKey())) {
-      host_.turn_on(id);
+    if (mod == nullptr) {
+      done(false);
+    } else if (approved_.contains(Task{.id = mod->manifest.id, .version = mod->manifest.version}.VersionKey())) {
+      done(true);
     } else {
+      checked_ = std::move(done);
       Start(Kind::kCheckBeforeOn, *mod, "");
     }
   }
@@ -89,12 +97,15 @@ void Tools::Start(Kind kind, const engine::mods::ModFolder& mod, const std::stri
                                       : "check ") +
       task.id);
   running_ = task;
-  job_.Start([this, task](const StopFlag&) { return Run(task); });
+  job_.Start([this, task](const StopFlag& stop) { return Run(task, stop); });
 }
 
-Tools::Result Tools::Run(const Task& task) const {
+JobEnd<Tools::Result> Tools::Run(const Task& task, const StopFlag& stop) const {
   Result result{.task = task};
-  engine::modcheck::Options options{.folder = task.folder, .rules = host_.rules, .mods_folder = host_.mods_folder};
+  engine::modcheck::Options options{.folder = task.folder,
+                                    .rules = host_.rules,
+                                    .mods_folder = host_.mods_folder,
+                                    .stop = [&] { return stop.load(); }};
   engine::mods::LoadOptions load;
   port_disc::DiscLease lease; // until the disc is closed again
   if (!task.disc.empty() && OpenDisc(task.disc, lease, load, result.disc_note)) options.load = &load;
@@ -106,6 +117,7 @@ Tools::Result Tools::Run(const Task& task) const {
   } else {
     result.report = engine::modcheck::CheckMod(options);
   }
+  if (result.report.Has("stopped")) return JobStopped{};
   return result;
 }
 
@@ -149,8 +161,12 @@ void Tools::Poll() {
     result.report.Problem("not-checked", "", 0, sentence.substr(0, sentence.find_last_not_of('.') + 1));
     TakeResult(std::move(result));
   };
-  job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed,
-            [this] { Log("stopped: " + running_.id); });
+  const auto stopped = [this] {
+    Log("stopped: " + running_.id);
+    if (running_.kind == Kind::kCheckBeforeOn) std::exchange(checked_, {})(false);
+  };
+  job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed, stopped);
+  UseScriptAnswer();
   CheckNextWaiting();
 }
 
@@ -167,17 +183,22 @@ void Tools::TakeResult(Result result) {
   if (window_open_) return;
   approved_.insert(task.VersionKey());
   host_.notice(Fmt(Tr("Checked \"%s\" before switching it on: nothing wrong found."), task.name.c_str()));
-  host_.turn_on(task.id);
+  std::exchange(checked_, {})(true);
 }
 
 void Tools::Close(bool switch_on) {
   window_open_ = false;
+  script_answer_.reset();
   const Task& task = result_.task;
   if (task.kind != Kind::kCheckBeforeOn) return;
-  if (!switch_on) return Log("kept off after the check: " + task.id);
-  if (result_.Count(Severity::problem) == 0) approved_.insert(task.VersionKey());
-  Log("switching on after the check: " + task.id);
-  host_.turn_on(task.id);
+  if (switch_on && result_.Count(Severity::problem) == 0) approved_.insert(task.VersionKey());
+  Log((switch_on ? "switching on after the check: " : "kept off after the check: ") + task.id);
+  std::exchange(checked_, {})(switch_on);
+}
+
+void Tools::UseScriptAnswer() {
+  if (!window_open_ || !script_answer_) return;
+  if (!*script_answer_ || result_.task.kind == Kind::kCheckBeforeOn) Close(*script_answer_);
 }
 
 std::string Tools::Verdict(const engine::modcheck::Report& report) {
@@ -222,12 +243,13 @@ void Tools::DoStep(const std::string& name, const std::string& argument, bool& o
   } else if (name == "modpack" && equals != argument.npos) {
     PackTo(argument.substr(0, equals), argument.substr(equals + 1));
   } else if (name == "modcheck" || (name == "modtools" && (word == "close" || word == "keep"))) {
-    if (window_open_) Close(false);
+    script_answer_ = false;
   } else if (name == "modtools" && word == "on") {
-    if (window_open_ && result_.task.kind == Kind::kCheckBeforeOn) Close(true);
+    script_answer_ = true;
   } else {
     ok = false;
   }
+  UseScriptAnswer();
 }
 
 } // namespace launcher::modtools

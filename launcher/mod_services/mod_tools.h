@@ -7,6 +7,7 @@
 #include "platform/disc/disc_lease.h"
 
 #include <deque>
+#include <optional>
 #include <set>
 
 namespace launcher::modupd {
@@ -45,6 +46,9 @@ public:
   void StartCheck(const std::string& id);
   void StartPack(const std::string& id); // asks where to
   void BeforeOn(const std::string& id);  // checks a mod and switches it on
+  // Only checks it, and asks the player if anything is found. `done` learns whether it may go on, perhaps at once.
+  using Checked = std::function<void(bool may_go_on)>;
+  void BeforeOn(const std::string& id, Checked done);
 
 private:
   enum class Kind : std::int32_t { kCheck, kPack, kCheckBeforeOn };
@@ -79,13 +83,14 @@ private:
   void PackTo(const std::string& id, const std::string& zip);
 
   void Start(Kind kind, const engine::mods::ModFolder& mod, const std::string& zip);
-  Result Run(const Task& task) const;
+  JobEnd<Result> Run(const Task& task, const StopFlag& stop) const;
   bool OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
                 std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
   void CheckNextWaiting();
   void Close(bool switch_on);
+  void UseScriptAnswer();
 
   static std::string Verdict(const engine::modcheck::Report& report);
   static std::string DeepNote(const Result& result);
@@ -101,9 +106,11 @@ private:
   Task running_;
   Result result_; // of the last task
   bool window_open_ = false;
-  std::deque<std::string> waiting_; // mods to be switched on, once they are checked
-  std::set<std::string> approved_;  // versions that need no further check
-  Job<Result> job_;                 // the last member: its work uses the others
+  std::optional<bool> script_answer_;                   // whether to switch on; it waits for its window
+  std::deque<std::pair<std::string, Checked>> waiting_; // mods to be switched on, once they are checked
+  Checked checked_;                                     // of the one whose turn it is
+  std::set<std::string> approved_;                      // versions that need no further check
+  Job<Result> job_;                                     // the last member: its work uses the others
 };
 
 } // namespace launcher::modtools

@@ -9,6 +9,8 @@
 #include "launcher/sys/job.h"
 
 #include <deque>
+#include <map>
+#include <memory>
 #include <set>
 
 namespace launcher::modupd {
@@ -34,6 +36,8 @@ struct Host {
       choose_file;
   std::function<void(const std::string& text)> notice;
   std::function<void(const std::string& text)> failure; // a notice of something that didn't work
+  // Checks a mod that is to go on. The answer may come at once, or after the player has given one.
+  std::function<void(const std::string& id, std::function<void(bool may_go_on)> done)> before_on;
 };
 
 // All of it belongs to the UI thread; jobs get copies.
@@ -50,7 +54,7 @@ public:
   // Whether there is an update of the mod. `text` gets the reason when it can't be trusted.
   bool Offers(const std::string& id, std::string& version, std::string* text) const;
   PreviousInfo Previous(const std::string& id) const;
-  void BeginTurnOn(const std::string& id);
+  void BeginTurnOn(const std::string& id); // of a mod that has passed its check
   void SortList(bool report);
   void AskRollBack(const std::string& id);
   void StartExport();
@@ -135,7 +139,10 @@ private:
   void KeepCurrent();
   void DropDownload();
   void RollBack();
-  void TurnOnNow(const std::string& id, const std::vector<std::string>& also_turn_on);
+  void CheckAndTurnOn(const std::string& id);
+  void TurnOnWithNeeds();
+  void CheckNeeded(const Needs& needs, const std::string& profile, std::size_t next);
+  void TurnOnNow(const std::string& profile_name, const std::string& id, const std::vector<std::string>& also_turn_on);
   void FetchNeeded(const engine::mods::Requirements::Missing& missing);
 
   // Lists from other players (lists.cpp)
@@ -143,6 +150,10 @@ private:
   void ImportList(const std::string& path);
   void RePlan();
   void ApplyList();
+  // Checks the mods from row `next` on that would go on, and then applies the plan without those that were kept off.
+  void CheckListed(const std::shared_ptr<engine::modupdate::ImportPlan>& plan, const std::string& profile,
+                   std::size_t next);
+  void ApplyChecked(const engine::modupdate::ImportPlan& plan, const std::string& profile);
   std::deque<engine::modupdate::ImportRow> DownloadableRows() const;
   void DownloadList();
   void NextImportDownload();
@@ -151,6 +162,9 @@ private:
   bool DoUpdateStep(const std::string& argument);
   void DoNeedsStep(const std::string& argument);
   bool DoListStep(const std::string& argument);
+  void UseScriptAnswers();
+  void Answer(Question question, const std::string& word);
+  void AnswerNeeds(const std::string& word);
 
   // Windows (windows.cpp, offers.cpp). Answers take back the question.
   void DrawCheck(const Ui& ui, Window& window);
@@ -169,6 +183,8 @@ private:
   Host host_;
   engine::modupdate::Choices choices_;
   std::set<Question> wanted_;
+  std::map<Question, std::string> script_answers_; // each waits for its question
+  bool script_skips_ = false;                      // the next offer that can be skipped
   std::vector<Item> items_;
   std::optional<Download> download_; // waits for the player's answer
   bool player_asked_ = false;        // for the last check

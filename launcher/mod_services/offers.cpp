@@ -128,8 +128,9 @@ void Updater::DrawNews(const Ui& ui, const Item& item) const {
   const TrustVerdict& trust = offer.trust;
   WrappedText(ColourOf(trust.kind), trust.text);
   if (trust.kind == TrustVerdict::different_key) {
-    WrappedText(kBad, Fmt(Tr("Key you had: %s    New key: %s"), KeyFingerprint(trust.old_key).c_str(),
-                          KeyFingerprint(trust.new_key).c_str()));
+    const std::string old_key = trust.old_key.empty() ? Tr("unknown") : KeyFingerprint(trust.old_key);
+    WrappedText(kBad,
+                Fmt(Tr("Key you had: %s    New key: %s"), old_key.c_str(), KeyFingerprint(trust.new_key).c_str()));
   }
 }
 

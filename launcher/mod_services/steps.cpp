@@ -28,6 +28,7 @@ void Updater::DoStep(const std::string& name, const std::string& argument, bool&
   } else {
     ok = name == "modupdate" && DoUpdateStep(argument);
   }
+  UseScriptAnswers();
 }
 
 bool Updater::DoUpdateStep(const std::string& argument) {
@@ -36,7 +37,7 @@ bool Updater::DoUpdateStep(const std::string& argument) {
   if (HasValue(argument, "rollback", id)) {
     AskRollBack(id);
   } else if (word == "rollbackyes") {
-    if (wanted_.contains(Question::kRollBack)) RollBack();
+    script_answers_[Question::kRollBack] = word;
   } else if (word == "check") {
     RequestCheck(true);
   } else if (word == "yes" || word == "always" || word == "no") {
@@ -45,19 +46,16 @@ bool Updater::DoUpdateStep(const std::string& argument) {
     const auto item = std::ranges::find_if(items_, &Item::CanBeDownloaded);
     if (item == items_.end()) return false;
     StartDownload(*item);
-  } else if (word == "install") {
-    if (wanted_.contains(Question::kInstall)) FinishInstall();
-  } else if (word == "keep") {
-    if (wanted_.contains(Question::kInstall)) download_->ConcernsSaves() ? KeepCurrent() : DropDownload();
+  } else if (word == "install" || word == "keep") {
+    script_answers_[Question::kInstall] = word;
   } else if (word == "skip") {
-    const auto item = std::ranges::find_if(items_, &Item::CanBeSkipped);
-    if (item != items_.end()) Skip(*item);
+    script_skips_ = true;
   } else if (word == "confirmkey") {
     for (Item& item : items_) {
       if (item.offer.trust.kind == TrustVerdict::different_key) ConfirmKey(item);
     }
   } else if (word == "close") {
-    wanted_.erase(Question::kOffers);
+    script_answers_[Question::kOffers] = word;
   } else {
     return false;
   }
@@ -67,18 +65,8 @@ bool Updater::DoUpdateStep(const std::string& argument) {
 void Updater::DoNeedsStep(const std::string& argument) {
   const std::string word = base::AsciiLower(argument);
   const bool is_answer = word == "yes" || word == "download" || word == "no";
-  if (!is_answer) return BeginTurnOn(argument);
-  if (!wanted_.contains(Question::kNeeds)) return;
-  if (word == "no") {
-    wanted_.erase(Question::kNeeds);
-  } else if (word == "yes") {
-    if (needs_.CanBeMet()) TurnOnNow(needs_.id, needs_.also_turn_on);
-  } else {
-    std::string why;
-    const auto missing = std::ranges::find_if(
-        needs_.missing, [&](const auto& need) { return engine::modupdate::UrlAllowed(need.link, why); });
-    if (missing != needs_.missing.end()) FetchNeeded(*missing);
-  }
+  if (!is_answer) return CheckAndTurnOn(argument);
+  script_answers_[Question::kNeeds] = word;
 }
 
 bool Updater::DoListStep(const std::string& argument) {
@@ -88,18 +76,55 @@ bool Updater::DoListStep(const std::string& argument) {
     ExportList(path);
   } else if (HasValue(argument, "import", path)) {
     ImportList(path);
-  } else if (word != "apply" && word != "download" && word != "close") {
-    return false;
-  } else if (!wanted_.contains(Question::kList)) {
-    return true; // there is nothing to answer
-  } else if (word == "apply") {
-    ApplyList();
-  } else if (word == "download") {
-    DownloadList();
+  } else if (word == "apply" || word == "download" || word == "close") {
+    script_answers_[Question::kList] = word;
   } else {
-    wanted_.erase(Question::kList);
+    return false;
   }
   return true;
+}
+
+void Updater::UseScriptAnswers() {
+  if (script_skips_ && wanted_.contains(Question::kOffers) && !job_.Running()) {
+    const auto item = std::ranges::find_if(items_, &Item::CanBeSkipped);
+    script_skips_ = item == items_.end();
+    if (!script_skips_) Skip(*item);
+  }
+  // An answer may bring up another question.
+  for (;;) {
+    const auto asked =
+        std::ranges::find_if(script_answers_, [&](const auto& answer) { return wanted_.contains(answer.first); });
+    if (asked == script_answers_.end()) return;
+    const auto answer = script_answers_.extract(asked);
+    Answer(answer.key(), answer.mapped());
+  }
+}
+
+void Updater::Answer(Question question, const std::string& word) {
+  if (word == "close" || word == "no") {
+    wanted_.erase(question);
+  } else if (question == Question::kNeeds) {
+    AnswerNeeds(word);
+  } else if (question == Question::kList) {
+    word == "apply" ? ApplyList() : DownloadList();
+  } else if (question == Question::kRollBack) {
+    RollBack();
+  } else if (word == "install") {
+    FinishInstall();
+  } else {
+    download_->ConcernsSaves() ? KeepCurrent() : DropDownload();
+  }
+}
+
+void Updater::AnswerNeeds(const std::string& word) {
+  if (word == "yes") {
+    if (needs_.CanBeMet()) TurnOnWithNeeds();
+    return;
+  }
+  std::string why;
+  const auto missing = std::ranges::find_if(
+      needs_.missing, [&](const auto& need) { return engine::modupdate::UrlAllowed(need.link, why); });
+  if (missing != needs_.missing.end()) FetchNeeded(*missing);
 }
 
 } // namespace launcher::modupd

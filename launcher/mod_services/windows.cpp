@@ -123,7 +123,7 @@ void Updater::DrawNeeds(const Ui& ui, Window& window) {
   ImGui::BeginDisabled(!needs_.CanBeMet());
   const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? "Turn it on" : "Turn them all on");
   ImGui::EndDisabled();
-  if (agreed) return TurnOnNow(needs_.id, needs_.also_turn_on);
+  if (agreed) return TurnOnWithNeeds();
   if (ui.Button("Cancel") || ui.back_pressed) wanted_.erase(Question::kNeeds);
 }
 

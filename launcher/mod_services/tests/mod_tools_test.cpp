@@ -94,5 +94,12 @@ TEST_F(ModTools, ReplaceAZipOnlyWithAWholeOne) {
   EXPECT_FALSE(std::filesystem::exists(folder_ / "work/pack_a"));
 }
 
+TEST_F(ModTools, KeepAScriptsAnswerUntilItsWindowIsOpen) {
+  Do("modon", "bad");
+  Do("modtools", "on");
+  Wait();
+  EXPECT_THAT(turned_on_, ElementsAre("bad"));
+}
+
 } // namespace
 } // namespace launcher::modtools

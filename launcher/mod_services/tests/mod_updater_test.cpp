@@ -34,6 +34,10 @@ protected:
     host.log = [this](const std::string& line) { log_.push_back(line); };
     host.notice = [this](const std::string& text) { log_.push_back(text); };
     host.failure = [this](const std::string& text) { log_.push_back("failure: " + text); };
+    host.before_on = [this](const std::string& id, const std::function<void(bool)>& done) {
+      checked_.push_back(id);
+      done(id != "bad");
+    };
     updater_.Init(host);
   }
   ~ModUpdater() override { unsetenv("ZORV_MODUPDATE_ALLOW_LOCAL"); }
@@ -86,6 +90,7 @@ protected:
   engine::mods::ModList list_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> log_;
+  std::vector<std::string> checked_;
   Updater updater_;
 };
 
@@ -146,6 +151,40 @@ TEST_F(ModUpdater, KeepsTheListThatCantBeReplaced) {
   std::filesystem::create_directories(folder_ / "list.json/x");
   Do("modlist", "export=" + (folder_ / "list.json").string());
   EXPECT_THAT(log_, testing::Not(Contains(HasSubstr("exported"))));
+}
+
+TEST_F(ModUpdater, TurnsNoModOnUnchecked) {
+  for (const std::string id : {"bad", "good", "old"}) Write("mods/" + id, id, "");
+  Write("mods/patch", "patch", R"(, "requires": ["good", "bad"])");
+  list_.Active().entries = {{"old", true}};
+  Reload();
+  const auto on = [&] {
+    std::vector<std::string> ids;
+    for (const auto& [id, is_on] : list_.Active().entries) {
+      if (is_on) ids.push_back(id);
+    }
+    return ids;
+  };
+  Do("modneeds", "patch");
+  Do("modneeds", "yes");
+  EXPECT_THAT(std::exchange(checked_, {}), testing::ElementsAre("patch", "good", "bad"));
+  EXPECT_THAT(on(), testing::ElementsAre("old"));
+
+  const auto list = folder_.Write("list.json", std::string(R"({"kind": "zorv-port-mod-list", "mods":
+      [{"id": "bad"}, {"id": "good"}, {"id": "gone"}, {"id": "old"}, {"id": "BAD"}]})"));
+  Do("modlist", "import=" + list.string());
+  Do("modlist", "apply");
+  EXPECT_THAT(checked_, testing::ElementsAre("bad", "good", "BAD"));
+  EXPECT_THAT(on(), testing::ElementsAre("good", "old"));
+}
+
+TEST_F(ModUpdater, KeepsAScriptsAnswerUntilItsQuestionComes) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  for (const char* step : {"install", "skip", "yes", "check", "get"}) Do("modupdate", step);
+  EXPECT_THAT(log_, Contains("modupdates: skip a 2"));
+  EXPECT_EQ(VersionOf("a"), "2");
 }
 
 } // namespace
