@@ -1,28 +1,12 @@
 #include "platform/memory/memory.h"
 
-#include "platform/memory/os_layer.h"
+#include "duvire/os/os.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstring>
 #include <sys/mman.h>
-
-// The console's OS layer as this folder sees it.
-std::uint8_t* MEM1Start = nullptr;
-std::uint8_t* MEM1End = nullptr;
-std::uint8_t* OSBaseAddress = nullptr;
-
-namespace {
-
-std::uintptr_t sArenaStart = 0;
-std::uintptr_t sArenaEnd = 0;
-
-} // namespace
-
-void OSInit() { sArenaStart = sArenaEnd = 0; }
-void OSSetArenaLo(void* start) { sArenaStart = reinterpret_cast<std::uintptr_t>(start); }
-void OSSetArenaHi(void* end) { sArenaEnd = reinterpret_cast<std::uintptr_t>(end); }
 
 namespace {
 
@@ -118,10 +102,10 @@ TEST_F(MemoryDeathTest, TheGameGetsTheConsolesMemory) {
     EXPECT_EQ(*reinterpret_cast<std::uint32_t*>(0x80000028), 0x01800000U);
     EXPECT_EQ(*reinterpret_cast<std::uint32_t*>(0x800000F8), 162'000'000U);
     EXPECT_EQ(*reinterpret_cast<std::uint32_t*>(0x800000FC), 486'000'000U);
-    EXPECT_EQ(sArenaStart, 0x80003100U);
-    EXPECT_EQ(sArenaEnd, 0x81800000U);
+    EXPECT_EQ(OSGetArenaLo(), reinterpret_cast<void*>(0x80003100));
+    EXPECT_EQ(OSGetArenaHi(), reinterpret_cast<void*>(0x81800000));
     PortMem_InitOS(0x80500000);
-    EXPECT_EQ(sArenaStart, 0x80500000U);
+    EXPECT_EQ(OSGetArenaLo(), reinterpret_cast<void*>(0x80500000));
     EXPECT_EQ(MEM1End - MEM1Start, 0x1800000);
   };
   EXPECT_EXIT(ExitWith(check), testing::ExitedWithCode(0), "^fine$");
@@ -144,7 +128,7 @@ TEST_F(MemoryDeathTest, NeverReplacesWhatLiesInItsPlaces) {
 TEST_F(MemoryDeathTest, TheOsLayerStartsWithoutTheConsolesMemory) {
   PortMem_InitOS(0);
   EXPECT_EQ(MEM1Start, nullptr);
-  EXPECT_EQ(sArenaEnd, 0U);
+  EXPECT_EQ(OSGetArenaHi(), nullptr);
 }
 
 #endif
