@@ -2,6 +2,7 @@
 //   const gxdemo::Command kShot{"shot", "SCENE OUT.png", "draws a scene", Shoot};
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -26,5 +27,17 @@ struct Command {
   std::string_view summary;
   Function run; // gives the exit status
 };
+
+bool Has(Arguments arguments, std::string_view word);
+
+// A whole decimal number.
+std::optional<int> ParseNumber(std::string_view text);
+
+struct Size {
+  int width;
+  int height;
+};
+// As "640x480"; each side from 1 to 8192.
+std::optional<Size> ParseSize(std::string_view text);
 
 } // namespace gxdemo

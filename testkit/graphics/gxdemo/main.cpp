@@ -3,6 +3,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <charconv>
 #include <map>
 #include <vector>
 
@@ -35,6 +37,23 @@ Command::Command(std::string_view command_name, std::string_view its_arguments, 
                  Function function)
     : name(command_name), arguments(its_arguments), summary(its_summary), run(function) {
   Commands()[name] = this;
+}
+
+bool Has(Arguments arguments, std::string_view word) { return std::ranges::count(arguments, word) != 0; }
+
+std::optional<int> ParseNumber(std::string_view text) {
+  int number = 0;
+  const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
+  return error == std::errc{} && end == text.end() ? std::optional(number) : std::nullopt;
+}
+
+std::optional<Size> ParseSize(std::string_view text) {
+  const std::size_t cross = text.find('x');
+  if (cross == text.npos) return std::nullopt;
+  const auto width = ParseNumber(text.substr(0, cross));
+  const auto height = ParseNumber(text.substr(cross + 1));
+  const auto is_side = [](std::optional<int> side) { return side >= 1 && side <= 8192; };
+  return is_side(width) && is_side(height) ? std::optional(Size{*width, *height}) : std::nullopt;
 }
 
 } // namespace gxdemo

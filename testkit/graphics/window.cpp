@@ -1,0 +1,51 @@
+#include "testkit/graphics/window.h"
+
+#include "duvire/core/frame/frame.h"
+#include "duvire/os/log.h"
+#include "testkit/graphics/layer.h"
+
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+namespace testkit {
+namespace {
+
+constexpr duvire::Module Log{"testkit"};
+
+} // namespace
+
+DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint32_t height) {
+  DuvireConfig config = HeadlessConfig(backend);
+  config.surface.type = DUVIRE_SURFACE_SDL_WINDOW;
+  config.window_width = width;
+  config.window_height = height;
+  return config;
+}
+
+Picture ReadWindow() {
+  duvire::gfx::synchronize();
+  const SDL_PropertiesID properties = SDL_GetWindowProperties(duvire_get_window());
+  auto* display =
+      static_cast<Display*>(SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr));
+  const auto window = static_cast<Window>(SDL_GetNumberProperty(properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0));
+  XWindowAttributes shape;
+  if (display == nullptr || XGetWindowAttributes(display, window, &shape) == 0) Log.fatal("There is no X window");
+  XImage* const image = XGetImage(display, window, 0, 0, static_cast<unsigned>(shape.width),
+                                  static_cast<unsigned>(shape.height), AllPlanes, ZPixmap);
+  if (image == nullptr) Log.fatal("The window can't be read");
+
+  Picture picture(shape.width, shape.height);
+  auto next = picture.pixels.begin();
+  for (int y = 0; y < shape.height; ++y) {
+    for (int x = 0; x < shape.width; ++x) {
+      const auto channel = [pixel = XGetPixel(image, x, y)](int shift) {
+        return static_cast<std::uint8_t>(pixel >> shift);
+      };
+      *next++ = {channel(16), channel(8), channel(0), 255};
+    }
+  }
+  XDestroyImage(image);
+  return picture;
+}
+
+} // namespace testkit
