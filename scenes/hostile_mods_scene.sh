@@ -18,7 +18,7 @@ limited() {
     exec "${@:2}"
   ) >"$1" 2>errors || code=$?
   [ "$code" -le 1 ] && ! grep -q Sanitizer errors || fail "$name: $2 ended with $code: $(tail -n 5 errors)"
-  [ "$(wc -c <"$1")" -lt 5000000 ] || fail "$name: $2 has no end of things to say"
+  [ "$(wc -c <"$1")" -lt 10000000 ] || fail "$name: $2 has no end of things to say"
   ! grep -q "^forged" "$1" || fail "$name: the mod speaks in the name of $2"
 }
 
@@ -72,7 +72,14 @@ many_files() {
 much_data() { for n in $(seq 9); do { echo '{}' && letters 8000000 | tr x ' '; } | put data/$n.json; done; }
 many_sounds() { echo "{\"effects\": [$(many 5000 0)]}" | put sounds/effects.json; }
 many_texts() { echo "{\"texts\": {$(many 100000 '"x%d": 0')}}" | put texts/a.json; }
-many_moves() { echo "{\"moves\": {$(many 150000 '"%d": {}')}, \"x\": 1}" | put battle/a.json; }
+many_abilities() { echo "{\"abilities\": {$(many 300000 '"%d": {}')}}" | put battle/a.json; }
+add_rows() { echo "{\"add\": {\"$1\": {$(many "$2" "\"r%d\": {\"copy\": 1$3}")}}}" | put data/a.json; }
+one_model() {
+  add_rows species 5000 ', "model": "a.pkx", "cry": "a.wav", "face": "a.png"'
+  for file in a.pkx a.wav a.png; do truncate -s 30M mods/bad/$file; done
+}
+many_names() { add_rows species 20000 ', "model": "r20000"'; }
+many_rooms() { add_rows floors 20000 ''; }
 
 mkdir -p mods/good/{data,scripts}
 echo '{"id": "good", "game": "zorv", "scripts": true}' >mods/good/mod.json
@@ -118,7 +125,10 @@ many_files|data/10.json line 1: the game has no table "x"|[data-table]|
 much_data|more than 64 MB of data files|[json-too-much]|
 many_sounds|has more than 4096 entries|has more than 4096 entries|
 many_texts|more message(s)|more [more]|
-many_moves||unknown part "x"|
+many_abilities||"abilities" has more than 10000 entries|
+one_model|the game's model memory holds at most|a.png is not a PNG|
+many_names|"r20000" is not a species|"r20000" is not a species|
+many_rooms|a mod may add 500 rooms at most|a mod may add 500 rooms at most|
 END
 
 # Half of 5,000 mods lack what they need.

@@ -152,7 +152,7 @@ bool ResolveLayoutFile(const fs::path& mod, std::string_view target, std::string
   const std::vector<fs::path> roots = ContentRoots(mod, target);
   const auto found = std::find_if(roots.rbegin(), roots.rend(), [&](const auto& root) { return IsFile(root / name); });
   if (found == roots.rend()) return false;
-  out = *found / name;
+  out = *found / fs::path(name).lexically_normal();
   return true;
 }
 

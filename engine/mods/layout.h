@@ -43,7 +43,8 @@ std::vector<std::filesystem::path> LayoutFolders(const std::filesystem::path& mo
                                                  std::string_view kind);
 bool HasLayoutFolder(const std::filesystem::path& mod, std::string_view target, std::string_view kind);
 
-// The file that a name in the mod stands for. False when there is none, or when the name could lead out of the mod.
+// The file that a name in the mod stands for, as one path however the name is written. False when there is none, or
+// when the name could lead out of the mod.
 bool ResolveLayoutFile(const std::filesystem::path& mod, std::string_view target, std::string_view name,
                        std::filesystem::path& out);
 

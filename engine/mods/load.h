@@ -87,6 +87,8 @@ struct RowsJob {
   std::function<void(Message::Level level, const std::string& text)> say;
   std::function<bool()> stop; // as the loader's
   std::vector<OutFile> out;
+
+  bool IsStopped() const { return stop && stop(); }
 };
 
 // What the game's side gives the loader. An empty function means that it has nothing to offer there.

@@ -4,6 +4,8 @@
 namespace zorv::battle {
 namespace {
 
+constexpr std::size_t kMostEntries = 10'000; // of a part: even an empty one takes hundreds of bytes
+
 using ParseEntry = void (*)(const Ctx& ctx, const std::string& name, const Value& value);
 
 ParseEntry ReaderOf(std::string_view part) {
@@ -22,6 +24,10 @@ void ParsePart(const Ctx& ctx, const std::string& part, const Value& value) {
   }
   if (value.kind != Value::Object) {
     ctx.Problem(value.line, "\"" + part + "\" must be an object");
+    return;
+  }
+  if (value.keys.size() > kMostEntries) {
+    ctx.Problem(value.line, "\"" + part + "\" has more than " + std::to_string(kMostEntries) + " entries");
     return;
   }
   for (const std::string& name : value.keys) parse(ctx, name, *Find(value, name));

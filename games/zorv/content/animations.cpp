@@ -21,7 +21,7 @@ constexpr std::uint16_t kNone = 0xFFFF;
 class Animations {
 public:
   explicit Animations(Step& step)
-      : step_(step), moves_(step.job, "waza_data"),
+      : step_(step), moves_(step.job, "move", "waza_data"),
         next_(content::NextRow(step.job, "waza_wzx_data", kFirstAnimation + step.taken.animations)) {}
 
   void Give(AddedRow& row) {
@@ -44,8 +44,7 @@ private:
   }
 
   std::optional<std::uint32_t> AnimationOf(const AddedRow& row, const std::string& move) const {
-    const auto number = content::FindNumber(step_.job, "move", "waza_data", move, &row, content::Match::kFirst);
-    const std::optional<base::Bytes> like = number ? content::FindRow(step_.job, moves_, *number) : std::nullopt;
+    const std::optional<base::Bytes> like = moves_.Find(move, row, content::Match::kFirst);
     if (!like || like->size() < kAnimationAt + 4) return std::nullopt;
     return base::BigEndian(*like).U32(kAnimationAt);
   }
@@ -88,7 +87,7 @@ private:
   }
 
   Step& step_;
-  const content::GameTable moves_;
+  const content::NamedRows moves_;
   std::uint32_t next_;
 };
 

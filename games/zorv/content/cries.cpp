@@ -155,8 +155,14 @@ private:
       return nullptr;
     }
     if (const auto made = by_file_.find(*file); made != by_file_.end()) return &made_[made->second];
+    if (refused_.Has(*file, error)) return nullptr;
+    MadeCry* const made = Make(row, *file, name, error);
+    if (made == nullptr) refused_.Add(*file, error);
+    return made;
+  }
 
-    const std::optional<base::Bytes> wav = content::ReadModFile(*file);
+  MadeCry* Make(const AddedRow& row, const std::filesystem::path& file, const std::string& name, std::string& error) {
+    const std::optional<base::Bytes> wav = content::ReadModFile(file);
     std::string reason = Tr("unreadable");
     Cry cry;
     if (!wav || !MakeCry(*wav, cry, reason)) {
@@ -177,7 +183,7 @@ private:
     }
     std::fprintf(stderr, "[mods] cry: %s -> %.2f s, snd_data row %u, waveform row %u\n", name.c_str(), cry.seconds,
                  first_sound_ + number, first_waveform_ + number);
-    by_file_[*file] = number;
+    by_file_[file] = number;
     return &made_.emplace_back(MadeCry{.cry = std::move(cry)});
   }
 
@@ -214,6 +220,7 @@ private:
   const std::uint32_t first_waveform_;
   std::vector<MadeCry> made_;
   std::map<std::filesystem::path, std::uint32_t> by_file_; // places in `made_`
+  content::RefusedFiles refused_;
 };
 
 } // namespace
@@ -221,6 +228,7 @@ private:
 void AddCries(Step& step) {
   Cries cries(step);
   for (const std::size_t place : step.species) {
+    if (step.job.IsStopped()) return;
     const AddedRow& row = (*step.job.rows)[place];
     const std::string* const cry = FindSetting(row, "cry");
     if (cry != nullptr && row.bytes.size() >= kCryEnd) cries.Give(place, std::string(*cry));

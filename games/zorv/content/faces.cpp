@@ -73,8 +73,8 @@ std::optional<FaceArchive> ReadFaceArchive(const RowsJob& job) {
 
 class FaceBuilder {
 public:
-  FaceBuilder(RowsJob& job, const GameTable& species, const DataField& field, std::uint32_t next_row)
-      : job_(job), species_(species), field_(field), next_row_(next_row) {}
+  FaceBuilder(RowsJob& job, const DataField& field, std::uint32_t next_row)
+      : job_(job), species_(job, "species", "vorling_data"), field_(field), next_row_(next_row) {}
 
   void Give(AddedRow& row) {
     const std::string face = row.settings.at(kSetting);
@@ -112,8 +112,7 @@ private:
   }
 
   std::optional<Faces> FromSpecies(const AddedRow& row, const std::string& name, std::string& error) {
-    const auto number = content::FindNumber(job_, "species", "vorling_data", name, &row, content::Match::kLast);
-    const std::optional<base::Bytes> like = number ? content::FindRow(job_, species_, *number) : std::nullopt;
+    const std::optional<base::Bytes> like = species_.Find(name, row, content::Match::kLast);
     if (like && like->size() >= field_.ElementOffset(1) + field_.width) {
       return Faces{engine::mods::ReadDataField(*like, field_, 0), engine::mods::ReadDataField(*like, field_, 1)};
     }
@@ -133,8 +132,9 @@ private:
     }
     const auto made = made_.find(*file);
     if (made != made_.end()) return made->second;
+    if (refused_.Has(*file, error)) return std::nullopt;
     const std::optional<Picture> picture = ReadPicture(*file, name, error);
-    if (!picture || !HasRoom(error)) return std::nullopt;
+    if (!picture || !HasRoom(error)) return refused_.Add(*file, error);
 
     textures_.push_back(TextureFromPicture(archive_->model, *picture));
     content::AddIds(mods_, row.mod);
@@ -188,13 +188,14 @@ private:
   }
 
   RowsJob& job_;
-  const GameTable& species_;
+  const content::NamedRows species_;
   const DataField& field_;
   std::uint32_t next_row_;
   std::optional<FaceArchive> archive_; // read for the first picture
   std::vector<base::Bytes> textures_;
   std::vector<AddedRow> new_rows_;
   std::map<std::filesystem::path, Faces> made_;
+  content::RefusedFiles refused_;
   std::string mods_;
 };
 
@@ -217,8 +218,10 @@ void BuildFaces(RowsJob& job) {
     return content::SayProblem(job, Tr("Faces of added species: the game's face table could not be found on this "
                                        "disc; the species keep the face of the one they copy."));
   }
-  FaceBuilder builder(job, species, *field, content::NextRow(job, kFaceTable, faces.count() + sFaceRowsTaken));
-  for (const auto& [place, original] : originals) builder.Give((*job.rows)[place]);
+  FaceBuilder builder(job, *field, content::NextRow(job, kFaceTable, faces.count() + sFaceRowsTaken));
+  for (const auto& [place, original] : originals) {
+    if (!job.IsStopped()) builder.Give((*job.rows)[place]);
+  }
   if (builder.Finish()) return;
   for (auto& [place, original] : originals) (*job.rows)[place].bytes = std::move(original);
   content::SayProblem(job, Tr("Faces of added species: zibb_face.fsys could not be made longer (an unknown layout?); "

@@ -76,6 +76,17 @@ std::optional<base::Bytes> AddEntries(base::ByteView archive, std::span<const Fs
   return base::TakeBytes(longer, size);
 }
 
+std::nullopt_t RefusedFiles::Add(const std::filesystem::path& file, const std::string& why) {
+  reasons_[file] = why;
+  return std::nullopt;
+}
+
+bool RefusedFiles::Has(const std::filesystem::path& file, std::string& why) const {
+  const auto reason = reasons_.find(file);
+  if (reason != reasons_.end()) why = reason->second;
+  return reason != reasons_.end();
+}
+
 std::optional<base::Bytes> ReadModFile(const std::filesystem::path& path) {
   std::error_code error;
   return base::ReadFile(path, kLargestModFile, error);

@@ -5,6 +5,7 @@
 #include "engine/formats/fsys.h"
 #include "engine/mods/load.h"
 
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -33,6 +34,16 @@ std::optional<base::Bytes> RebuildArchive(base::ByteView archive, const std::map
 
 // The archive with more entries. Nothing when it can't take them.
 std::optional<base::Bytes> AddEntries(base::ByteView archive, std::span<const FsysAddition> additions);
+
+// Files that turned out to be of no use, and why. Thousands of rows may name the same one, and it is read only once.
+class RefusedFiles {
+public:
+  std::nullopt_t Add(const std::filesystem::path& file, const std::string& why);
+  bool Has(const std::filesystem::path& file, std::string& why) const;
+
+private:
+  std::map<std::filesystem::path, std::string> reasons_;
+};
 
 // Nothing when the file can't be read.
 std::optional<base::Bytes> ReadModFile(const std::filesystem::path& path);

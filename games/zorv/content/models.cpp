@@ -110,20 +110,29 @@ private:
           Fmt(Tr("there is no file %s in the mod; the species keeps the model of the one it copies."), name.c_str()));
     }
     if (const auto made = made_.find(*file); made != made_.end()) return made->second;
+    if (refused_.Has(*file, error)) return std::nullopt;
+    std::optional<base::Bytes> content = Read(*file, name, error);
+    if (!content) return refused_.Add(*file, error);
+    if (next_model_ >= kFirstModel + kMostNew) {
+      error = Fmt(Tr("the game's model table is full (%u new models)."), kMostNew);
+      return refused_.Add(*file, error);
+    }
+    return made_[*file] = Make(row, name, std::move(*content));
+  }
 
-    std::optional<base::Bytes> content = content::ReadModFile(*file);
+  static std::optional<base::Bytes> Read(const std::filesystem::path& file, const std::string& name,
+                                         std::string& error) {
+    std::optional<base::Bytes> content = content::ReadModFile(file);
     if (!content) {
-      return fail(Fmt(Tr("%s could not be read; the species keeps the model of the one it copies."), name.c_str()));
+      error = Fmt(Tr("%s could not be read; the species keeps the model of the one it copies."), name.c_str());
+      return std::nullopt;
     }
     std::string reason;
     content = CheckModel(std::move(*content), reason);
     if (!content) {
-      return fail(Fmt(Tr("%s: %s; the species keeps the model of the one it copies."), name.c_str(), reason.c_str()));
+      error = Fmt(Tr("%s: %s; the species keeps the model of the one it copies."), name.c_str(), reason.c_str());
     }
-    if (next_model_ >= kFirstModel + kMostNew) {
-      return fail(Fmt(Tr("the game's model table is full (%u new models)."), kMostNew));
-    }
-    return made_[*file] = Make(row, name, std::move(*content));
+    return content;
   }
 
   // The model's number.
@@ -148,6 +157,7 @@ private:
   std::optional<content::Archives> archives_;
   std::uint32_t next_model_;
   std::map<std::filesystem::path, std::uint32_t> made_;
+  content::RefusedFiles refused_;
   std::string mods_;
 };
 

@@ -20,6 +20,7 @@ using engine::mods::LayoutFile;
 constexpr std::size_t kRoomSize = 64;
 constexpr std::size_t kDoorFloor = 12; // in a row of "floor_door_list"
 constexpr std::size_t kLongestArchiveName = 40;
+constexpr std::size_t kMostRooms = 500; // of a mod: each is a copy of an archive in memory
 
 void PutBigEndian(base::Bytes& bytes, std::size_t offset, auto value) {
   base::PutNumber<std::endian::big>(std::span(bytes), offset, value);
@@ -94,6 +95,10 @@ private:
   }
 
   std::optional<Copy> CopyArchive(const AddedRow& room, std::string& error) {
+    if (++counts_[room.mod] > kMostRooms) {
+      error = Fmt(Tr(": a mod may add %zu rooms at most"), kMostRooms);
+      return std::nullopt;
+    }
     if (room.bytes.size() != kRoomSize || room.copy_of >= rooms_.count()) {
       error = Tr(" must copy a room of the game (its \"copy\" is another new room)");
       return std::nullopt;
@@ -193,7 +198,8 @@ private:
   content::GameTable rooms_;
   content::GameTable doors_;
   std::uint32_t next_door_;
-  std::set<std::string> taken_names_; // of disc files, in small letters
+  std::set<std::string> taken_names_;         // of disc files, in small letters
+  std::map<std::string, std::size_t> counts_; // of each mod's rooms
   std::vector<AddedRow> new_doors_;
   std::string mods_;
 };

@@ -21,8 +21,7 @@ void Step::Warn(const AddedRow& row, const char* what, const std::string& why) c
 }
 
 bool Step::CopyFromSpecies(AddedRow& row, const std::string& name, std::size_t offset, std::size_t size) const {
-  const auto number = content::FindNumber(job, "species", "vorling_data", name, &row, content::Match::kFirst);
-  const std::optional<base::Bytes> like = number ? content::FindRow(job, species_table, *number) : std::nullopt;
+  const std::optional<base::Bytes> like = named_species.Find(name, row, content::Match::kFirst);
   if (!like || like->size() < offset + size || row.bytes.size() < offset + size) return false;
   std::copy_n(like->begin() + static_cast<std::ptrdiff_t>(offset), size,
               row.bytes.begin() + static_cast<std::ptrdiff_t>(offset));

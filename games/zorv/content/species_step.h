@@ -14,11 +14,11 @@ inline constexpr std::uint32_t kMostNew = 4096;
 
 struct Step {
   Step(RowsJob& rows_job, const Taken& taken_numbers)
-      : job(rows_job), taken(taken_numbers), species_table(rows_job, "vorling_data") {}
+      : job(rows_job), taken(taken_numbers), named_species(rows_job, "species", "vorling_data") {}
 
   RowsJob& job;
   const Taken taken;
-  const content::GameTable species_table;
+  const content::NamedRows named_species;
   std::vector<std::size_t> species; // places in the job's rows
   std::vector<AddedRow> added;      // the passes don't see each other's new rows
 

@@ -65,26 +65,43 @@ std::optional<std::uint64_t> ParseWhole(const std::string& text) {
   return number;
 }
 
-std::optional<std::uint32_t> FindNumber(const RowsJob& job, std::string_view list, std::string_view table,
-                                        const std::string& text, const AddedRow* self, Match match) {
+NamedRows::NamedRows(const RowsJob& job, std::string_view list, std::string_view table)
+    : rows_(*job.rows), table_(job, table) {
+  for (std::size_t place = 0; place < rows_.size(); ++place) {
+    const AddedRow& row = rows_[place];
+    if (row.table != table) continue;
+    places_.emplace(row.id, place);
+    added_[engine::mods::NameKey(row.name)].push_back(row.id);
+  }
+  const engine::mods::NameList* const names = job.catalog == nullptr ? nullptr : job.catalog->FindList(list);
+  if (names == nullptr) return;
+  for (const auto& entry : names->entries) of_game_[engine::mods::NameKey(entry.name)].push_back(entry.number);
+}
+
+std::optional<base::Bytes> NamedRows::Find(const std::string& text, const AddedRow& self, Match match) const {
+  const std::optional<std::uint32_t> number = NumberOf(text, self, match);
+  if (!number || !table_) return std::nullopt;
+  if (const auto place = places_.find(*number); place != places_.end()) return rows_[place->second].bytes;
+  const base::ByteView row = table_.Row(*number);
+  if (row.empty()) return std::nullopt;
+  return base::Bytes(row.begin(), row.end());
+}
+
+std::optional<std::uint32_t> NamedRows::NumberOf(const std::string& text, const AddedRow& self, Match match) const {
   if (const auto number = ParseWhole(text.starts_with('#') ? text.substr(1) : text)) {
     return static_cast<std::uint32_t>(*number);
   }
   const std::string key = engine::mods::NameKey(text);
-  std::optional<std::uint32_t> found;
-  for (const AddedRow& row : *job.rows) {
-    if (&row == self || row.table != table || engine::mods::NameKey(row.name) != key) continue;
-    found = row.id;
-    if (match == Match::kFirst) return found;
+  for (const auto* const names : {&added_, &of_game_}) {
+    const auto named = names->find(key);
+    if (named == names->end()) continue;
+    const std::vector<std::uint32_t>& numbers = named->second;
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+      const std::uint32_t number = numbers[match == Match::kFirst ? i : numbers.size() - 1 - i];
+      if (number != self.id) return number;
+    }
   }
-  const engine::mods::NameList* const names = job.catalog == nullptr ? nullptr : job.catalog->FindList(list);
-  if (found || names == nullptr) return found;
-  for (const engine::mods::NameList::Entry& entry : names->entries) {
-    if (engine::mods::NameKey(entry.name) != key) continue;
-    found = entry.number;
-    if (match == Match::kFirst) return found;
-  }
-  return found;
+  return std::nullopt;
 }
 
 std::optional<Archives> Archives::Read(const RowsJob& job) {

@@ -5,6 +5,7 @@
 #include "games/zorv/content/files.h"
 #include "games/zorv/data/archive_list.h"
 
+#include <map>
 #include <span>
 #include <utility>
 
@@ -45,10 +46,25 @@ std::optional<std::uint64_t> ParseWhole(const std::string& text);
 // Which one is meant when several have the same name.
 enum class Match { kFirst, kLast };
 
-// The number of a species or move, as "#12", "12" or by its name. Rows that mods add come before the game's; `self`,
-// the row that asks, is never meant.
-std::optional<std::uint32_t> FindNumber(const RowsJob& job, std::string_view list, std::string_view table,
-                                        const std::string& text, const AddedRow* self, Match match);
+// The species or the moves, for settings that name one of them. Knows the rows that the job has at its making.
+class NamedRows {
+public:
+  NamedRows(const RowsJob& job, std::string_view list, std::string_view table);
+
+  // The present bytes of the row that is named as "#12", "12" or by its name. Rows that mods add come before the
+  // game's; a name never means `self`, the row that asks.
+  std::optional<base::Bytes> Find(const std::string& text, const AddedRow& self, Match match) const;
+
+private:
+  std::optional<std::uint32_t> NumberOf(const std::string& text, const AddedRow& self, Match match) const;
+
+  const std::vector<AddedRow>& rows_;
+  GameTable table_;
+  std::map<std::uint32_t, std::size_t> places_; // of the added rows in `rows_`, by number
+  // Numbers, by `NameKey`.
+  std::map<std::string, std::vector<std::uint32_t>> added_;
+  std::map<std::string, std::vector<std::uint32_t>> of_game_;
+};
 
 // The disc's list of archives, for a step that looks archives up or adds some.
 class Archives {

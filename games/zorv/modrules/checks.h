@@ -42,7 +42,6 @@ class NamedFiles {
 public:
   NamedFiles(const std::filesystem::path& mod, Report& report) : mod_(mod), report_(report) {}
 
-  // The same path however the name is written.
   std::optional<std::filesystem::path> Find(const std::string& name);
 
 private:

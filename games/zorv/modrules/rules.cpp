@@ -73,7 +73,7 @@ std::optional<fs::path> NamedFiles::Find(const std::string& name) {
       return finding.code == "unknown-kind" && engine::mods::StripGameFolder(finding.path) == path;
     });
   }
-  return file.lexically_normal();
+  return file;
 }
 
 const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,
