@@ -11,8 +11,8 @@ endif()
 find_program(MOLD mold)
 if(MOLD)
   add_link_options(-fuse-ld=mold)
-  if(CMAKE_BUILD_TYPE STREQUAL Check) # the sanitizers' tables would be half of every program
-    add_link_options(LINKER:-z,pack-relative-relocs LINKER:--compress-debug-sections=zlib)
+  if(CMAKE_BUILD_TYPE STREQUAL Check) # the debug tables would be much of every program
+    add_link_options(LINKER:--compress-debug-sections=zlib)
   endif()
 endif()
 
