@@ -3,6 +3,7 @@
 #include "engine/formats/fsys_write.h"
 #include "games/zorv/data/common_tables.h"
 #include "games/zorv/data/message_bank.h"
+#include "testkit/game_rules.h"
 #include "testkit/noise.h"
 #include "testkit/script.h"
 
@@ -11,10 +12,6 @@
 
 namespace testkit {
 namespace {
-
-using engine::mods::DataField;
-
-constexpr std::uint32_t kTeamRows = 12;
 
 // Things whose rows have names. The name of row n is message `texts` + n; those behind the list are called by `word`
 // and their number. An empty name means none.
@@ -26,6 +23,7 @@ struct Named {
   const char* word = "";
 
   std::string NameOf(std::uint32_t row) const {
+    if (row == kNamelessMove && std::string_view(table) == "waza_data") return "???";
     return row < names.size() ? names[row] : *word != '\0' ? word + std::to_string(row) : "";
   }
 };
@@ -33,15 +31,16 @@ const std::vector<Named>& NamedThings() {
   static const std::vector<Named> things = {
       {"vorling_data",
        1000,
-       415,
+       kSpeciesRows,
        {"", "Mossling", "Fernling", "Emberfox", "Tidewisp", "Gravelmaw", "Mossling", "Sparkit", "Mr. Quill", "Lumenox"},
        "Wildling "},
       {"waza_data",
        2000,
        CommonModule::kMoves,
-       {"", "Tackle", "Vine Slap", "Ember Spit", "Tide Push", "Rock Toss", "Spark", "Quill Dance"}},
-      {"item_data_prime", 3000, 40, {"", "Zibb Ball", "Moss Tonic", "Town Map", "Ember Stone"}},
-      {"vorling_seikaku_data", 4000, 3, {"Calm", "Bold", "Hasty"}},
+       {"", "Tackle", "Vine Slap", "Ember Spit", "Tide Push", "Rock Toss", "Spark", "Quill Dance"},
+       "Move "},
+      {"item_data_prime", 3000, kItemRows, {"", "Zibb Ball", "Moss Tonic", "Town Map", "Ember Stone"}, "Item "},
+      {"vorling_seikaku_data", 4000, kNatures, {"Calm", "Bold", "Hasty"}, "Nature "},
       {"zokusei_data", 5000, 4, {"Plain", "Moss", "Ember", "Tide"}},
   };
   return things;
@@ -62,11 +61,6 @@ std::map<std::uint32_t, std::string> ListedArchives() {
   return archives;
 }
 
-// So that a value that belongs to a name list names something.
-std::uint32_t HighestNumber(std::string_view names) {
-  return names == "species" ? 9 : names == "move" ? 7 : names == "item" ? 4 : 2;
-}
-
 void FillWithNames(CommonModule& module, const Named& thing) {
   module.Resize(thing.table, thing.rows);
   for (std::uint32_t row = 0; row < thing.rows; ++row) {
@@ -79,9 +73,7 @@ void FillWithNames(CommonModule& module, const Named& thing) {
 CommonModule GameModule() {
   CommonModule module;
   for (const Named& thing : NamedThings()) FillWithNames(module, thing);
-  // The last item number leads to the same row as number 2.
-  module.Resize("item_data_index", 41);
-  for (std::uint32_t item = 0; item <= 40; ++item) module.Set("item_data_index", item, "value", item < 40 ? item : 2);
+  SetGameRules(module);
   for (std::uint32_t room = 0; room < std::size(kRooms); ++room) {
     module.Set("floordata", room, "groupID", kFirstRoomArchive + room);
   }
@@ -97,9 +89,6 @@ CommonModule GameModule() {
     module.Set("floor_door_list", door, "collisionId..closeFlag", 1, kFloorNumber);
   }
   module.Set("floorsoundTbl", 0, "floorId..flagId", 2);
-  for (std::uint32_t tutor = 0; tutor < CommonModule::kTutors; ++tutor) {
-    module.Set("wazaoshie_data", tutor, "id", tutor % 7 + 1);
-  }
   return module;
 }
 
@@ -113,6 +102,7 @@ base::Bytes GameTexts(const std::map<std::uint32_t, std::string>& more) {
       if (!thing.NameOf(row).empty()) texts.emplace_back(thing.texts + row, thing.NameOf(row));
     }
   }
+  std::ranges::copy(Descriptions(), std::back_inserter(texts));
   texts.insert(texts.end(), more.begin(), more.end());
   std::ranges::sort(texts);
   base::Bytes bank;
@@ -120,22 +110,6 @@ base::Bytes GameTexts(const std::map<std::uint32_t, std::string>& more) {
   constexpr std::uint8_t kAmerican[] = {0, 0, 0, 2, 0, 0, 'U', 'S'};
   if (!zorv::data::BuildMessageBank(0, texts, kAmerican, bank, error)) throw std::logic_error(error);
   return bank;
-}
-
-base::Bytes RowsOf(const zorv::data::DiscTable& table) {
-  const std::uint32_t rows = table.row_count != 0 ? table.row_count : kTeamRows;
-  base::Bytes bytes(std::size_t{rows} * table.row_size);
-  for (std::uint32_t row = 1; row <= rows; ++row) {
-    const std::span<std::uint8_t> record = std::span(bytes).subspan((row - 1) * table.row_size, table.row_size);
-    for (const DataField& field : table.fields) {
-      const std::string_view names = zorv::data::NamesOfValues(table.name, field.name);
-      const std::uint32_t highest = std::min(HighestNumber(names), engine::mods::HighestValue(field));
-      for (std::uint32_t i = 0; i < field.count; ++i) {
-        engine::mods::WriteDataField(record, field, i, (row + i) % highest + 1);
-      }
-    }
-  }
-  return bytes;
 }
 
 std::vector<DiscFile> TeamArchives() {
@@ -149,7 +123,7 @@ std::vector<DiscFile> TeamArchives() {
     for (const std::string& archive : table.archives) add(archive, table.name, RowsOf(table));
   }
   base::BigEndianWriter trainers;
-  for (const char* name : {"", "M1_rowan_00", "M1_rowan_01", "M1_petra_01", "S1_garn_01"}) trainers.Text(name).U8(0);
+  for (const std::string& name : TrainerNames()) trainers.Text(name).U8(0);
   add(zorv::data::kTeamArchive, zorv::data::kTrainerNames, trainers.Take());
 
   std::vector<DiscFile> files;

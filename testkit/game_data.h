@@ -1,7 +1,6 @@
 // What the tables, names and texts of the made-up game say.
 #pragma once
 
-#include "games/zorv/data/disc_tables.h"
 #include "testkit/common_module.h"
 #include "testkit/disc.h"
 
@@ -16,9 +15,6 @@ CommonModule GameModule();
 base::Bytes GameTexts(const std::map<std::uint32_t, std::string>& more = {});
 inline constexpr std::uint32_t kOddMessage = 900; // has a line feed, quotes and a backslash
 inline constexpr std::uint32_t kGreeting = 901;   // "Hello,{00}trainer!"
-
-// The rows of a table outside the common module.
-base::Bytes RowsOf(const zorv::data::DiscTable& table);
 
 // The archives with the teams. Some of the tables are in two of them.
 std::vector<DiscFile> TeamArchives();

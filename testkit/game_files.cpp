@@ -3,6 +3,7 @@
 #include "engine/formats/fsys_write.h"
 #include "games/zorv/data/dol_tables.h"
 #include "testkit/game_data.h"
+#include "testkit/game_rules.h"
 #include "testkit/noise.h"
 #include "testkit/picture.h"
 #include "testkit/script.h"

@@ -2,10 +2,9 @@
 
 #include "engine/memcard/save_extension.h"
 #include "games/zorv/card_root/playthrough_files.h"
-#include "games/zorv/data/catalog.h"
 #include "testkit/fixtures.h"
-#include "testkit/game_disc.h"
-#include "testkit/game_files.h"
+#include "testkit/game_data.h"
+#include "testkit/game_tables.h"
 
 #include <stdexcept>
 
@@ -14,36 +13,10 @@ namespace {
 
 constexpr std::uint32_t kEvolvedName = 950;
 
-void SetSpecies(CommonModule& module, std::uint32_t row) {
-  const auto set = [&](const char* field, std::uint32_t count, std::uint32_t value) {
-    for (std::uint32_t i = 0; i < count; ++i) module.Set("vorling_data", row, field, value, i);
-  };
-  set("numZukan", 1, row < 10 ? row : 0);
-  set("basisStatus", 6, 30 + 10 * row);
-  set("tokuseiDataId", 2, row);
-  set("sinka.kind", 5, 0);
-  set("waza.dataId", 20, 0);
-}
-
 void SetEvolution(CommonModule& module, std::uint32_t row, std::uint32_t method, std::uint32_t item) {
   module.Set("vorling_data", row, "sinka.kind", method);
   module.Set("vorling_data", row, "sinka.buff", item);
   module.Set("vorling_data", row, "sinka.vorlingDataId", row + 1);
-}
-
-// Each raises one stat by a tenth.
-void SetNatures(CommonModule& module) {
-  constexpr const char* kRates[] = {"phyAtkRateDataId", "phyDefRateDataId", "speAtkRateDataId", "speDefRateDataId",
-                                    "nimblenessRateDataId"};
-  module.Resize("vorling_seikaku_data", 25);
-  for (std::uint32_t row = 0; row < 25; ++row) {
-    module.Set("vorling_seikaku_data", row, "name", 0);
-    for (std::uint32_t i = 0; i < 5; ++i) module.Set("vorling_seikaku_data", row, kRates[i], i == row % 5);
-  }
-  for (std::uint32_t rate = 0; rate < 2; ++rate) {
-    module.Set("vorling_seikaku_rate_data", rate, "kake", 10 + rate);
-    module.Set("vorling_seikaku_rate_data", rate, "waru", 10);
-  }
 }
 
 void AddCard(FixtureFolder& out, const std::string& name, std::string_view what, const MadeUpSave& save) {
@@ -52,37 +25,20 @@ void AddCard(FixtureFolder& out, const std::string& name, std::string_view what,
 
 } // namespace
 
-CommonModule TradeModule() {
+Disc TradeDisc() {
   CommonModule module = GameModule();
-  for (std::uint32_t row = 1; row <= 10; ++row) SetSpecies(module, row);
   SetEvolution(module, kEvolvesByTrade, 5, 0);
   SetEvolution(module, kEvolvesWithItem, 6, kEvolutionItem);
   module.Set("vorling_data", kEvolved, "name", kEvolvedName);
-  for (std::uint32_t i = 0; i < 3; ++i) {
-    module.Set("vorling_data", kEvolved, "waza.level", 11 + i, i);
-    module.Set("vorling_data", kEvolved, "waza.dataId", 3 + i, i);
-  }
-  module.Set("waza_data", 4, "pp", 15);
-  module.Set("item_data_prime", kEvolutionItem, "itemSoubiDataId", 0);
   module.Set("item_data_prime", kStopsEvolutionItem, "itemSoubiDataId", 38);
-  SetNatures(module);
-  return module;
+  return GameDisc(module, GameTexts({{kEvolvedName, "Flutkäfer"}}));
 }
-
-Disc TradeDisc() { return GameDisc(TradeModule(), GameTexts({{kEvolvedName, "Flutkäfer"}})); }
 
 const zorv::legality::Rules& TradeRules() {
   static const zorv::legality::Rules rules = [] {
-    const base::Bytes module = TradeModule().Make(), program = MainProgram();
-    const auto read = [&](const std::string& archive, const std::string& entry, base::Bytes& out) {
-      const bool is_program = archive == engine::mods::kProgramArchive;
-      out = is_program ? program : module;
-      return is_program || entry == "common_rel";
-    };
-    engine::mods::DataCatalog catalog;
+    GameTables tables(TradeDisc());
     std::string error;
-    if (!zorv::data::BuildDataCatalog(read, catalog, error)) throw std::logic_error(error);
-    return zorv::legality::ReadRules(catalog, read, error).value();
+    return zorv::legality::ReadRules(tables.catalog(), tables.Reader(), error).value();
   }();
   return rules;
 }

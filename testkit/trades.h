@@ -1,21 +1,18 @@
-// A made-up game whose tables say all that a trade asks, and saves whose creatures fit it.
+// The made-up game with creatures that evolve when they are traded, and saves that fit its rules.
 #pragma once
 
 #include "games/zorv/legality/legality.h"
-#include "testkit/common_module.h"
 #include "testkit/disc.h"
 #include "testkit/saves.h"
 
 namespace testkit {
 
-// Species 1 to 9 are creatures, species 10 isn't.
 inline constexpr std::uint16_t kEvolvesByTrade = 4;  // Tidewisp, into the next
-inline constexpr std::uint16_t kEvolved = 5;         // "Flutkäfer", which learns move 4 at level 12
+inline constexpr std::uint16_t kEvolved = 5;         // "Flutkäfer", which learns move 65, with 15 PP, at level 12
 inline constexpr std::uint16_t kEvolvesWithItem = 7; // Sparkit, into Mr. Quill
 inline constexpr std::uint16_t kEvolutionItem = 4;
 inline constexpr std::uint16_t kStopsEvolutionItem = 2;
 
-CommonModule TradeModule();
 Disc TradeDisc();
 const zorv::legality::Rules& TradeRules();
 

@@ -1,83 +1,41 @@
 // Takes the rules out of the game's tables.
 #include "games/zorv/legality/legality.h"
 
-#include <algorithm>
+#include "engine/mods/table_reader.h"
 
 namespace zorv::legality {
 namespace {
 
-using engine::mods::DataField;
+using engine::mods::TableReader;
 
-// The disc's own rows of one table. What it lacks is named in `missing`, and reads as 0.
-class Rows {
-public:
-  Rows(const engine::mods::DataCatalog& catalog, const engine::mods::EntryReader& read_entry, std::string_view name,
-       std::string& missing)
-      : table_(catalog.FindTable(name)), missing_(missing) {
-    if (table_ != nullptr && !table_->places.empty()) {
-      const engine::mods::DataPlace& place = table_->places.front();
-      const std::uint64_t size = std::uint64_t{table_->row_count} * table_->row_size;
-      if (read_entry(place.archive, place.entry, entry_) && base::BigEndian(entry_).Holds(place.offset, size)) {
-        count_ = table_->row_count;
-      }
-    }
-    if (count_ == 0) missing_ = name;
+constexpr char kSpecies[] = "vorling_data", kNatures[] = "vorling_seikaku_data", kRates[] = "vorling_seikaku_rate_data";
+constexpr std::array kRateFields = {"phyAtkRateDataId", "phyDefRateDataId", "speAtkRateDataId", "speDefRateDataId",
+                                    "nimblenessRateDataId"};
+constexpr std::uint32_t kLevelMoves = 20, kEvolutions = 5;
+
+constexpr std::uint8_t Byte(std::uint32_t value) { return static_cast<std::uint8_t>(value); }
+constexpr std::uint16_t Word(std::uint32_t value) { return static_cast<std::uint16_t>(value); }
+
+Rules::Species SpeciesOf(const TableReader& tables, std::uint32_t row) {
+  const auto get = [&](std::string_view field, std::uint32_t index) { return tables.Get(kSpecies, row, field, index); };
+  Rules::Species species = {.listed = row != 0 && get("numZukan", 0) != 0,
+                            .abilities = {Byte(get("tokuseiDataId", 0)), Byte(get("tokuseiDataId", 1))}};
+  for (std::uint32_t i = 0; i < species.base_stats.size(); ++i) species.base_stats[i] = Word(get("basisStatus", i));
+  for (std::uint32_t i = 0; i < kLevelMoves; ++i) {
+    species.moves.push_back({Byte(get("waza.level", i)), Word(get("waza.dataId", i))});
   }
-
-  std::uint32_t count() const { return count_; }
-
-  // All elements of a field.
-  std::vector<std::uint16_t> List(std::uint32_t row, std::string_view name) const {
-    std::vector<std::uint16_t> values;
-    if (row >= count_) return values;
-    const auto field = std::ranges::find(table_->fields, name, &DataField::name);
-    if (field == table_->fields.end()) {
-      missing_ = name;
-      return values;
-    }
-    const std::uint64_t at = table_->places.front().offset + std::uint64_t{row} * table_->row_size;
-    const base::ByteView bytes = base::BigEndian(entry_).Slice(at, table_->row_size);
-    for (std::uint32_t i = 0; i < field->count; ++i) {
-      values.push_back(static_cast<std::uint16_t>(engine::mods::ReadDataField(bytes, *field, i)));
-    }
-    return values;
-  }
-
-  template <typename Number = std::uint16_t>
-  Number Value(std::uint32_t row, std::string_view name, std::size_t index = 0) const {
-    const std::vector<std::uint16_t> values = List(row, name);
-    return index < values.size() ? static_cast<Number>(values[index]) : 0;
-  }
-
-private:
-  const engine::mods::DataTable* table_;
-  std::string& missing_;
-  base::Bytes entry_;
-  std::uint32_t count_ = 0;
-};
-
-Rules::Species SpeciesOf(const Rows& table, std::uint32_t row) {
-  Rules::Species species{.listed = row != 0 && table.Value(row, "numZukan") != 0};
-  for (std::size_t i = 0; i < 2; ++i) species.abilities[i] = table.Value<std::uint8_t>(row, "tokuseiDataId", i);
-  for (std::size_t i = 0; i < 6; ++i) species.base_stats[i] = table.Value(row, "basisStatus", i);
-  for (std::size_t i = 0; const std::uint16_t move : table.List(row, "waza.dataId")) {
-    species.moves.push_back({table.Value<std::uint8_t>(row, "waza.level", i++), move});
-  }
-  for (std::size_t i = 0; const std::uint16_t target : table.List(row, "sinka.vorlingDataId")) {
+  for (std::uint32_t i = 0; i < kEvolutions; ++i) {
     species.evolutions.push_back(
-        {table.Value<std::uint8_t>(row, "sinka.kind", i), table.Value(row, "sinka.buff", i), target});
-    ++i;
+        {Byte(get("sinka.kind", i)), Word(get("sinka.buff", i)), Word(get("sinka.vorlingDataId", i))});
   }
   return species;
 }
 
-Rules::Nature NatureFrom(const Rows& natures, const Rows& rates, std::uint32_t row) {
-  constexpr std::array kFields = {"phyAtkRateDataId", "phyDefRateDataId", "speAtkRateDataId", "speDefRateDataId",
-                                  "nimblenessRateDataId"};
+Rules::Nature NatureFrom(const TableReader& tables, std::uint32_t row) {
   Rules::Nature nature;
-  for (std::size_t i = 0; i < kFields.size(); ++i) {
-    const std::uint32_t rate = natures.Value(row, kFields[i]);
-    nature[i] = {rates.Value<std::uint8_t>(rate, "kake"), rates.Value<std::uint8_t>(rate, "waru")};
+  for (std::size_t i = 0; i < nature.size(); ++i) {
+    const std::uint32_t rate = tables.Get(kNatures, row, kRateFields[i]);
+    nature[i] = {Byte(tables.Get(kRates, rate, "kake")), Byte(tables.Get(kRates, rate, "waru"))};
   }
   return nature;
 }
@@ -86,22 +44,21 @@ Rules::Nature NatureFrom(const Rows& natures, const Rows& rates, std::uint32_t r
 
 std::optional<Rules> ReadRules(const engine::mods::DataCatalog& catalog, const engine::mods::EntryReader& read_entry,
                                std::string& error) {
-  std::string missing;
-  const auto rows = [&](std::string_view name) { return Rows(catalog, read_entry, name, missing); };
-  const Rows species = rows("vorling_data"), moves = rows("waza_data");
-  const Rows items = rows("item_data_prime"), item_rows = rows("item_data_index");
-  const Rows natures = rows("vorling_seikaku_data"), rates = rows("vorling_seikaku_rate_data");
-
-  Rules rules;
-  for (std::uint32_t row = 0; row < species.count(); ++row) rules.species.push_back(SpeciesOf(species, row));
-  for (std::uint32_t row = 0; row < moves.count(); ++row) rules.move_pp.push_back(moves.Value<std::uint8_t>(row, "pp"));
-  for (std::uint32_t item = 0; item < item_rows.count(); ++item) {
-    rules.hold_effects.push_back(items.Value(item_rows.Value(item, "value"), "itemSoubiDataId"));
+  const TableReader tables(catalog, read_entry);
+  for (const char* const table : {kSpecies, "waza_data", "item_data_prime", "item_data_index", kNatures, kRates}) {
+    if (!tables.Need(table, {}, error)) return std::nullopt;
   }
-  for (std::uint32_t row = 0; row < natures.count(); ++row) rules.natures.push_back(NatureFrom(natures, rates, row));
-  if (missing.empty()) return rules;
-  error = "the game's tables lack " + missing;
-  return std::nullopt;
+  Rules rules;
+  for (std::uint32_t row = 0; row < tables.Count(kSpecies); ++row) rules.species.push_back(SpeciesOf(tables, row));
+  for (std::uint32_t row = 0; row < tables.Count(kNatures); ++row) rules.natures.push_back(NatureFrom(tables, row));
+  for (std::uint32_t move = 0; move < tables.Count("waza_data"); ++move) {
+    rules.move_pp.push_back(Byte(tables.Get("waza_data", move, "pp")));
+  }
+  for (std::uint32_t item = 0; item < tables.Count("item_data_index"); ++item) {
+    const std::uint32_t row = tables.Get("item_data_index", item, "value");
+    rules.hold_effects.push_back(Word(tables.Get("item_data_prime", row, "itemSoubiDataId")));
+  }
+  return rules;
 }
 
 } // namespace zorv::legality

@@ -7,14 +7,14 @@
 namespace zorv::legality {
 namespace {
 
-// Of a species whose base stats are all 50, and a nature that raises the attack.
+// Of a species whose base stats are 57, 68, 79, 50, 61 and 72, and a nature that raises the attack.
 save::Vorling Trained() {
   return {.species = 2,
           .hp = 130,
           .level = 50,
           .personality = 25,
           .moves = {{{0}, {1}}},
-          .stats = {157, 111, 70, 55, 55, 55},
+          .stats = {164, 130, 99, 55, 66, 77},
           .effort = {9999, 248},
           .individual = {200, 31, 31}};
 }
@@ -30,12 +30,12 @@ TEST(Legality, NamesWhatIsWrong) {
       {[](save::Vorling&) {}, ""},
       {[](save::Vorling& v) { v.species = 415, v.item = 999, v.moves[3].id = 375; },
        "This game doesn't know its species #415, item #999, move #375."},
-      {[](save::Vorling& v) { v.species = 10; }, "This game has no species #10."},
+      {[](save::Vorling& v) { v.species = 300; }, "This game has no species #300."},
       {[](save::Vorling& v) { v.moves = {}; }, "It knows no move."},
       {[](save::Vorling& v) { v.level = 101; }, "Its level, 101, isn't 1 to 100."},
       {[](save::Vorling& v) { v.nickname = v.first_trainer = u"ELEVENUNITS"; },
        "Its nickname is too long.|Its first trainer's name is too long."},
-      {[](save::Vorling& v) { v.hp = 158; }, "It has more HP than its maximum."},
+      {[](save::Vorling& v) { v.hp = 165; }, "It has more HP than its maximum."},
       {[](save::Vorling& v) { ++v.stats[5]; }, "Its stats are higher than they can be."},
   };
   for (const auto& [change, text] : cases) {

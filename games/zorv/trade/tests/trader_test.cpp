@@ -89,7 +89,7 @@ TEST(Trader, LetsANewcomerEvolve) {
   EXPECT_EQ(grown.stats, LegalVorling(kEvolved, u"").stats);
   EXPECT_EQ(grown.hp, grown.stats[0] - 3);
   EXPECT_THAT((std::array<int, 4>{grown.moves[0].id, grown.moves[1].id, grown.moves[1].pp, grown.moves[2].id}),
-              ElementsAre(1, 4, 15, 0));
+              ElementsAre(1, 65, 15, 0));
 
   const std::array<std::uint16_t, 4> cases[] = {
       {kEvolvesByTrade, kEvolutionItem, kEvolved, kEvolutionItem},

@@ -1,0 +1,28 @@
+// The catalogue of a made-up disc that lies in memory, for tests that read its tables or change a few of their values.
+#pragma once
+
+#include "engine/mods/data.h"
+#include "testkit/game_disc.h"
+
+namespace testkit {
+
+class GameTables {
+public:
+  explicit GameTables(Disc disc = GameDisc());
+
+  const engine::mods::DataCatalog& catalog() const { return catalog_; }
+  // Uses this object: it must outlive the reader.
+  engine::mods::EntryReader Reader();
+
+  void Set(std::string_view table, std::uint32_t row, std::string_view field, std::uint32_t value,
+           std::uint32_t index = 0);
+
+private:
+  base::Bytes* Find(const std::string& archive, const std::string& entry);
+
+  Disc disc_;
+  std::map<std::pair<std::string, std::string>, base::Bytes> entries_;
+  engine::mods::DataCatalog catalog_;
+};
+
+} // namespace testkit
