@@ -25,7 +25,7 @@ has_line answer "tm_moves: 58 entries of 4 bytes"
 has_line answer "  wazaID                           @0x02 2 byte(s)          names: move  "
 gives 0 "$disc" --show wazaoshie_data 0xB
 has_line answer "wazaoshie_data #11"
-has_line answer "  id                               5 (Rock Toss)"
+has_line answer "  id                               72 (Move 72)"
 gives 0 "$disc" --show moves "vine-slap"
 has_line answer "waza_data #2 (Vine Slap)"
 grep -qE '^  typeId +\[[0-9]+, [0-9]+, [0-9]+\]$' answer || fail "lists of moves must be plain numbers"

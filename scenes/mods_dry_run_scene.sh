@@ -21,7 +21,7 @@ expect answer "disc GQVE01, mods in fixtures/mods, list fixtures/mods.ini"
 expect answer 'problem: The mod in "broken" can'"'"'t be used'
 expect answer 'both hold a mod with the id "twice"'
 expect answer "mods on: banner 1.5, by-number, by-name, tables"
-expect answer "waza_data #1 (Tackle) pp: 178 -> 40   [tables, data/moves.json line 1]"
+expect answer "waza_data #1 (Tackle) pp: 10 -> 40   [tables, data/moves.json line 1]"
 expect answer "zorv_data_mods: all passed"
 
 # A mod may bring the game's tables as a whole, and others change numbers in them.

@@ -43,6 +43,7 @@ void AddGameFiles(FixtureFolder& out);
 void AddHandheldDumps(FixtureFolder& out);
 void AddModels(FixtureFolder& out);
 void AddMods(FixtureFolder& out);
+void AddPackSpecies(FixtureFolder& out);
 void AddSaves(FixtureFolder& out);
 void AddModShelf(FixtureFolder& out);
 void AddSounds(FixtureFolder& out);

@@ -15,6 +15,7 @@ int main(int argc, char** argv) {
   testkit::AddHandheldDumps(out);
   testkit::AddModels(out);
   testkit::AddMods(out);
+  testkit::AddPackSpecies(out);
   testkit::AddSaves(out);
   testkit::AddModShelf(out);
   testkit::AddSounds(out);

@@ -8,6 +8,10 @@
 
 namespace zorv::randomizer {
 
+// The game's own starter.
+inline constexpr std::uint32_t kStarterSpecies = 133;
+inline constexpr char kStarterName[] = "Emberfox";
+
 enum class Style : std::int32_t { Light, Classic, Chaos, Custom };
 
 const engine::randomizer::Schema& GetSchema();

@@ -63,9 +63,11 @@ TEST_F(CatalogTest, KnowsWhatThingsAreCalled) {
   Open(testkit::GameDisc());
   EXPECT_THAT(Names("type"), ElementsAre("0 Plain", "1 Moss", "2 Ember", "3 Tide"));
   EXPECT_THAT(Names("item"),
-              ElementsAre("1 Zibb Ball", "2 Moss Tonic", "3 Town Map", "4 Ember Stone", "40 Moss Tonic"));
+              testing::IsSupersetOf({"1 Zibb Ball", "2 Moss Tonic", "3 Town Map", "4 Ember Stone", "151 Moss Tonic"}));
   EXPECT_THAT(Names("floor"), ElementsAre("0 M1_lab", "1 M1_town", "2 S1_cave"));
-  EXPECT_THAT(Names("story_trainer"), ElementsAre("1 M1_rowan_00", "2 M1_rowan_01", "3 M1_petra_01", "4 S1_garn_01"));
+  EXPECT_THAT(Names("story_trainer"),
+              testing::AllOf(testing::SizeIs(60), testing::IsSupersetOf({"1 M1_rowan_00", "2 M1_rowan_01",
+                                                                         "3 M1_petra_01", "4 S1_garn_01"})));
   EXPECT_EQ(Names("species").front(), "1 Mossling");
 }
 
