@@ -36,7 +36,7 @@ std::uint64_t content_hash(const InterpRecord& record) {
 }
 
 // Returns the number of this occurrence.
-std::uint32_t count_in(InterpPicture::Kind& kind, std::uint64_t content) {
+std::uint32_t count_in(InterpPicture::InterpKind& kind, std::uint64_t content) {
   if (kind.count == 0) kind.firstHash = content;
   kind.allSame &= kind.firstHash == content;
   return kind.count++;
@@ -66,7 +66,7 @@ void index_records(InterpPicture& picture) {
 std::int32_t loose_partner(const InterpRecord& record, const InterpPicture& now, const InterpPicture& before) {
   const auto earlier = before.loose_kinds.find(record.looseId);
   if (earlier == before.loose_kinds.end()) return kNone;
-  const InterpPicture::Kind& kind = now.loose_kinds.at(record.looseId);
+  const InterpPicture::InterpKind& kind = now.loose_kinds.at(record.looseId);
   if (kind.allSame && earlier->second.allSame) return look_up(before.by_loose_id, occurrence_key(record.looseId, 0));
   if (kind.count != earlier->second.count) return kNone;
 
@@ -81,7 +81,7 @@ std::int32_t partner_of(const InterpRecord& record, const InterpPicture& now, co
   if (record.chainedId == 0) return kNone;
   const auto earlier = before.chained_kinds.find(record.chainedId);
   if (earlier == before.chained_kinds.end()) return loose_partner(record, now, before);
-  const InterpPicture::Kind& kind = now.chained_kinds.at(record.chainedId);
+  const InterpPicture::InterpKind& kind = now.chained_kinds.at(record.chainedId);
   const bool certain = kind.count == earlier->second.count || (kind.allSame && earlier->second.allSame);
   return certain ? look_up(before.by_chained_id, record.key) : kNone;
 }

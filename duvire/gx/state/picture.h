@@ -34,13 +34,13 @@ struct InterpRecord {
 
 struct InterpPicture {
   // The records that share an id.
-  struct Kind {
+  struct InterpKind {
     std::uint32_t count = 0;
     std::uint64_t firstHash = 0;
     bool allSame = true; // in their matrices
   };
   using Index = absl::flat_hash_map<std::uint64_t, std::int32_t>;
-  using Kinds = absl::flat_hash_map<std::uint64_t, Kind>;
+  using Kinds = absl::flat_hash_map<std::uint64_t, InterpKind>;
 
   std::vector<InterpRecord> records;
   Index by_id, by_chained_id, by_loose_id; // under `occurrence_key`
