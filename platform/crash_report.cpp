@@ -242,7 +242,10 @@ void OnAbort(int) {
 }
 
 // A sanitizer reports crashes better than this, so it keeps its own handlers unless the program asks for these.
-#ifndef __SANITIZE_ADDRESS__
+#ifndef __has_feature // clang's way of telling
+#define __has_feature(feature) 0
+#endif
+#if !defined(__SANITIZE_ADDRESS__) && !__has_feature(address_sanitizer)
 [[gnu::constructor]] void InstallAtLoad() { PortCrash_Install(); }
 #endif
 
