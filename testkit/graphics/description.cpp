@@ -235,7 +235,7 @@ std::vector<string> DescribeFrame() {
     for (const gfx::detail::Command& command : pass->commands) {
       if (const auto* draw = std::get_if<DrawData>(&command)) lines.push_back(Text(*draw));
       if (const auto* clear = std::get_if<gfx::clear::DrawData>(&command))
-        lines.push_back("clear: " + Text(clear->rect));
+        lines.push_back("clear: " + Text(std::array{clear->x, clear->y, clear->width, clear->height}));
     }
     if (const auto& copy = pass->efb_copy)
       lines.push_back(format("copy: {} in format {}", Text(copy->rect), copy->format));

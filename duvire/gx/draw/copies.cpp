@@ -1,5 +1,6 @@
 #include "duvire/gx/draw/copies.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "duvire/core/frame/record/copies.h"
@@ -14,7 +15,7 @@ namespace {
 const GXState& state = g_gxState;
 
 gfx::Clear clear_of(bool color, bool alpha, bool depth, const Vec4& rgba, std::uint32_t z) {
-  return {color, alpha && state.pixelFmt == GX_PF_RGBA6_Z24, depth, rgba, reversed_depth(z)};
+  return {color, alpha && state.pixelFmt == GX_PF_RGBA6_Z24, depth, rgba, reversed_depth(std::min(z, 0xFFFFFFu))};
 }
 
 gfx::Clear clear_after_copy(bool clear) {

@@ -57,27 +57,28 @@ extern std::atomic<std::uint32_t> sBufferSize; // the worker checks its range ag
 extern std::uint32_t sBufferCapacity;
 extern bool sInDisplayList;
 
+template <typename... Numbers>
+void store_numbers(std::uint8_t* next, Numbers... numbers) {
+  ((numbers = swap_bytes(numbers), std::memcpy(next, &numbers, sizeof numbers), next += sizeof numbers), ...);
+}
+
 } // namespace detail
 
 inline bool in_display_list() { return detail::sInDisplayList; }
 
-inline void write_data(const void* source, std::uint32_t length) {
-  const std::uint32_t size = detail::sBufferSize.load(std::memory_order_relaxed);
-  if (detail::sInDisplayList || detail::sBufferCapacity - size < length) [[unlikely]] {
-    write_data_grow(source, length);
-    return;
-  }
-  std::memcpy(detail::sBufferData + size, source, length);
-  detail::sBufferSize.store(size + length, std::memory_order_relaxed);
-}
-
 // Appends unsigned numbers big-endian, each as wide as its type, with one test for room.
 template <typename... Numbers>
-void write(Numbers... numbers) {
-  std::uint8_t bytes[(sizeof numbers + ...)];
-  std::uint8_t* next = bytes;
-  ((numbers = swap_bytes(numbers), std::memcpy(next, &numbers, sizeof numbers), next += sizeof numbers), ...);
-  write_data(bytes, sizeof bytes);
+[[gnu::always_inline]] inline void write(Numbers... numbers) {
+  constexpr auto kLength = static_cast<std::uint32_t>((sizeof numbers + ...));
+  const std::uint32_t size = detail::sBufferSize.load(std::memory_order_relaxed);
+  if (detail::sInDisplayList || detail::sBufferCapacity - size < kLength) [[unlikely]] {
+    std::uint8_t bytes[kLength];
+    detail::store_numbers(bytes, numbers...);
+    write_data_grow(bytes, kLength);
+    return;
+  }
+  detail::store_numbers(detail::sBufferData + size, numbers...);
+  detail::sBufferSize.store(size + kLength, std::memory_order_relaxed);
 }
 
 inline void write_u8(std::uint8_t value) { write(value); }

@@ -54,7 +54,14 @@ inline constexpr std::uint32_t kCpMatrixIndex = 0x30, kXfMatrixIndex = 0x18;
 inline constexpr std::uint32_t kXfProjection = 0x20, kProjectionWords = 7;
 
 // Eight bits of a word as a share of 255.
-inline float color_part(std::uint32_t word, std::uint32_t first) { return bits<float>(word, first, 8) / 255; }
+inline float color_part(std::uint32_t word, std::uint32_t first) {
+  static constexpr auto kShares = [] {
+    std::array<float, 256> shares{};
+    for (std::uint32_t i = 0; i < shares.size(); ++i) shares[i] = static_cast<float>(i) / 255;
+    return shares;
+  }();
+  return kShares[bits(word, first, 8)];
+}
 
 // The BP's handlers in bp_tev.cpp and bp_texture.cpp.
 void bp_ind_mtx(std::uint8_t reg, std::uint32_t value);

@@ -20,6 +20,7 @@ bool has_three_indices(std::uint32_t attr, GXVtxFmt format) {
 }
 
 void populate_vertex(ShaderConfig& shader, GXVtxFmt format) {
+  shader.vtxAttrs.fill({});
   std::uint32_t offset = 0;
   for (std::uint32_t attr = 0; attr <= GX_VA_TEX7; ++attr) {
     const std::uint32_t type = state.vtxDesc[attr];
@@ -41,20 +42,25 @@ void populate_vertex(ShaderConfig& shader, GXVtxFmt format) {
   shader.vertexStride = static_cast<std::uint8_t>(offset);
 }
 
+template <typename Table>
+void copy_active(const Table& from, std::size_t count, Table& to) {
+  std::fill(std::copy_n(from.begin(), count, to.begin()), to.end(), typename Table::value_type{});
+}
+
 void populate_shading(ShaderConfig& shader) {
   shader.fogMode = static_cast<std::uint8_t>(state.fogType);
   shader.fogRangeAdjust = state.fogRangeEnabled;
   shader.swapTables = state.tevSwapTable;
   shader.numTevStages = state.numTevStages;
   shader.numIndStages = state.numIndStages;
-  std::copy_n(state.tevStages.begin(), state.numTevStages, shader.stages.begin());
-  std::copy_n(state.indStages.begin(), state.numIndStages, shader.indirectStages.begin());
-  std::copy_n(state.tcgs.begin(), state.numTexGens, shader.texGens.begin());
+  copy_active(state.tevStages, state.numTevStages, shader.stages);
+  copy_active(state.indStages, state.numIndStages, shader.indirectStages);
+  copy_active(state.tcgs, state.numTexGens, shader.texGens);
   std::ranges::transform(state.colorChannelConfig, shader.channels.begin(), [](const ColorChannelConfig& channel) {
     return channel.lightingOn ? channel : ColorChannelConfig{.materialSource = channel.materialSource};
   });
-  if (state.alphaCompare.comp0 != GX_ALWAYS || state.alphaCompare.comp1 != GX_ALWAYS)
-    shader.alphaTest = state.alphaCompare;
+  const bool tests_alpha = state.alphaCompare.comp0 != GX_ALWAYS || state.alphaCompare.comp1 != GX_ALWAYS;
+  shader.alphaTest = tests_alpha ? state.alphaCompare : AlphaTestConfig{};
 }
 
 void populate_blending(PipelineConfig& config) {
@@ -109,8 +115,10 @@ std::uint8_t line_mode(GXPrimitive primitive) {
 }
 
 void populate_pipeline_config(PipelineConfig& config, GXPrimitive primitive, GXVtxFmt format) {
-  static constexpr PipelineConfig kDefaults;
-  config = kDefaults;
+  config.version = kPipelineConfigVersion;
+  config.kind = 1;
+  config.shaderConfig.paddingBits = 0;
+  config.shaderConfig.padding = 0;
   config.shaderConfig.lineMode = line_mode(primitive) & 3;
   config.cullMode = line_mode(primitive) == kLineModeTriangles ? state.cullMode : std::uint32_t{GX_CULL_NONE};
   populate_vertex(config.shaderConfig, format);

@@ -296,7 +296,7 @@ TEST_F(Drawing, ClearsTakeTheAlphaOnlyWhereThereIsOne) {
   GXSetPixelFmt(GX_PF_RGBA6_Z24, GX_ZC_LINEAR);
   EXPECT_THAT(last_clear(), ElementsAre("clear: 1 2 3 4"));
   ClearScreen(kRed);
-  EXPECT_EQ(Recorded().back(), "clear: 0 0 640 480");
+  EXPECT_EQ(Recorded().back(), "clear: 0 0 640 528"); // the lines below the picture too
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // From the console's calls to the decoded state and to the recorded frame, on one core and without the render worker.
 #include <algorithm>
 
+#include "duvire/core/frame/render_worker.h"
 #include "testkit/bench.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/layer.h"
@@ -58,6 +59,7 @@ int main() {
   double writing = 1e9, drawing = 1e9;
   for (int frame = 0; frame < 40; ++frame) {
     layer.Frame([&] {
+      duvire::gfx::render_worker::synchronize();
       writing = std::min(writing, BestSeconds([] { WriteMany(kRounds); }, 2));
       drawing = std::min(drawing, BestSeconds(DrawMany, 1));
     });

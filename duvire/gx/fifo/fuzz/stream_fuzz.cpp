@@ -27,9 +27,10 @@ constexpr std::uint8_t kAddressPiece = 0xFF;
 struct Malformed {};
 thread_local bool t_decoding;
 
-void OnMessage(DuvireLogLevel level, const char*, const char* text, std::uint32_t length) {
+void OnMessage(DuvireLogLevel level, const char* channel, const char* text, std::uint32_t length) {
   if (level != DUVIRE_LOG_FATAL) return;
-  if (t_decoding) throw Malformed{};
+  // What the device refuses is a find.
+  if (t_decoding && std::string_view(channel) != "duvire::gpu") throw Malformed{};
   fmt::print(stderr, "{}\n", std::string_view(text, length));
 }
 
@@ -68,6 +69,12 @@ base::Bytes WithoutAddresses(base::ByteView stream) {
   return bytes;
 }
 
+// These work, but only without Dawn's checks.
+bool IsRaggedBlockTexture(const base::BigEndian& piece) {
+  return piece.U8(0) == GX_DUVIRE_LOAD_TEXOBJ && piece.U32(12) == GX_TF_BC1_PC &&
+         (piece.U32(4) | piece.U32(8)) % 4 != 0;
+}
+
 // From a subcommand, two bytes that choose the address, and the rest of the payload.
 base::Bytes AddressCommand(const base::BigEndian& piece) {
   static const std::array blocks{base::Bytes(1), base::Bytes(48), base::Bytes(1001)};
@@ -87,7 +94,7 @@ base::Bytes AddressCommand(const base::BigEndian& piece) {
   } else if ((subcommand & 0xF0) == GX_DUVIRE_LOAD_ARRAYBASE) {
     command.U64(in_memory);
     add_payload(3, 5);
-  } else if (IsReadThrough(subcommand)) {
+  } else if (IsReadThrough(subcommand) && !IsRaggedBlockTexture(piece)) {
     command.U8(piece.U8(3)).U64(in_memory);
     add_payload(4, subcommand == GX_DUVIRE_LOAD_TEXOBJ ? 25 : subcommand == GX_DUVIRE_LOAD_TLUT ? 14 : 0);
   } else {

@@ -39,9 +39,9 @@ TEST_F(Widescreen, WidensTheFullWidthAndCentresTheRest) {
   EXPECT_THAT(map_logical_viewport({0, 0, 640, 480, 0.25f, 1}), FieldsAre(0, 0, 1280, 720, 0.25f, 1));
   EXPECT_THAT(map_logical_viewport({100, 50, 200, 100, 0, 1}), FieldsAre(310, 75, 300, 150, 0, 1));
   EXPECT_THAT(map_logical_viewport({1, 1, 1, 0, 0, 1}), FieldsAre(161, 1, 2, 1, 0, 1));
-  EXPECT_THAT(map_logical_scissor({-5, -5, 700, 500}), FieldsAre(0, 0, 1280, 720));
+  EXPECT_THAT(map_logical_scissor({-5, -5, 700, 600}), FieldsAre(0, 0, 1280, 792)); // all 528 lines
   EXPECT_THAT(map_logical_scissor({1, 1, 2, 2}), FieldsAre(161, 1, 4, 4));
-  EXPECT_THAT(map_logical_scissor({100, 2'000'000'000, -50, 2'000'000'000}), FieldsAre(310, 720, 0, 0));
+  EXPECT_THAT(map_logical_scissor({100, 2'000'000'000, -50, 2'000'000'000}), FieldsAre(310, 792, 0, 0));
 
   EXPECT_FALSE(IsStretched({}));
   EXPECT_EQ(wide_projection_scale(), 0.75f);
