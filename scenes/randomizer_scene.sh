@@ -2,7 +2,7 @@
 # not with the build, and not with the version.
 "$TESTKIT/make_fixtures" made >/dev/null
 disc=made/discs/game.iso
-printf '[profile main]\nrandomizer = on\n' >mods.ini
+printf 'profile = main\n[profile main]\nrandomizer = on\n' >mods.ini
 
 # randomize CODE DIGEST
 randomize() {
