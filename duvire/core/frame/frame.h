@@ -24,7 +24,7 @@ void end_frame(SubmitFrame submit);
 // The frames ended since `initialize`; 0xFFFFFFFF after `shutdown`.
 std::uint32_t current_frame();
 
-// Two frames in flight, as at the start, or three.
+// Two frames in flight, as at the start, or three; from the next frame on.
 void set_frame_slots(std::uint32_t count);
 
 // Both wait until the render worker has done all that is queued.

@@ -38,6 +38,7 @@ public:
   explicit LruCache(CacheLimits limits, Retire retire = {}) : limits_(limits), retire_(std::move(retire)) {}
 
   bool contains(const Key& key) const { return index_.contains(key); }
+  std::uint64_t budget() const { return limits_.budget; }
   CacheUse use() const { return unpinned_; }
   std::uint64_t pinned_bytes() const { return pinned_bytes_; }
 

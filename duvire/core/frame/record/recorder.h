@@ -83,12 +83,8 @@ void increment_merged_draw_count();
 
 // For the frame cycle.
 void prepare_recording();
-void begin_recording(FramePacket& packet, std::size_t slot);
-struct Recording {
-  FramePacket& packet;
-  std::size_t slot;
-};
-Recording end_recording();
+void begin_recording(FramePacket& packet);
+void end_recording();
 void shutdown_recording();
 
 namespace testing {
