@@ -1,5 +1,7 @@
 #include "duvire/core/io.h"
 
+#include "duvire/os/config.h"
+
 #include <SDL3/SDL_error.h>
 #include <SDL3/SDL_filesystem.h>
 #include <SDL3/SDL_timer.h>
@@ -85,6 +87,8 @@ std::string fs_path_to_string(const fs::path& path) {
 }
 
 fs::path fs_path_from_string(std::string_view text) { return std::u8string(text.begin(), text.end()); }
+
+std::filesystem::path cache_folder() { return fs_path_from_string(g_config.cache_path ? g_config.cache_path : ""); }
 
 Stream open_file(const fs::path& path, const char* mode) {
   return Stream(SDL_IOFromFile(fs_path_to_string(path).c_str(), mode));

@@ -25,6 +25,9 @@ using Stream = std::unique_ptr<SDL_IOStream, StreamDeleter>;
 std::string fs_path_to_string(const std::filesystem::path& path);
 std::filesystem::path fs_path_from_string(std::string_view text);
 
+// Of caches and generated files, as the configuration names it.
+std::filesystem::path cache_folder();
+
 // `mode` is SDL's, as "rb" or "wb".
 Stream open_file(const std::filesystem::path& path, const char* mode);
 

@@ -30,7 +30,9 @@ struct Extent {
 
 bool is_positive(float value) { return std::isfinite(value) && value > 0; }
 
-std::uint32_t rounded(double value) { return static_cast<std::uint32_t>(std::clamp(std::round(value), 1.0, 4294967295.0)); }
+std::uint32_t rounded(double value) {
+  return static_cast<std::uint32_t>(std::clamp(std::round(value), 1.0, 4294967295.0));
+}
 
 double aspect_of(Extent extent) { return static_cast<double>(extent.width) / extent.height; }
 
@@ -77,7 +79,8 @@ void shrink_to_device(DuvireWindowSize& size) {
   const std::uint64_t longest = std::max<std::uint64_t>(size.fb_width, texture_height(size.fb_height));
   if (longest <= limits.maxTextureDimension2D) return;
   for (std::uint32_t* side : {&size.fb_width, &size.fb_height}) {
-    *side = static_cast<std::uint32_t>(std::max<std::uint64_t>(std::uint64_t{*side} * (limits.maxTextureDimension2D - 1) / longest, 1));
+    *side = static_cast<std::uint32_t>(
+        std::max<std::uint64_t>(std::uint64_t{*side} * (limits.maxTextureDimension2D - 1) / longest, 1));
   }
 }
 

@@ -206,8 +206,9 @@ struct WorkWriter {
     if (!type) return;
     type->callback(make_context(), encoder, task.payload.data(), task.size, type->user_data);
     if (type->completion == nullptr) return;
-    packet.after_submit.push_back(
-        [task, type] { type->completion({device(), queue()}, task.payload.data(), task.size, type->user_data); });
+    packet.after_submit.push_back([task, type] {
+      type->completion({device(), queue()}, task.payload.data(), task.size, type->user_data);
+    });
   }
 
   void operator()(const ReadbackTask& task) const {

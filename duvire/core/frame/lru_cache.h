@@ -59,7 +59,7 @@ public:
 
   // Evicts nothing.
   Value& insert(const Key& key, Value value, std::uint64_t cost, bool pin) {
-    if (const auto found = index_.find(key); found != index_.end()) erase(found->second);
+    erase(key);
     entries_.push_front({key, std::move(value), cost, frame_, pin});
     index_.emplace(key, entries_.begin());
     charge(entries_.front());
@@ -75,6 +75,10 @@ public:
     if (found == index_.end() || !found->second->pinned) return;
     set_pinned(*found->second, false);
     trim(found->second);
+  }
+
+  void erase(const Key& key) {
+    if (const auto found = index_.find(key); found != index_.end()) erase(found->second);
   }
 
   template <typename Predicate>

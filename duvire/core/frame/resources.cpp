@@ -24,17 +24,17 @@ void create_static_bind_group(Resources& shared) {
                     "Static bind group layout");
   shared.static_bind_group =
       webgpu::bind(shared.static_bind_group_layout,
-           {{.binding = 0, .buffer = shared.vertex_buffer}, {.binding = 1, .buffer = shared.storage_buffer}},
-           "Static bind group");
+                   {{.binding = 0, .buffer = shared.vertex_buffer}, {.binding = 1, .buffer = shared.storage_buffer}},
+                   "Static bind group");
 }
 
 void create_uniform_bind_group(Resources& shared) {
   wgpu::BindGroupLayoutEntry block = buffer_entry(0, wgpu::BufferBindingType::Uniform, kBothStages);
   block.buffer.hasDynamicOffset = true;
   shared.uniform_bind_group_layout = create_layout({block}, "Uniform bind group layout");
-  shared.uniform_bind_group =
-      webgpu::bind(shared.uniform_bind_group_layout,
-           {{.binding = 0, .buffer = shared.uniform_buffer, .size = kUniformBindingSize}}, "Uniform bind group");
+  shared.uniform_bind_group = webgpu::bind(
+      shared.uniform_bind_group_layout, {{.binding = 0, .buffer = shared.uniform_buffer, .size = kUniformBindingSize}},
+      "Uniform bind group");
 }
 
 } // namespace

@@ -56,12 +56,12 @@ void request_mapping(std::size_t index, bool then_release) {
   StagingBuffer& staging = g_staging[index];
   Mapping expected = Mapping::Unmapped;
   if (!staging.mapping.compare_exchange_strong(expected, Mapping::Mapping)) return;
-  staging.request =
-      staging.buffer.MapAsync(wgpu::MapMode::Write, 0, detail::kStagingBufferSize, wgpu::CallbackMode::AllowProcessEvents,
-                              [index, then_release](wgpu::MapAsyncStatus status, wgpu::StringView message) {
-                                on_mapped(index, status, message);
-                                if (then_release) g_staging_slots.release(index);
-                              });
+  staging.request = staging.buffer.MapAsync(
+      wgpu::MapMode::Write, 0, detail::kStagingBufferSize, wgpu::CallbackMode::AllowProcessEvents,
+      [index, then_release](wgpu::MapAsyncStatus status, wgpu::StringView message) {
+        on_mapped(index, status, message);
+        if (then_release) g_staging_slots.release(index);
+      });
 }
 
 // A busy worker delivers WebGPU's callbacks at the end of each frame; an idle one has to be asked.

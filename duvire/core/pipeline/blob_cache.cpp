@@ -51,7 +51,7 @@ constexpr sqlite::Complaint kOperationFailed = "SQLite operation failed: {}";
 using Digest = std::array<std::uint8_t, 16>;
 
 Digest digest_of(base::ByteView key) {
-  const XXH128_hash_t hash = XXH128(key.data(), key.size(), 0);
+  const XXH128_hash_t hash = XXH3_128bits(key.data(), key.size());
   Digest digest;
   base::PutNumber<std::endian::little>(digest, 0, hash.low64);
   base::PutNumber<std::endian::little>(digest, 8, hash.high64);

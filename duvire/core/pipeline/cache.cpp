@@ -54,7 +54,9 @@ CompiledPipeline compile(const PendingPipeline& pending) {
 }
 
 // The game reads these two in the frame statistics.
-std::atomic_ref<std::uint32_t> queued_pipelines() { return std::atomic_ref(detail::resources().stats.queued_pipelines); }
+std::atomic_ref<std::uint32_t> queued_pipelines() {
+  return std::atomic_ref(detail::resources().stats.queued_pipelines);
+}
 std::atomic_ref<std::uint32_t> created_pipelines() {
   return std::atomic_ref(detail::resources().stats.created_pipelines);
 }
@@ -247,7 +249,8 @@ private:
   void await(std::unique_lock<std::mutex>& lock, std::uint64_t handle) {
     const auto start = std::chrono::steady_clock::now();
     landed_.wait(lock, [&] { return !pending_.contains(handle); });
-    const auto micros = static_cast<std::uint64_t>((std::chrono::steady_clock::now() - start) / std::chrono::microseconds(1));
+    const auto micros =
+        static_cast<std::uint64_t>((std::chrono::steady_clock::now() - start) / std::chrono::microseconds(1));
     ++waits_;
     wait_micros_ += micros;
     longest_wait_micros_ = std::max(longest_wait_micros_, micros);
@@ -272,7 +275,7 @@ private:
   std::mutex mutex_; // guards all that follows; the database's own is taken inside it
   std::condition_variable_any wake_compiler_;
   std::condition_variable landed_;
-  std::unordered_map<std::uint64_t, KnownPipeline> known_;         // by key; entries stay in their places
+  std::unordered_map<std::uint64_t, KnownPipeline> known_;        // by key; entries stay in their places
   absl::flat_hash_map<std::uint64_t, CompiledPipeline> compiled_; // by handle, as is the next
   absl::flat_hash_map<std::uint64_t, PipelinePriority> pending_;  // queued or being compiled
   std::deque<PendingPipeline> wanted_;

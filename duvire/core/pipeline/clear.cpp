@@ -64,12 +64,13 @@ wgpu::RenderPipeline create_pipeline(const PipelineConfig& config, const RenderT
   const wgpu::ShaderModule module =
       webgpu::create_shader_module("EFB Clear Module", std::string(kVertexPart) + fragment_part(config, layout));
   const wgpu::BlendState blend{.color = kWriteBlendConstant, .alpha = kWriteBlendConstant};
-  const auto targets = color_targets(layout, blend, {.color = config.color, .alpha = config.alpha, .depth = config.depth});
+  const auto targets =
+      color_targets(layout, blend, {.color = config.color, .alpha = config.alpha, .depth = config.depth});
   const wgpu::FragmentState fragment{
       .module = module, .entryPoint = "fs_main", .targetCount = layout.color_count, .targets = targets.data()};
   const wgpu::DepthStencilState depth{
       .format = layout.depth_format, .depthWriteEnabled = config.depth, .depthCompare = wgpu::CompareFunction::Always};
-  const wgpu::PipelineLayoutDescriptor no_bindings;
+  const wgpu::PipelineLayoutDescriptor no_bindings{};
   const std::string label =
       fmt::format("EFB Clear Pipeline (color {}, alpha {}, depth {})", config.color, config.alpha, config.depth);
   const wgpu::RenderPipelineDescriptor descriptor{

@@ -22,9 +22,8 @@ constexpr Module Log{"duvire::gfx::pipeline_cache"};
 
 constexpr auto kPauseWhileBusy = std::chrono::milliseconds(200);
 
-constexpr sqlite::Schema PipelineCacheSchema{
-    .version = 1,
-    .script = R"(DROP TABLE IF EXISTS pipeline_cache;
+constexpr sqlite::Schema PipelineCacheSchema{.version = 1,
+                                             .script = R"(DROP TABLE IF EXISTS pipeline_cache;
 CREATE TABLE pipeline_cache (
   type INTEGER NOT NULL,
   hash INTEGER NOT NULL,
@@ -36,10 +35,10 @@ CREATE TABLE pipeline_cache (
 );
 CREATE INDEX pipeline_cache_load_order_idx
   ON pipeline_cache(type, config_version, first_frame_used);)",
-    .no_transaction = "Failed to begin pipeline cache schema transaction",
-    .no_version_table = "Failed to create pipeline cache schema table: {}",
-    .no_version = "Failed to read pipeline cache schema version: {}",
-    .not_rebuilt = "Failed to initialize pipeline cache schema: {}"};
+                                             .no_transaction = "Failed to begin pipeline cache schema transaction",
+                                             .no_version_table = "Failed to create pipeline cache schema table: {}",
+                                             .no_version = "Failed to read pipeline cache schema version: {}",
+                                             .not_rebuilt = "Failed to initialize pipeline cache schema: {}"};
 
 constexpr char kLoad[] = "SELECT config, first_frame_used, hash, rowid FROM pipeline_cache WHERE type = ? AND "
                          "config_version = ? ORDER BY first_frame_used ASC, rowid ASC";
@@ -116,7 +115,8 @@ std::uint64_t config_key(ShaderType type, base::ByteView config) {
 PipelineDatabase::PipelineDatabase() : db_(Log) {}
 
 bool PipelineDatabase::prepare() {
-  if (!db_.check(db_.open(sqlite::cache_file_path("pipeline_cache.db")), "Failed to open pipeline cache database: {}") ||
+  if (!db_.check(db_.open(sqlite::cache_file_path("pipeline_cache.db")),
+                 "Failed to open pipeline cache database: {}") ||
       !db_.check(db_.use_write_ahead_log(), "Failed to set pipeline cache pragmas: {}") ||
       !sqlite::ensure_schema(db_, PipelineCacheSchema))
     return false;
@@ -238,13 +238,12 @@ bool PipelineDatabase::write(const PipelineCacheWrite& record) {
     Log.error("Failed to bind pipeline cache {}: {}", name, db_.error());
     return false;
   };
-  const bool is_written = bind(1, static_cast<std::int64_t>(record.type), "type") &&
-                          bind(2, static_cast<std::int64_t>(record.hash), "hash") &&
-                          bind(3, record.config_version, "config version") &&
-                          bind(4, std::ssize(record.config), "config size") &&
-                          bind(5, base::ByteView(record.config), "config blob") &&
-                          bind(6, record.first_frame_used, "first-frame-used") &&
-                          db_.check(upsert_.step() == SQLITE_DONE, "Failed to upsert pipeline cache row: {}");
+  const bool is_written =
+      bind(1, static_cast<std::int64_t>(record.type), "type") &&
+      bind(2, static_cast<std::int64_t>(record.hash), "hash") && bind(3, record.config_version, "config version") &&
+      bind(4, std::ssize(record.config), "config size") && bind(5, base::ByteView(record.config), "config blob") &&
+      bind(6, record.first_frame_used, "first-frame-used") &&
+      db_.check(upsert_.step() == SQLITE_DONE, "Failed to upsert pipeline cache row: {}");
   upsert_.reset();
   return is_written;
 }

@@ -54,7 +54,8 @@ wgpu::BindGroup create(const WGPUBindGroupDescriptor& c_descriptor) {
   const auto& descriptor = reinterpret_cast<const wgpu::BindGroupDescriptor&>(c_descriptor);
   wgpu::BindGroup group = webgpu::g_device.CreateBindGroup(&descriptor);
   const std::size_t kept = webgpu::keep_sampler_set(webgpu::g_device, descriptor);
-  if (kept >= kManySamplerSets && std::has_single_bit(kept)) kFrameLog.info("Sampler keeper: {} sampler sets kept", kept);
+  if (kept >= kManySamplerSets && std::has_single_bit(kept))
+    kFrameLog.info("Sampler keeper: {} sampler sets kept", kept);
   return group;
 }
 

@@ -76,7 +76,8 @@ constexpr sqlite3_io_methods kFileMethods{
     .xCheckReservedLock = answer_no,
     .xFileControl = control_file,
     .xSectorSize = [](sqlite3_file*) { return 4096; },
-    .xDeviceCharacteristics = [](sqlite3_file*) { return SQLITE_IOCAP_IMMUTABLE | SQLITE_IOCAP_UNDELETABLE_WHEN_OPEN; }};
+    .xDeviceCharacteristics =
+        [](sqlite3_file*) { return SQLITE_IOCAP_IMMUTABLE | SQLITE_IOCAP_UNDELETABLE_WHEN_OPEN; }};
 
 int open_file(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* out_flags) {
   file->pMethods = nullptr;

@@ -1,7 +1,6 @@
 #include "duvire/core/pipeline/sqlite.h"
 
 #include "duvire/core/io.h"
-#include "duvire/os/config.h"
 
 namespace duvire::sqlite {
 

@@ -30,7 +30,8 @@ wgpu::Buffer create_buffer(const char* label, wgpu::BufferUsage usage, std::uint
 wgpu::Buffer acquire_buffer(std::uint64_t size) {
   {
     const std::lock_guard lock(g_pool_mutex);
-    if (const auto found = std::ranges::find(g_free_buffers, size, &wgpu::Buffer::GetSize); found != g_free_buffers.end()) {
+    if (const auto found = std::ranges::find(g_free_buffers, size, &wgpu::Buffer::GetSize);
+        found != g_free_buffers.end()) {
       wgpu::Buffer buffer = std::move(*found);
       g_free_buffers.erase(found);
       g_pooled_bytes -= size;
@@ -76,11 +77,12 @@ void read_mapped(Job& job, const wgpu::Buffer& staging) {
 }
 
 void map_job(const std::shared_ptr<Job>& job, const wgpu::Buffer& staging) {
-  staging.MapAsync(wgpu::MapMode::Read, 0, staging.GetSize(), wgpu::CallbackMode::AllowProcessEvents,
-                   [job, staging](wgpu::MapAsyncStatus status, wgpu::StringView message) {
-                     if (status == wgpu::MapAsyncStatus::Success) return read_mapped(*job, staging);
-                     fail_job(fmt::format("buffer mapping {}: {}", magic_enum::enum_name(status), std::string_view(message)));
-                   });
+  staging.MapAsync(
+      wgpu::MapMode::Read, 0, staging.GetSize(), wgpu::CallbackMode::AllowProcessEvents,
+      [job, staging](wgpu::MapAsyncStatus status, wgpu::StringView message) {
+        if (status == wgpu::MapAsyncStatus::Success) return read_mapped(*job, staging);
+        fail_job(fmt::format("buffer mapping {}: {}", magic_enum::enum_name(status), std::string_view(message)));
+      });
 }
 
 } // namespace

@@ -37,7 +37,8 @@ void complete_job(Job& job, base::ByteView data) {
   if (data.size() != transfer_bytes(job)) return fail_job("mapped size does not match the output");
   base::Bytes& bytes = job.packet->bytes;
   if (const auto* const color = std::get_if<ColorSource>(&job.source)) {
-    copy_color_rows(bytes.data(), data.data(), color->size.width, color->size.height, color->bytes_per_row, color->bgra);
+    copy_color_rows(bytes.data(), data.data(), color->size.width, color->size.height, color->bytes_per_row,
+                    color->bgra);
   } else {
     std::ranges::copy(data, bytes.begin());
   }

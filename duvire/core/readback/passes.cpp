@@ -256,13 +256,14 @@ void initialize_passes() {
   using Texels = wgpu::TextureSampleType;
   using webgpu::buffer_entry, webgpu::texture_entry;
   constexpr auto kCompute = wgpu::ShaderStage::Compute;
-  g_gather = create_pass("Readback EFB Gather", kGatherShader,
-                         {texture_entry(0, Texels::Depth, kCompute), texture_entry(1, Texels::UnfilterableFloat, kCompute),
-                          buffer_entry(2, Binding::ReadOnlyStorage, kCompute), buffer_entry(3, Binding::Uniform, kCompute),
-                          buffer_entry(4, Binding::Storage, kCompute)});
+  g_gather =
+      create_pass("Readback EFB Gather", kGatherShader,
+                  {texture_entry(0, Texels::Depth, kCompute), texture_entry(1, Texels::UnfilterableFloat, kCompute),
+                   buffer_entry(2, Binding::ReadOnlyStorage, kCompute), buffer_entry(3, Binding::Uniform, kCompute),
+                   buffer_entry(4, Binding::Storage, kCompute)});
   g_pack = create_pass("Readback Copy Pack", kPackShader,
-                       {texture_entry(0, Texels::UnfilterableFloat, kCompute), buffer_entry(1, Binding::Uniform, kCompute),
-                        buffer_entry(2, Binding::Storage, kCompute)});
+                       {texture_entry(0, Texels::UnfilterableFloat, kCompute),
+                        buffer_entry(1, Binding::Uniform, kCompute), buffer_entry(2, Binding::Storage, kCompute)});
 }
 
 void shutdown_passes() { g_gather = g_pack = {}; }

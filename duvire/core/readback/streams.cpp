@@ -78,7 +78,8 @@ std::shared_ptr<const Packet> latest(std::uint64_t stream) {
 void publish(std::shared_ptr<const Packet> packet) {
   const std::lock_guard lock(g_mutex);
   Stream* const stream = g_streams.find(packet->stream);
-  if (stream != nullptr && (!stream->latest || stream->latest->sequence < packet->sequence)) stream->latest.swap(packet);
+  if (stream != nullptr && (!stream->latest || stream->latest->sequence < packet->sequence))
+    stream->latest.swap(packet);
 }
 
 } // namespace duvire::gfx::readback

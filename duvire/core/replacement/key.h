@@ -11,6 +11,7 @@
 #include "base/bytes.h"
 
 struct GXTexObj_;
+struct GXTlutObj_;
 
 namespace duvire::texture {
 
@@ -76,5 +77,11 @@ duvire::texture::TextureSourceKey build_source_key(const GXTexObj_& object, base
 std::string build_texture_replacement_name(const duvire::texture::TextureSourceKey& key);
 std::string build_texture_replacement_name(const GXTexObj_& object);
 std::string format_source_key_for_log(const duvire::texture::TextureSourceKey& key);
+
+// Empty for an object that points to none.
+base::ByteView palette_bytes(const GXTlutObj_& palette);
+base::ByteView base_level_bytes(const GXTexObj_& object);
+// Null when the object's slot holds none.
+const GXTlutObj_* loaded_palette(const GXTexObj_& object);
 
 } // namespace duvire::gfx::texture_replacement

@@ -13,7 +13,6 @@
 
 struct GXTexObj;
 struct GXTlutObj;
-struct GXTlutObj_;
 
 namespace duvire::texture {
 

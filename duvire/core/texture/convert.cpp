@@ -29,8 +29,10 @@ struct Levels {
 template <unsigned kBits>
 constexpr Byte expand(unsigned value) {
   value &= (1U << kBits) - 1;
-  if constexpr (kBits == 3) return static_cast<Byte>(value << 5 | value << 2 | value >> 1);
-  else return static_cast<Byte>(value << (8 - kBits) | value >> (2 * kBits - 8));
+  if constexpr (kBits == 3)
+    return static_cast<Byte>(value << 5 | value << 2 | value >> 1);
+  else
+    return static_cast<Byte>(value << (8 - kBits) | value >> (2 * kBits - 8));
 }
 
 constexpr Rgba grey(Byte intensity, Byte alpha) { return {intensity, intensity, intensity, alpha}; }
@@ -40,7 +42,9 @@ constexpr Rgba rgb565(unsigned value) { return {expand<5>(value >> 11), expand<6
 unsigned nibble_at(const Byte* block, unsigned i) { return block[i / 2] >> (i % 2 == 0 ? 4 : 0) & 0xF; }
 unsigned word_at(const Byte* block, unsigned i) { return unsigned{block[2 * i]} << 8 | block[2 * i + 1]; }
 
-Rgba read_i4(const Byte* block, unsigned i) { return grey(expand<4>(nibble_at(block, i)), expand<4>(nibble_at(block, i))); }
+Rgba read_i4(const Byte* block, unsigned i) {
+  return grey(expand<4>(nibble_at(block, i)), expand<4>(nibble_at(block, i)));
+}
 Rgba read_i8(const Byte* block, unsigned i) { return grey(block[i], block[i]); }
 Rgba read_ia4(const Byte* block, unsigned i) { return grey(expand<4>(block[i]), expand<4>(block[i] >> 4)); }
 Rgba read_ia8(const Byte* block, unsigned i) { return grey(block[2 * i + 1], block[2 * i]); }
@@ -119,8 +123,10 @@ ByteBuffer untile(const Levels& levels, const Byte* source, std::size_t block_by
         for (std::size_t y = 0; y < std::min(kHeight, height - top); ++y) {
           Byte* const row = out + ((top + y) * width + left) * kTexel;
           // A constant length for the common case, which then needs no call.
-          if (width - left >= kWidth) std::memcpy(row, &block[y], sizeof(Row));
-          else std::memcpy(row, &block[y], (width - left) * kTexel);
+          if (width - left >= kWidth)
+            std::memcpy(row, &block[y], sizeof(Row));
+          else
+            std::memcpy(row, &block[y], (width - left) * kTexel);
         }
       }
     }
@@ -132,7 +138,8 @@ ByteBuffer untile(const Levels& levels, const Byte* source, std::size_t block_by
 template <auto kRead>
 ByteBuffer decode_row(std::size_t count, const Byte* source) {
   ByteBuffer texels(count * sizeof(Rgba));
-  for (unsigned i = 0; i < count; ++i) std::memcpy(texels.data() + i * sizeof(Rgba), kRead(source, i).data(), sizeof(Rgba));
+  for (unsigned i = 0; i < count; ++i)
+    std::memcpy(texels.data() + i * sizeof(Rgba), kRead(source, i).data(), sizeof(Rgba));
   return texels;
 }
 
@@ -233,7 +240,8 @@ ConvertedTexture convert_texture(std::uint32_t gx_format, std::uint32_t width, s
 }
 
 ConvertedTexture convert_tlut(std::uint32_t gx_format, std::uint32_t entries, base::ByteView data) {
-  if (gx_format < GX_TF_IA8 || gx_format > GX_TF_RGB5A3) Log.fatal("convert_tlut: unsupported tlut format {}", gx_format);
+  if (gx_format < GX_TF_IA8 || gx_format > GX_TF_RGB5A3)
+    Log.fatal("convert_tlut: unsupported tlut format {}", gx_format);
   require_bytes("convert_tlut", data, gx::texture::tlut_source_size(entries));
   const auto decode_entries = gx_format == GX_TF_IA8      ? decode_row<read_ia8>
                               : gx_format == GX_TF_RGB565 ? decode_row<read_rgb565>

@@ -119,13 +119,15 @@ wgpu::RenderPipeline create_pipeline(const std::string& label, const std::string
                                      {.format = output});
 }
 
-std::string returning(std::string_view shader, const char* result) { return fmt::format("{}{};\n}}\n", shader, result); }
+std::string returning(std::string_view shader, const char* result) {
+  return fmt::format("{}{};\n}}\n", shader, result);
+}
 
 void add_conversion(const ConvPipeline& conversion, std::string_view shader, const wgpu::BindGroupLayout& layout) {
   const std::string name = texture_format_name(conversion.format);
   if (gpu_format(conversion.format) != kOutputFormat) Log.fatal("Output format mismatch for {}", name);
-  g_passes.conversions[conversion.format] = create_pipeline("TexCopyConv " + name.substr(name.rfind('_') + 1),
-                                                            returning(shader, conversion.result), layout, kOutputFormat);
+  g_passes.conversions[conversion.format] = create_pipeline(
+      "TexCopyConv " + name.substr(name.rfind('_') + 1), returning(shader, conversion.result), layout, kOutputFormat);
 }
 
 Snapshot create_snapshot(const std::string& label, bool multisampled) {
@@ -148,9 +150,10 @@ wgpu::BindGroup bind_source(const ConvRequest& request, bool depth) {
                                      .offset = request.uniform.offset,
                                      .size = request.uniform.size};
   if (depth) return webgpu::bind(g_passes.depth_layout, {{.binding = 0, .textureView = request.source}, uniform});
-  return webgpu::bind(g_passes.color_layout, {{.binding = 0, .sampler = request.filter ? g_passes.linear : g_passes.nearest},
-                                      {.binding = 1, .textureView = request.source},
-                                      uniform});
+  return webgpu::bind(g_passes.color_layout,
+                      {{.binding = 0, .sampler = request.filter ? g_passes.linear : g_passes.nearest},
+                       {.binding = 1, .textureView = request.source},
+                       uniform});
 }
 
 void draw(const wgpu::CommandEncoder& encoder, const ConvRequest& request, const wgpu::RenderPipeline& pipeline,
@@ -173,7 +176,8 @@ void initialize() {
   for (const ConvPipeline& conversion : ConvPipelines) add_conversion(conversion, kColorShader, passes.color_layout);
 
   if (!g_hasCoreFeatures) return;
-  for (const ConvPipeline& conversion : DepthConvPipelines) add_conversion(conversion, kDepthShader, passes.depth_layout);
+  for (const ConvPipeline& conversion : DepthConvPipelines)
+    add_conversion(conversion, kDepthShader, passes.depth_layout);
   passes.snapshot = create_snapshot("Depth Snapshot", false);
   passes.multisampled_snapshot = create_snapshot("Depth Snapshot MS", true);
 }

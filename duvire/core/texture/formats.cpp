@@ -16,11 +16,24 @@ constexpr Module Log{"duvire::gfx::texture"};
 using Format = wgpu::TextureFormat;
 
 // From ASTC4x4Unorm on; each stands twice in WebGPU's numbering, the second time for sRGB.
-constexpr std::array<std::array<std::uint8_t, 2>, 14> kAstcBlocks = {
-    {{4, 4}, {5, 4}, {5, 5}, {6, 5}, {6, 6}, {8, 5}, {8, 6}, {8, 8}, {10, 5}, {10, 6}, {10, 8}, {10, 10}, {12, 10}, {12, 12}}};
+constexpr std::array<std::array<std::uint8_t, 2>, 14> kAstcBlocks = {{{4, 4},
+                                                                      {5, 4},
+                                                                      {5, 5},
+                                                                      {6, 5},
+                                                                      {6, 6},
+                                                                      {8, 5},
+                                                                      {8, 6},
+                                                                      {8, 8},
+                                                                      {10, 5},
+                                                                      {10, 6},
+                                                                      {10, 8},
+                                                                      {10, 10},
+                                                                      {12, 10},
+                                                                      {12, 12}}};
 static_assert(unsigned(Format::ASTC12x12UnormSrgb) - unsigned(Format::ASTC4x4Unorm) + 1 == 2 * kAstcBlocks.size());
 
-std::uint64_t levels_size(const TextureFormatInfo& info, std::uint32_t width, std::uint32_t height, std::uint32_t mips) {
+std::uint64_t levels_size(const TextureFormatInfo& info, std::uint32_t width, std::uint32_t height,
+                          std::uint32_t mips) {
   std::uint64_t total = 0;
   for (std::uint32_t level = 0; level < std::min(mips, 32U); ++level) {
     std::uint64_t bytes = info.blocks_across(level_extent(width, level)) * info.block_bytes;

@@ -18,8 +18,8 @@ using Usage = wgpu::TextureUsage;
 // A texture of one or two channels is sampled as intensity, and as intensity with alpha.
 wgpu::TextureView create_view(const TextureRef& ref, const char* label) {
   using enum wgpu::ComponentSwizzle;
-  const bool swizzled = ref.format != wgpu::TextureFormat::RGBA8Unorm &&
-                        (ref.gx_format == GX_TF_R8_PC || ref.gx_format == GX_TF_RG8_PC);
+  const bool swizzled =
+      ref.format != wgpu::TextureFormat::RGBA8Unorm && (ref.gx_format == GX_TF_R8_PC || ref.gx_format == GX_TF_RG8_PC);
   wgpu::TextureComponentSwizzleDescriptor swizzle;
   swizzle.swizzle = {R, R, R, ref.gx_format == GX_TF_RG8_PC ? G : R};
   const std::string view_label = std::string(label) + " view";
@@ -83,8 +83,9 @@ TextureHandle new_static_texture_2d(std::uint32_t width, std::uint32_t height, s
 
 TextureHandle new_dynamic_texture_2d(std::uint32_t width, std::uint32_t height, std::uint32_t mips,
                                      std::uint32_t gx_format, const char* label) {
-  return create({.size = {width, height, 1}, .format = gpu_format(gx_format), .mip_count = mips, .gx_format = gx_format},
-                Usage::CopyDst, label);
+  return create(
+      {.size = {width, height, 1}, .format = gpu_format(gx_format), .mip_count = mips, .gx_format = gx_format},
+      Usage::CopyDst, label);
 }
 
 TextureHandle new_raw_texture_2d(std::uint32_t width, std::uint32_t height, std::uint32_t mips,

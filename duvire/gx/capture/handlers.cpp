@@ -27,7 +27,9 @@ struct Header {
   std::uint64_t sequence;
   std::uint32_t count;
 
-  static Header read(ByteReader& in) { return {in.read<std::uint64_t>(), in.read<std::uint64_t>(), in.read<std::uint32_t>()}; }
+  static Header read(ByteReader& in) {
+    return {in.read<std::uint64_t>(), in.read<std::uint64_t>(), in.read<std::uint32_t>()};
+  }
 };
 
 std::nullopt_t refuse(std::string_view reason) {
@@ -41,14 +43,16 @@ std::optional<GatherParams> plan_peeks(std::span<const GatherRecord> peeks) {
   if (peeks.empty()) return refuse("invalid capture arguments");
   if (!target.valid) return refuse("no active frame to capture");
   if (target.offscreen) return refuse("EFB capture inside an offscreen framebuffer is unsupported");
-  if (target.width == 0 || target.height == 0 || efb.width == 0 || efb.height == 0) return refuse("EFB size is unknown");
+  if (target.width == 0 || target.height == 0 || efb.width == 0 || efb.height == 0)
+    return refuse("EFB size is unknown");
   const auto lacks_alpha = [](const GatherRecord& peek) {
     return peek.color && peek.alpha_mode == GX_READ_NONE && peek.pixel_format != GX_PF_RGBA6_Z24;
   };
   if (std::ranges::any_of(peeks, lacks_alpha)) return refuse("GX_READ_NONE alpha requires an EFB format with alpha");
 
   const auto count = static_cast<std::uint32_t>(peeks.size());
-  GatherParams params{.job_count = count, .total_words = count, .target_width = target.width, .target_height = target.height};
+  GatherParams params{
+      .job_count = count, .total_words = count, .target_width = target.width, .target_height = target.height};
   if (g_gxState.viewportPolicy != DUVIRE_VIEWPORT_NATIVE) {
     params.scale_x = {target.width, efb.width};
     params.scale_y = {target.visible_height, efb.height};
@@ -107,12 +111,14 @@ void handle_capture_peeks(ByteReader& reader) {
   for (std::uint32_t i = 0; i < header.count; ++i) {
     outputs.push_back({reader.read<std::uint64_t>(), 4 * i, 4});
     const bool color = reader.read<std::uint8_t>() == DUVIRE_READBACK_PEEK_COLOR;
-    peeks.push_back({reader.read<std::uint16_t>(), reader.read<std::uint16_t>(), 1, 1, i, color, alpha_mode, g_gxState.pixelFmt});
+    peeks.push_back(
+        {reader.read<std::uint16_t>(), reader.read<std::uint16_t>(), 1, 1, i, color, alpha_mode, g_gxState.pixelFmt});
   }
   const std::optional<GatherParams> params = plan_peeks(peeks);
   if (!params) return;
 
-  const base::ByteView records(reinterpret_cast<const std::uint8_t*>(peeks.data()), peeks.size() * sizeof(GatherRecord));
+  const base::ByteView records(reinterpret_cast<const std::uint8_t*>(peeks.data()),
+                               peeks.size() * sizeof(GatherRecord));
   if (gfx::full_buffer({.uniform = sizeof *params, .storage = records.size()}, gfx::Claim::Capture) != nullptr) {
     return fail_job(kPeeksNotRecorded);
   }
@@ -146,7 +152,8 @@ void handle_capture_copies(ByteReader& reader) {
   for (const auto& [texture, params] : copies) {
     sources.push_back({texture, gfx::push_uniform(bytes_of(params)), params.word_count});
   }
-  gfx::push_readback_op(create_job(header.stream, header.sequence, std::move(sources), std::move(outputs), 4 * words), false);
+  gfx::push_readback_op(create_job(header.stream, header.sequence, std::move(sources), std::move(outputs), 4 * words),
+                        false);
 }
 
 void handle_capture_color(ByteReader& reader) {

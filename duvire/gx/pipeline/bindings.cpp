@@ -28,10 +28,10 @@ wgpu::PipelineLayout sPipelineLayout;
 wgpu::BindGroupLayout create_texture_layout() {
   std::array<wgpu::BindGroupLayoutEntry, kBindings> entries;
   for (std::uint32_t binding = 0; binding < kBindings; binding += 2) {
-    entries[binding] = {.binding = binding,
-                        .visibility = wgpu::ShaderStage::Fragment,
-                        .texture = {.sampleType = wgpu::TextureSampleType::Float,
-                                    .viewDimension = wgpu::TextureViewDimension::e2D}};
+    entries[binding] = {
+        .binding = binding,
+        .visibility = wgpu::ShaderStage::Fragment,
+        .texture = {.sampleType = wgpu::TextureSampleType::Float, .viewDimension = wgpu::TextureViewDimension::e2D}};
     entries[binding + 1] = {.binding = binding + 1,
                             .visibility = wgpu::ShaderStage::Fragment,
                             .sampler = {.type = wgpu::SamplerBindingType::Filtering}};

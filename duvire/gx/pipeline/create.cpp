@@ -119,19 +119,18 @@ wgpu::RenderPipeline build_pipeline(const PipelineConfig& config, const gfx::Ren
       layout, blend, {.color = options.colorWrite, .alpha = options.alphaWrite, .depth = writes_depth});
   const wgpu::FragmentState fragment{
       .module = module, .entryPoint = "fs_main", .targetCount = layout.color_count, .targets = targets.data()};
-  const wgpu::RenderPipelineDescriptor descriptor{
-      .label = label,
-      .layout = pipeline_layout(),
-      .vertex = {.module = module,
-                 .entryPoint = "vs_main",
-                 .bufferCount = vertexBuffers.size(),
-                 .buffers = vertexBuffers.data()},
-      .primitive = {.topology = wgpu::PrimitiveTopology::TriangleList,
-                    .frontFace = wgpu::FrontFace::CW,
-                    .cullMode = kCull[config.cullMode]},
-      .depthStencil = has_depth ? &depth : nullptr,
-      .multisample = {.count = layout.sample_count},
-      .fragment = &fragment};
+  const wgpu::RenderPipelineDescriptor descriptor{.label = label,
+                                                  .layout = pipeline_layout(),
+                                                  .vertex = {.module = module,
+                                                             .entryPoint = "vs_main",
+                                                             .bufferCount = vertexBuffers.size(),
+                                                             .buffers = vertexBuffers.data()},
+                                                  .primitive = {.topology = wgpu::PrimitiveTopology::TriangleList,
+                                                                .frontFace = wgpu::FrontFace::CW,
+                                                                .cullMode = kCull[config.cullMode]},
+                                                  .depthStencil = has_depth ? &depth : nullptr,
+                                                  .multisample = {.count = layout.sample_count},
+                                                  .fragment = &fragment};
   return webgpu::g_device.CreateRenderPipeline(&descriptor);
 }
 
@@ -146,7 +145,8 @@ gfx::CompiledPipeline create_pipeline(const PipelineConfig& config, const gfx::R
     } else if (webgpu::g_dualSourceBlendingSupported && layout.color_count == 1) {
       options.dstAlphaMode = DstAlphaMode::DualSource;
     } else {
-      result.alpha = build_variant(config, layout, {.dstAlphaMode = DstAlphaMode::ForceOne, .alphaWrite = true}, "alpha");
+      result.alpha =
+          build_variant(config, layout, {.dstAlphaMode = DstAlphaMode::ForceOne, .alphaWrite = true}, "alpha");
       if (!result.alpha) return {};
       options.alphaWrite = false;
     }

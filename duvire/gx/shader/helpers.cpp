@@ -124,7 +124,8 @@ std::string all_functions() {
   std::string text(kFixedFunctions);
   text += fmt::format(kFetchFunctions, 1, "f32", "i32", "u32");
   for (int n = 2; n <= 4; ++n)
-    text += fmt::format(kFetchFunctions, n, fmt::format("vec{}f", n), fmt::format("vec{}i", n), fmt::format("vec{}u", n));
+    text +=
+        fmt::format(kFetchFunctions, n, fmt::format("vec{}f", n), fmt::format("vec{}i", n), fmt::format("vec{}u", n));
   for (const char* type : {"f32", "vec3f", "vec4f"}) text += fmt::format(kOverflowFunction, type);
   return text;
 }

@@ -90,7 +90,9 @@ bool is_in_range(const TevStage& stage) {
          (stage.texCoord != kNotSet || !samples_texture(stage)) &&
          (stage.channel <= GX_ALPHA_BUMPN || stage.channel == kNotSet);
 }
-bool is_in_range(const AttrConfig& attr) { return are_flags(attr.arrayLE, attr.nbtSplit) && attr.attrType <= GX_INDEX16; }
+bool is_in_range(const AttrConfig& attr) {
+  return are_flags(attr.arrayLE, attr.nbtSplit) && attr.attrType <= GX_INDEX16;
+}
 bool is_in_range(const ColorChannelConfig& channel) { return are_flags(channel.lightingOn); }
 bool is_in_range(const TexGenConfig& gen) {
   return are_flags(gen.normalize) && gen.genType <= GX_TG_SRTG && gen.bumpSource < GX_MAX_TEXCOORD;

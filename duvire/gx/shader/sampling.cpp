@@ -18,9 +18,8 @@ std::string indirect_scale(std::uint32_t scale) {
 }
 
 void write_indirect_lookup(const IndirectStageConfig& stage, std::size_t index, Code& code) {
-  const std::string coordinate =
-      fmt::format("{} * vec2f({}, {}) / ubuf.tex{}_size_bias.xy", in_texels(stage.texCoord),
-                  indirect_scale(stage.scaleS), indirect_scale(stage.scaleT), stage.texMap);
+  const std::string coordinate = fmt::format("{} * vec2f({}, {}) / ubuf.tex{}_size_bias.xy", in_texels(stage.texCoord),
+                                             indirect_scale(stage.scaleS), indirect_scale(stage.scaleT), stage.texMap);
   code.line("// Indirect stage {}", index);
   code.line("var t_IndTexCoord{} = 255.0 * {}.abg;", index, sample(stage.texMap, coordinate));
 }
@@ -127,8 +126,8 @@ std::string alpha_bump_sel(const ShaderConfig& config, std::uint32_t stage_index
   if (stage.indTexAlphaSel > 3) refuse("invalid indTexAlphaSel {} for stage {}", stage.indTexAlphaSel, stage_index);
   if (stage.indFormat >= std::size(kMasks))
     refuse("invalid indirect format {} for stage {}", stage.indFormat, stage_index);
-  return fmt::format("(f32(u32(t_IndTexCoord{}.{}) & 0x{:X}u) / 255.0)", stage.indStage, "xyz"[stage.indTexAlphaSel - 1],
-                     kMasks[stage.indFormat]);
+  return fmt::format("(f32(u32(t_IndTexCoord{}.{}) & 0x{:X}u) / 255.0)", stage.indStage,
+                     "xyz"[stage.indTexAlphaSel - 1], kMasks[stage.indFormat]);
 }
 
 } // namespace duvire::gx::shader

@@ -35,16 +35,17 @@ std::string konst_color(std::uint32_t selector) {
   return grey(konst_scalar(selector, "invalid kcSel {}"));
 }
 
-// The operations come in pairs, greater and equal: of one, two and three channels as one number, then of each by itself.
+// The operations come in pairs, greater and equal: of one, two and three channels as one number, then of each by
+// itself.
 std::string comparison(std::uint32_t op, const Inputs& in, std::string_view zero) {
-  static constexpr std::string_view kInBytes[] = {
-      "round({}.r * 255.0)", "round(dot({}.rg * 255.0, vec2(1.0, 256.0)))",
-      "round(dot({}.rgb * 255.0, vec3(1.0, 256.0, 65536.0)))", "round({} * 255.0)"};
+  static constexpr std::string_view kInBytes[] = {"round({}.r * 255.0)", "round(dot({}.rg * 255.0, vec2(1.0, 256.0)))",
+                                                  "round(dot({}.rgb * 255.0, vec3(1.0, 256.0, 65536.0)))",
+                                                  "round({} * 255.0)"};
   const auto compared = [&](const std::string& value) {
     return fmt::format(fmt::runtime(kInBytes[(op - GX_TEV_COMP_R8_GT) / 2]), value);
   };
-  return fmt::format("select({}, {}, {} {} {}) + {}", zero, in[2], compared(in[0]), op % 2 == 0 ? ">" : "==",
-                     compared(in[1]), in[3]);
+  return fmt::format("select({}, {}, {} {} {}) + {}", zero, in[2], compared(in[0]),
+                     op % 2 == 0 ? ">" : "==", compared(in[1]), in[3]);
 }
 
 std::string tev_op(const TevCombiner& combiner, const Inputs& in, std::string_view zero) {
@@ -158,9 +159,7 @@ private:
     return fmt::format("{}.{}", texel(), letter(config_.swapTables[stage_.texSwapSel].alpha));
   }
 
-  std::string rasterised() const {
-    return fmt::format("rast{}", color_channel(stage_.channel));
-  }
+  std::string rasterised() const { return fmt::format("rast{}", color_channel(stage_.channel)); }
 
   std::string rasterised_alpha() const {
     if (stage_.channel == GX_ALPHA_BUMP) return alpha_bump_sel(config_, index_);

@@ -132,12 +132,12 @@ void add_channel_colors(Block& block, const GXState& state, std::size_t channel)
 }
 
 void add_fog(Block& block, const GXState& state) {
-  const float center = 2 * (state.renderViewport.left / std::max(1.0f, state.renderViewport.width)) +
-                       2 * ((state.fogRangeCenter - state.logicalViewport.left) /
-                            std::max(1.0f, state.logicalViewport.width)) -
-                       1;
+  const float center =
+      2 * (state.renderViewport.left / std::max(1.0f, state.renderViewport.width)) +
+      2 * ((state.fogRangeCenter - state.logicalViewport.left) / std::max(1.0f, state.logicalViewport.width)) - 1;
   block.add(state.fogColor, state.fogA, state.fogB, state.fogC, center);
-  for (const std::size_t k : {1u, 0u, 3u, 2u, 5u, 4u, 7u, 6u, 9u, 8u, 8u, 8u}) block.add(state.fogRangeAdjust[k] / 64.0f);
+  for (const std::size_t k : {1u, 0u, 3u, 2u, 5u, 4u, 7u, 6u, 9u, 8u, 8u, 8u})
+    block.add(state.fogRangeAdjust[k] / 64.0f);
 }
 
 // A copy that has another resolution than the target it is drawn into is read at the level that makes up for it.

@@ -34,8 +34,8 @@ void check_generator(const ShaderConfig& config, std::size_t coord, std::uint32_
 } // namespace
 
 std::string describe_texturing(const ShaderConfig& config, std::uint32_t numTexGens) {
-  std::string text =
-      fmt::format("numTexGens {} numTevStages {} numIndStages {}", numTexGens, config.numTevStages, config.numIndStages);
+  std::string text = fmt::format("numTexGens {} numTevStages {} numIndStages {}", numTexGens, config.numTevStages,
+                                 config.numIndStages);
   for (std::uint32_t s = 0; s < config.numTevStages; ++s) {
     const TevStage& stage = config.stages[s];
     text += fmt::format("\n  tev{}: texCoord {} texMap {} channel {} color {} alpha {} | indStage {} indMtx {} wrap "

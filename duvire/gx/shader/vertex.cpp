@@ -1,7 +1,7 @@
 // The start of the vertex function: pulls a vertex out of the console's bytes and transforms its position and normal.
-#include "duvire/gx/state/attributes.h"
 #include "duvire/gx/shader/internal.h"
 #include "duvire/gx/shader/module.h"
+#include "duvire/gx/state/attributes.h"
 
 namespace duvire::gx::shader {
 namespace {
@@ -207,7 +207,8 @@ void write_vertex_fetch(Program& program) {
   }
   for (std::uint32_t attr = GX_VA_TEX0MTXIDX; attr <= GX_VA_TEX7; ++attr)
     if (attr != GX_VA_POS && is_present(config, attr)) declare(attr);
-  if (needs_slice(program, GX_TG_BINRM)) code.line("let in_binrm = {};", attr_load_nbt_slice(config, kBinormal, vertex));
+  if (needs_slice(program, GX_TG_BINRM))
+    code.line("let in_binrm = {};", attr_load_nbt_slice(config, kBinormal, vertex));
   if (needs_slice(program, GX_TG_TANGENT))
     code.line("let in_tangent = {};", attr_load_nbt_slice(config, kTangent, vertex));
 }

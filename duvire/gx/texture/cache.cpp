@@ -24,8 +24,9 @@ using gfx::TextureHandle;
 constexpr std::uint64_t kContentBudget = 128 << 20;
 constexpr std::uint64_t kSweepInterval = 64;
 
-gfx::LruCache<TextureContentKey, TextureHandle> s_content_cache({.budget = kContentBudget},
-                                                                [](const TextureHandle&) { ++s_stats.content_evictions; });
+gfx::LruCache<TextureContentKey, TextureHandle> s_content_cache({.budget = kContentBudget}, [](const TextureHandle&) {
+  ++s_stats.content_evictions;
+});
 
 std::uint64_t s_bind_generation = 1;
 std::atomic<std::uint64_t> s_pending_invalidations;
@@ -54,10 +55,11 @@ TextureContentKey hash_texture_source(const TextureSource& source, const GXTlutO
 
 TextureHandle create_texture(const TextureSource& source, const GXTlutObj_* tlut) {
   const auto& [width, height, format, levels, texels] = source;
-  if (tlut == nullptr) return gfx::new_static_texture_2d(width, height, levels, format, texels, false, "GX Static Texture");
+  if (tlut == nullptr)
+    return gfx::new_static_texture_2d(width, height, levels, format, texels, false, "GX Static Texture");
 
-  const gfx::ConvertedTexture colors =
-      gfx::convert_texture_palette(format, width, height, levels, texels, tlut->format, tlut->entries, palette_of(*tlut));
+  const gfx::ConvertedTexture colors = gfx::convert_texture_palette(format, width, height, levels, texels, tlut->format,
+                                                                    tlut->entries, palette_of(*tlut));
   const TextureHandle texture = gfx::new_static_texture_2d(width, height, levels, GX_TF_RGBA8_PC, colors.data.bytes(),
                                                            false, "GX Static Palette Texture");
   texture->has_arbitrary_mips = colors.has_arbitrary_mips;
@@ -95,8 +97,10 @@ TextureHandle resolve_static(const GXTexObj_& object, const GXTlutObj_* tlut) {
   }
 
   TextureHandle texture = answer ? answer->texture : nullptr;
-  if (texture) ++s_stats.replacements_bound;
-  else texture = texture_by_content(content ? *content : hash_texture_source(*source, tlut), *source, tlut);
+  if (texture)
+    ++s_stats.replacements_bound;
+  else
+    texture = texture_by_content(content ? *content : hash_texture_source(*source, tlut), *source, tlut);
   store_cached_texture(object, tlut, texture, answer ? answer->id : 0);
   return texture;
 }

@@ -135,7 +135,8 @@ void store_cached_texture(const GXTexObj_& object, const GXTlutObj_* tlut, gfx::
   const std::uint32_t tlut_id = tlut != nullptr ? tlut->objectId : 0;
   if (tlut_id != 0) s_tlut_object_caches[tlut_id].users.insert(id);
   if (replacement_id != 0) s_replacement_users[replacement_id].insert(id);
-  touch(s_texture_object_caches[id] = {std::move(texture), object.version, level_count(object), tlut_id, version_of(tlut), replacement_id});
+  touch(s_texture_object_caches[id] = {std::move(texture), object.version, level_count(object), tlut_id,
+                                       version_of(tlut), replacement_id});
 }
 
 void touch_object(const GXTexObj_& object) {
@@ -171,7 +172,8 @@ void invalidate_replacement(std::uint64_t replacement_id) {
   for (const std::uint32_t user : node.mapped()) forget_object(user);
 }
 
-gfx::TextureHandle resolve_dynamic_palette(const GXTexObj_& object, const GXTlutObj_& tlut, const CopyTextureRef& copy) {
+gfx::TextureHandle resolve_dynamic_palette(const GXTexObj_& object, const GXTlutObj_& tlut,
+                                           const CopyTextureRef& copy) {
   TlutObjectCache& cache = loaded_tlut(tlut);
   DynamicPaletteEntry& entry = cache.dynamic_palettes[key_of(object, copy)];
   cache.last_used = entry.last_used = s_frame_count;
@@ -192,7 +194,8 @@ void touch_dynamic_palette(const GXTexObj_& object, const GXTlutObj_& tlut, cons
   TlutObjectCache* const cache = find(s_tlut_object_caches, tlut.objectId);
   if (cache == nullptr) return;
   cache->last_used = s_frame_count;
-  if (DynamicPaletteEntry* const entry = find(cache->dynamic_palettes, key_of(object, copy))) entry->last_used = s_frame_count;
+  if (DynamicPaletteEntry* const entry = find(cache->dynamic_palettes, key_of(object, copy)))
+    entry->last_used = s_frame_count;
 }
 
 void forget_dynamic_palettes(const gfx::TextureRef& copy) {

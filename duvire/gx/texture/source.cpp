@@ -127,7 +127,8 @@ duvire::texture::TextureSourceKey source_key(const TextureSource& source, const 
   auto known = s_source_key_cache.find(texels);
   if (known == s_source_key_cache.end()) {
     if (s_source_key_cache.size() >= kSourceKeyLimit) s_source_key_cache.clear();
-    const base::ByteView first = source.texels.first(texture_source_size(source.format, source.width, source.height, 1));
+    const base::ByteView first =
+        source.texels.first(texture_source_size(source.format, source.width, source.height, 1));
     const SourceKeyCacheEntry entry{XXH64(first.data(), first.size(), 0),
                                     replacement::palette_index_range(source.format, first)};
     known = s_source_key_cache.emplace(texels, entry).first;

@@ -70,7 +70,8 @@ void set_viewport_and_scissor(const wgpu::RenderPassEncoder& pass, const webgpu:
 }
 
 void encode_picture(const wgpu::CommandEncoder& encoder, const wgpu::TextureView& view, const Request& request) {
-  const auto pass = webgpu::begin_plain_pass(encoder, view, wgpu::LoadOp::Clear, "EFB copy render pass", "Present blit");
+  const auto pass =
+      webgpu::begin_plain_pass(encoder, view, wgpu::LoadOp::Clear, "EFB copy render pass", "Present blit");
   set_viewport_and_scissor(pass, request.viewport, request.target.size);
   const auto draw = [&](const wgpu::BindGroup& picture, bool premultiplied) {
     pass.SetPipeline(webgpu::copy_pipeline(request.target.format, premultiplied));

@@ -18,7 +18,8 @@ wgpu::Color widened(const std::array<float, 4>& color) { return {color[0], color
 
 void renew(webgpu::TextureWithSampler& target, const char* label, TargetSize size, wgpu::TextureFormat format,
            Usage usage) {
-  const bool fits = target.texture && TargetSize{target.size.width, target.size.height} == size && target.format == format;
+  const bool fits =
+      target.texture && TargetSize{target.size.width, target.size.height} == size && target.format == format;
   if (!fits) target = create_target(label, size, format, usage);
 }
 
@@ -57,10 +58,10 @@ Range push_copy_uniform(ClipRect rect, TargetSize size, bool keeps_alpha) {
   const auto share = [](std::int32_t part, std::uint32_t whole) {
     return static_cast<float>(part) / static_cast<float>(whole);
   };
-  return push_uniform(bytes_of(
-      tex_copy_conv::CopyUniform{.offset = {share(rect.x, size.width), share(rect.y, size.height)},
-                                 .scale = {share(rect.width, size.width), share(rect.height, size.height)},
-                                 .opaque_alpha = keeps_alpha ? 0U : 1U}));
+  return push_uniform(
+      bytes_of(tex_copy_conv::CopyUniform{.offset = {share(rect.x, size.width), share(rect.y, size.height)},
+                                          .scale = {share(rect.width, size.width), share(rect.height, size.height)},
+                                          .opaque_alpha = keeps_alpha ? 0U : 1U}));
 }
 
 // Of what is wanted, what the device and the pass have.

@@ -21,7 +21,8 @@ TextureWithSampler record_resample(TextureWithSampler source, const webgpu::View
   const std::uint32_t width = pixels(viewport.width);
   const std::uint32_t height = pixels(viewport.height);
   TextureWithSampler& scaled = g_recorder.pools[g_recorder.packet->slot].presents.next();
-  if (!scaled.texture || scaled.size.width != width || scaled.size.height != height || scaled.format != color_format()) {
+  if (!scaled.texture || scaled.size.width != width || scaled.size.height != height ||
+      scaled.format != color_format()) {
     scaled = webgpu::create_render_texture(width, height, false);
   }
   if (!source.sampler) source.sampler = scaled.sampler;

@@ -152,7 +152,8 @@ Data* get_last_draw_command() {
 template gx::DrawData* get_last_draw_command();
 
 bool push_custom_draw(std::uint64_t type, const void* payload, std::size_t size) {
-  const auto call = make_call("push_custom_draw", "draw", type, find_runtime_draw_type(type).has_value(), payload, size);
+  const auto call =
+      make_call("push_custom_draw", "draw", type, find_runtime_draw_type(type).has_value(), payload, size);
   if (call) append_draw(CustomDraw{*call}, "CustomDraw");
   return call.has_value();
 }
@@ -210,7 +211,8 @@ PassTargets scene_targets() {
 }
 
 void open_pass(std::string name, PassTargets targets, const PassOps& ops) {
-  g_recorder.pass = std::make_unique<RenderPass>(RenderPass{.name = std::move(name), .targets = std::move(targets), .ops = ops});
+  g_recorder.pass =
+      std::make_unique<RenderPass>(RenderPass{.name = std::move(name), .targets = std::move(targets), .ops = ops});
   g_recorder.pass->commands.reserve(kReservedCommands);
 }
 
@@ -228,7 +230,8 @@ void enqueue_op(FrameOp::Work work) {
   FramePacket& packet = *g_recorder.packet;
   packet.ops.push_back({std::move(work), packet.used(), std::exchange(g_recorder.uploads, {})});
   if (g_recorder.suppress_worker) return;
-  render_worker::enqueue_encode_pass(packet.id, [&packet, &op = packet.ops.back()] { encode_op(packet.encoder, packet, op); });
+  render_worker::enqueue_encode_pass(packet.id,
+                                     [&packet, &op = packet.ops.back()] { encode_op(packet.encoder, packet, op); });
 }
 
 void seal_pass() {
