@@ -93,10 +93,14 @@ public:
   CommandWriter(const wgpu::RenderPassEncoder& pass, TargetSize size) : pass_(pass), size_(size) { bind_defaults(); }
 
   void operator()(const webgpu::Viewport& viewport) {
-    const auto reversed = [](float depth) { return 1 - depth > 0 ? std::min(1 - depth, 1.0F) : 0.0F; };
+    // A stream may hold any floats. What isn't a number becomes the lowest value.
+    const auto within = [](float value, float low, float high) { return value > low ? std::min(value, high) : low; };
+    const auto most = static_cast<float>(resources().limits.maxTextureDimension2D);
+    const float farthest = within(1 - viewport.zfar, 0, 1);
     viewport_ = &viewport;
-    pass_.SetViewport(viewport.left, viewport.top, viewport.width, viewport.height, reversed(viewport.zfar),
-                      reversed(viewport.znear));
+    pass_.SetViewport(within(viewport.left, -2 * most, most - 1), within(viewport.top, -2 * most, most - 1),
+                      within(viewport.width, 0, most), within(viewport.height, 0, most), farthest,
+                      within(1 - viewport.znear, farthest, 1));
   }
 
   void operator()(const ClipRect& scissor) {
