@@ -100,9 +100,8 @@ void shutdown() {
   sEmptySampler = nullptr;
   sTextureBindGroupLayout = nullptr;
 
-  g_gxState.textureBinds = {};
-  g_gxState.textures = {};
-  g_gxState.tluts = {};
+  // With the textures go the registers' shadows, which would hide the next start's writes.
+  g_gxState = {};
   texture::shutdown();
 }
 
