@@ -5,6 +5,9 @@
 #include <optional>
 
 #include <xxhash.h>
+#if __has_include(<xxh_x86dispatch.h>)
+#include <xxh_x86dispatch.h> // the same hashes, with the processor's widest instructions
+#endif
 
 #include "duvire/core/frame/byte_buffer.h"
 #include "duvire/core/pipeline/seed_vfs.h"

@@ -19,12 +19,20 @@ ByteBuffer* frame_buffer(Region region, const char* caller) {
 
 std::size_t used(Region region) { return g_recorder.packet != nullptr ? g_recorder.packet->buffers[region].size() : 0; }
 
+// A staging buffer is cold, and the next push is likely to be of about the same length.
+void prefetch_next(const ByteBuffer& buffer, std::size_t length) {
+  constexpr std::size_t kCacheLine = 64, kMost = 4096;
+  const std::size_t end = std::min(buffer.size() + std::min(length + kPushPadding, kMost), buffer.capacity());
+  for (std::size_t at = buffer.size(); at < end; at += kCacheLine) __builtin_prefetch(buffer.data() + at, 1);
+}
+
 Range push(Region region, const char* caller, base::ByteView bytes, std::size_t alignment) {
   ByteBuffer* const buffer = frame_buffer(region, caller);
   if (buffer == nullptr) return {};
   if (alignment != 0) buffer->extend(base::RoundUp(buffer->size(), alignment) - buffer->size());
   const Range range{static_cast<std::uint32_t>(buffer->size()), static_cast<std::uint32_t>(bytes.size())};
   buffer->append(bytes);
+  prefetch_next(*buffer, bytes.size());
   return range;
 }
 
