@@ -190,7 +190,7 @@ bool overlay_hold() { return g_overlayHold; }
 
 bool is_empty(const DrawData& data) { return data == nullptr || data->CmdListsCount == 0; }
 
-void render(const wgpu::RenderPassEncoder& pass, const DrawData& data) {
+void render(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const DrawData& data) {
   if (is_empty(data)) return;
   if (g_sdlRenderer) {
     const std::scoped_lock lock(g_rendererMutex);
@@ -200,7 +200,7 @@ void render(const wgpu::RenderPassEncoder& pass, const DrawData& data) {
     return;
   }
   pass.PushDebugGroup("Duvire: Dear Imgui");
-  g_webGpuRenderer->draw(pass, *data);
+  g_webGpuRenderer->draw(pass, target, *data);
   pass.PopDebugGroup();
 }
 

@@ -36,7 +36,8 @@ bool overlay_hold();
 
 bool is_empty(const DrawData& data);
 // Into a pass of one sample in `g_efbFormat`, without depth. With SDL's renderer it presents through that instead.
-void render(const wgpu::RenderPassEncoder& pass, const DrawData& data);
+// `target` is the pass's size, which a held overlay may not have been made for.
+void render(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const DrawData& data);
 
 // Takes rows of R, G, B, A and gives an `ImTextureID` that lasts until `shutdown`.
 void* add_texture(std::uint32_t width, std::uint32_t height, const void* rgba);

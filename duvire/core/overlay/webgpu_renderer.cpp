@@ -87,10 +87,12 @@ void fill(wgpu::Buffer& buffer, wgpu::BufferUsage usage, const std::vector<Eleme
 }
 
 // Cut to the target. False if nothing is left.
-bool set_scissor(const wgpu::RenderPassEncoder& pass, const ImDrawData& data, const ImVec4& clip) {
-  const auto pixel = [&data](float position, int axis) {
-    const float within = std::fmin(std::fmax(position - data.DisplayPos[axis], 0.0F), data.DisplaySize[axis]);
-    return static_cast<std::uint32_t>(std::lround(within * data.FramebufferScale[axis]));
+bool set_scissor(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const ImDrawData& data,
+                 const ImVec4& clip) {
+  const auto pixel = [&](float position, std::size_t axis) {
+    const double share = (position - data.DisplayPos[axis]) / data.DisplaySize[axis];
+    const double within = std::fmin(std::fmax(share, 0), 1);
+    return static_cast<std::uint32_t>(std::lround(within * (axis == 0 ? target.width : target.height)));
   };
   const std::uint32_t left = pixel(clip.x, 0), top = pixel(clip.y, 1);
   const std::uint32_t right = pixel(clip.z, 0), bottom = pixel(clip.w, 1);
@@ -186,7 +188,7 @@ void WebGpuRenderer::set_up_state(const wgpu::RenderPassEncoder& pass, const ImD
   pass.SetIndexBuffer(geometry.indices, wgpu::IndexFormat::Uint16);
 }
 
-void WebGpuRenderer::draw(const wgpu::RenderPassEncoder& pass, const ImDrawData& data) {
+void WebGpuRenderer::draw(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const ImDrawData& data) {
   if (data.DisplaySize.x <= 0 || data.DisplaySize.y <= 0) return;
   const Geometry& geometry = upload_geometry(data);
   set_up_state(pass, data, geometry);
@@ -200,7 +202,7 @@ void WebGpuRenderer::draw(const wgpu::RenderPassEncoder& pass, const ImDrawData&
         set_up_state(pass, data, geometry);
       } else if (command.UserCallback != nullptr) {
         command.UserCallback(list, &command);
-      } else if (command.GetTexID() != nullptr && set_scissor(pass, data, command.ClipRect)) {
+      } else if (command.GetTexID() != nullptr && set_scissor(pass, target, data, command.ClipRect)) {
         if (std::exchange(bound, command.GetTexID()) != command.GetTexID())
           pass.SetBindGroup(
               0, webgpu::create_copy_bind_group({.view = static_cast<WGPUTextureView>(bound), .sampler = sampler_}));

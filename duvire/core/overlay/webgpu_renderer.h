@@ -25,8 +25,8 @@ public:
   // Before `ImGui::NewFrame`. Builds the fonts if they have changed.
   void new_frame();
 
-  // The frame's display is taken to be the pass's whole target. Calls nothing of ImGui.
-  void draw(const wgpu::RenderPassEncoder& pass, const ImDrawData& data);
+  // The frame's display is stretched over the whole target. Calls nothing of ImGui.
+  void draw(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const ImDrawData& data);
 
 private:
   struct Geometry {

@@ -89,7 +89,7 @@ void encode_overlay(const wgpu::CommandEncoder& encoder, const wgpu::TextureView
   if (!imgui::is_empty(request.overlay)) ++g_overlay_presents;
   if (!request.overlay) return;
   const auto pass = webgpu::begin_plain_pass(encoder, view, wgpu::LoadOp::Load, "ImGui render pass", "ImGui");
-  imgui::render(pass, request.overlay);
+  imgui::render(pass, {request.target.size.native_fb_width, request.target.size.native_fb_height}, request.overlay);
   pass.End();
 }
 
