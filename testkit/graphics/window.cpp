@@ -12,6 +12,13 @@ namespace {
 
 constexpr duvire::Module Log{"testkit"};
 
+std::pair<Display*, Window> OnScreen() {
+  const SDL_PropertiesID properties = SDL_GetWindowProperties(duvire_get_window());
+  void* const display = SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
+  if (display == nullptr) Log.fatal("There is no X window");
+  return {static_cast<Display*>(display), SDL_GetNumberProperty(properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0)};
+}
+
 } // namespace
 
 DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint32_t height) {
@@ -24,12 +31,9 @@ DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint3
 
 Picture ReadWindow() {
   duvire::gfx::synchronize();
-  const SDL_PropertiesID properties = SDL_GetWindowProperties(duvire_get_window());
-  auto* display =
-      static_cast<Display*>(SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr));
-  const auto window = static_cast<Window>(SDL_GetNumberProperty(properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0));
-  XWindowAttributes shape;
-  if (display == nullptr || XGetWindowAttributes(display, window, &shape) == 0) Log.fatal("There is no X window");
+  const auto [display, window] = OnScreen();
+  XWindowAttributes shape{};
+  XGetWindowAttributes(display, window, &shape);
   XImage* const image = XGetImage(display, window, 0, 0, static_cast<unsigned>(shape.width),
                                   static_cast<unsigned>(shape.height), AllPlanes, ZPixmap);
   if (image == nullptr) Log.fatal("The window can't be read");
@@ -46,6 +50,12 @@ Picture ReadWindow() {
   }
   XDestroyImage(image);
   return picture;
+}
+
+void FocusWindow() {
+  const auto [display, window] = OnScreen();
+  XSetInputFocus(display, window, RevertToParent, CurrentTime);
+  XSync(display, False);
 }
 
 } // namespace testkit
