@@ -1,29 +1,14 @@
 #include "duvire/core/webgpu/present_passes.h"
 
-#include "duvire/core/webgpu/gpu_prof.h"
-#include "duvire/core/webgpu/sampler_keeper.h"
+#include "duvire/core/webgpu/objects.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <mutex>
-#include <string>
 
 namespace duvire::webgpu {
 namespace {
-
-constexpr std::string_view kFullScreenTriangle = R"(
-struct Corner {
-  @builtin(position) position: vec4f,
-  @location(0) uv: vec2f,
-}
-
-@vertex fn vs_main(@builtin(vertex_index) index: u32) -> Corner {
-  let uv = vec2f(f32(index & 2u), f32((index & 1u) * 2u));
-  return Corner(vec4f(uv.x * 2.0 - 1.0, 1.0 - uv.y * 2.0, 0.0, 1.0), uv);
-}
-)";
 
 constexpr std::string_view kCopyShader = R"(
 @group(0) @binding(0) var source_sampler: sampler;
@@ -132,51 +117,14 @@ wgpu::RenderPipeline g_ResamplePipeline;
 std::atomic<DuvireSampler> g_Resampler{DUVIRE_SAMPLER_BILINEAR};
 std::atomic<bool> g_postAa{false};
 
-wgpu::BindGroupLayoutEntry sampler_entry(std::uint32_t binding) {
-  return {.binding = binding,
-          .visibility = wgpu::ShaderStage::Fragment,
-          .sampler = {.type = wgpu::SamplerBindingType::Filtering}};
-}
-
-wgpu::BindGroupLayoutEntry texture_entry(std::uint32_t binding) {
-  return {.binding = binding,
-          .visibility = wgpu::ShaderStage::Fragment,
-          .texture = {.sampleType = wgpu::TextureSampleType::Float, .viewDimension = wgpu::TextureViewDimension::e2D}};
-}
-
-wgpu::BindGroupLayout create_layout(std::initializer_list<wgpu::BindGroupLayoutEntry> entries) {
-  const wgpu::BindGroupLayoutDescriptor descriptor{.entryCount = entries.size(), .entries = entries.begin()};
-  return g_device.CreateBindGroupLayout(&descriptor);
-}
-
-wgpu::BindGroup bind(const wgpu::BindGroupLayout& layout, std::initializer_list<wgpu::BindGroupEntry> entries) {
-  return create_bind_group(g_device, {.layout = layout, .entryCount = entries.size(), .entries = entries.begin()});
-}
-
-wgpu::ShaderModule create_full_screen_module(const char* label, std::string_view fragment_shader) {
-  return create_shader_module(label, std::string(kFullScreenTriangle).append(fragment_shader));
-}
-
-wgpu::RenderPipeline create_pipeline(const char* label, const wgpu::ShaderModule& module, const char* fragment_entry,
-                                     const wgpu::BindGroupLayout& layout, const wgpu::ColorTargetState& target) {
-  const wgpu::PipelineLayoutDescriptor groups{.bindGroupLayoutCount = 1, .bindGroupLayouts = &layout};
-  const wgpu::FragmentState fragment{
-      .module = module, .entryPoint = fragment_entry, .targetCount = 1, .targets = &target};
-  const wgpu::RenderPipelineDescriptor descriptor{.label = label,
-                                                  .layout = g_device.CreatePipelineLayout(&groups),
-                                                  .vertex = {.module = module, .entryPoint = "vs_main"},
-                                                  .fragment = &fragment};
-  return g_device.CreateRenderPipeline(&descriptor);
-}
-
 CopyPipelines create_copy_pipelines(wgpu::TextureFormat format, const wgpu::BindGroupLayout& layout) {
   constexpr wgpu::BlendComponent kOver{wgpu::BlendOperation::Add, wgpu::BlendFactor::One,
                                        wgpu::BlendFactor::OneMinusSrcAlpha};
   constexpr wgpu::BlendState kBlend{kOver, kOver};
   const wgpu::ShaderModule module = create_full_screen_module("XFB Copy Module", kCopyShader);
-  return {create_pipeline("XFB Copy Pipeline", module, "fs_opaque", layout, {.format = format}),
-          create_pipeline("XFB Premultiplied Alpha Copy Pipeline", module, "fs_premultiplied_alpha", layout,
-                          {.format = format, .blend = &kBlend})};
+  return {create_full_screen_pipeline("XFB Copy Pipeline", module, "fs_opaque", layout, {.format = format}),
+          create_full_screen_pipeline("XFB Premultiplied Alpha Copy Pipeline", module, "fs_premultiplied_alpha", layout,
+                                      {.format = format, .blend = &kBlend})};
 }
 
 // `length` x `numerator` / `denominator` to the nearest whole number, from 1 to `limit`.
@@ -236,12 +184,10 @@ ResampleUniform resample_uniform(std::uint32_t width, std::uint32_t height) {
 }
 
 void create_resample_pipeline() {
-  const wgpu::BindGroupLayoutEntry settings{
-      .binding = 0, .visibility = wgpu::ShaderStage::Fragment, .buffer = {.type = wgpu::BufferBindingType::Uniform}};
-  g_ResampleBindGroupLayout = create_layout({settings, sampler_entry(1), texture_entry(2)});
-  g_ResamplePipeline = create_pipeline("Present Resample Pipeline",
-                                       create_full_screen_module("Present Resample Module", kResampleShader), "fs_main",
-                                       g_ResampleBindGroupLayout, {.format = g_efbFormat});
+  g_ResampleBindGroupLayout = create_layout({buffer_entry(0), sampler_entry(1), texture_entry(2)});
+  g_ResamplePipeline = create_full_screen_pipeline(
+      "Present Resample Pipeline", create_full_screen_module("Present Resample Module", kResampleShader), "fs_main",
+      g_ResampleBindGroupLayout, {.format = g_efbFormat});
 }
 
 void resample(const wgpu::CommandEncoder& encoder, const TextureWithSampler& source,
@@ -250,18 +196,8 @@ void resample(const wgpu::CommandEncoder& encoder, const TextureWithSampler& sou
       g_ResampleBindGroupLayout, {{.binding = 0, .buffer = uniforms, .offset = offset, .size = sizeof(ResampleUniform)},
                                   {.binding = 1, .sampler = source.sampler},
                                   {.binding = 2, .textureView = source.view}});
-  const wgpu::RenderPassColorAttachment attachment{
-      .view = destination.view, .loadOp = wgpu::LoadOp::Clear, .storeOp = wgpu::StoreOp::Store};
-  const wgpu::RenderPassDescriptor descriptor{.label = "Present resample render pass",
-                                              .colorAttachmentCount = 1,
-                                              .colorAttachments = &attachment,
-                                              .timestampWrites = gpu_prof::pass_writes("Present resample")};
-  const wgpu::RenderPassEncoder pass = encoder.BeginRenderPass(&descriptor);
-  pass.SetPipeline(g_ResamplePipeline);
-  pass.SetBindGroup(0, group);
-  pass.SetViewport(0, 0, static_cast<float>(destination.size.width), static_cast<float>(destination.size.height), 0, 1);
-  pass.Draw(3);
-  pass.End();
+  draw_full_screen(encoder, destination.view, g_ResamplePipeline, group, "Present resample render pass",
+                   "Present resample");
 }
 
 void release_present_passes() {

@@ -1,5 +1,7 @@
 #include "duvire/core/webgpu/sampler_keeper.h"
 
+#include "duvire/core/webgpu/objects.h"
+
 #include <algorithm>
 #include <array>
 #include <map>
@@ -38,11 +40,7 @@ SamplerSet samplers_of(const wgpu::BindGroupDescriptor& descriptor) {
 const wgpu::BindGroupLayout& layout_for(const wgpu::Device& device, std::uint32_t count) {
   if (g_layouts[count]) return g_layouts[count];
   std::array<wgpu::BindGroupLayoutEntry, kMostSamplers> entries;
-  for (std::uint32_t i = 0; i < count; ++i) {
-    entries[i] = {.binding = i,
-                  .visibility = wgpu::ShaderStage::Fragment,
-                  .sampler = {.type = wgpu::SamplerBindingType::Filtering}};
-  }
+  for (std::uint32_t i = 0; i < count; ++i) entries[i] = sampler_entry(i);
   const wgpu::BindGroupLayoutDescriptor descriptor{
       .label = "Sampler keeper layout", .entryCount = count, .entries = entries.data()};
   return g_layouts[count] = device.CreateBindGroupLayout(&descriptor);
