@@ -20,7 +20,8 @@ bool has_three_indices(std::uint32_t attr, GXVtxFmt format) {
 }
 
 void populate_vertex(ShaderConfig& shader, GXVtxFmt format) {
-  shader.vtxAttrs.fill({});
+  static constexpr decltype(shader.vtxAttrs) kAbsent{};
+  shader.vtxAttrs = kAbsent;
   std::uint32_t offset = 0;
   for (std::uint32_t attr = 0; attr <= GX_VA_TEX7; ++attr) {
     const std::uint32_t type = state.vtxDesc[attr];
@@ -44,7 +45,8 @@ void populate_vertex(ShaderConfig& shader, GXVtxFmt format) {
 
 template <typename Table>
 void copy_active(const Table& from, std::size_t count, Table& to) {
-  std::fill(std::copy_n(from.begin(), count, to.begin()), to.end(), typename Table::value_type{});
+  static constexpr Table kDefaults{}; // copying these is much faster than filling entry by entry
+  std::copy(kDefaults.begin() + count, kDefaults.end(), std::copy_n(from.begin(), count, to.begin()));
 }
 
 void populate_shading(ShaderConfig& shader) {
