@@ -55,6 +55,8 @@ inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
                                         {Page::kSave, "save", "Save"},
                                         {Page::kReports, "reports", "Reports"}};
 
+inline constexpr const char* kGamesCard = "Card A";
+
 template <typename Number>
 struct Progress {
   std::atomic<Number> done{0};
@@ -107,6 +109,7 @@ enum class UpdateState { kNone, kChecking, kNewest, kOffered, kInstalling, kInst
 enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 enum class SlotQuestion { kNone, kNew, kRename, kDelete };
+enum class Answer { kNone, kSlots, kBackups, kData, kMods };
 enum class MonsMode { kSibling, kModded }; // the save that creatures come from
 
 class App {
@@ -133,8 +136,10 @@ public:
   const GameInfo& info;
   engine::settings::Registry settings;
   engine::settings::SavedState saved_settings; // as last saved, or tried to be
-  std::vector<std::string> settings_messages;  // notes about settings.ini
-  std::string settings_error;                  // why it couldn't be saved
+  engine::settings::SavedState settings_in_file;
+  std::optional<std::string> settings_file_text; // as last read or written
+  std::vector<std::string> settings_messages;    // notes about settings.ini
+  std::string settings_error;                    // why it couldn't be saved
   bool settings_existed = false;
   bool preset_asked = false;
   bool preset_pending = false;
@@ -145,8 +150,15 @@ public:
   void LoadLook(Display& display); // fonts and style, for the scale
   void Frame();
   void PageTitle(const char* title, const std::string& subtitle);
-  int GroundIndex() const;  // in `grounds`, or -1
-  bool BackPressed() const; // the controller's way to cancel a window
+  int GroundIndex() const; // in `grounds`, or -1
+  // Escape and the controller's back button cancel the window that is in front when the frame begins, and no other. On
+  // a page itself only the button counts.
+  void TakeBackPress(bool escape);
+  bool BackPressed() const; // for the window that is being drawn
+  // A result line stays in its place; while it is new, the page scrolls to it.
+  void Answered(Answer line);
+  void ShowIfNew(Answer line) const; // of the item just drawn
+  void DrawBrowser();                // once a frame; called in a window, it leaves that open behind it
   void DrawDiscPage();
   void DrawExtraPage();
   void DrawExtraRow(int source);
@@ -173,6 +185,11 @@ public:
   bool rebuild_fonts = false;
   bool quit = false;
   Page page = Page::kDisc;
+  std::pair<Page, bool> page_drawn{Page::kDisc, false}; // last, and whether as the save editor
+  std::optional<ImGuiID> cancelled_window;              // in this frame
+  Answer new_answer = Answer::kNone;
+  int new_answer_frames = 0;
+  bool browser_drawn = false;           // in this frame
   engine::settings_ui::Options options; // for the pages of settings
   std::string settings_tab_wanted;      // ids of tabs
   std::string settings_tab;
@@ -291,6 +308,8 @@ public:
   void InitModTools();
 
   engine::mods::ModList mods;
+  engine::mods::ModList mods_saved; // `mods` as last read or saved
+  bool mods_outdated = false;       // somebody else has changed the file: it is read before the next frame
   std::vector<engine::mods::ModFolder> mod_folders;
   std::vector<engine::mods::Message> mod_load_messages;
   std::string mods_error;
@@ -314,7 +333,12 @@ public:
   modtools::Tools mod_tools;
 
   // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
+  struct EditionSaves {
+    std::string edition; // empty for the plain game
+    std::filesystem::path folder;
+  };
   std::filesystem::path SavesFolder();
+  std::vector<EditionSaves> SavesOfAllEditions() const;
   // From here on the saves are those of this edition. What was chosen or offered for the others is dropped.
   void UseEdition(const std::string& edition);
   void LookAtSlots(bool force);
@@ -344,10 +368,15 @@ public:
   engine::memcard::slots::Index slots;      // its active one is the one that the game loads, also when that was named
   bool slot_named = false;                  // for this run
   std::vector<GameInfo::SaveRow> slot_rows; // one for each slot
-  std::string slots_key;                    // the edition whose slots these are
-  std::uint64_t slots_looked_at = 0;        // 0: never
-  std::uint64_t saves_in_use_seen_at = 0;   // 0: never
-  bool saves_in_use = false;                // by a game that this launcher hasn't started
+  struct KnownRow {
+    std::string stamp; // of the files that it was made of
+    GameInfo::SaveRow row;
+  };
+  std::map<std::string, KnownRow> known_rows; // by slot
+  std::string slots_key;                      // the edition whose slots these are
+  std::uint64_t slots_looked_at = 0;          // 0: never
+  std::uint64_t saves_in_use_seen_at = 0;     // 0: never
+  bool saves_in_use = false;                  // by a game that this launcher hasn't started
   std::string slots_message;
   std::string open_slot;
   bool open_slot_chosen = false;
@@ -355,6 +384,14 @@ public:
   bool slot_message_ok = false;
   std::string slot_name;
   SlotQuestion slot_question = SlotQuestion::kNone;
+  struct SlotSubject {
+    std::string edition;
+    std::string id; // empty: no save is open
+    std::string name;
+
+    bool operator==(const SlotSubject&) const = default;
+  };
+  SlotSubject asked_about; // by the question that is open
   struct Thumb {
     Texture texture; // none without a file that can be read
     ImVec2 size;
@@ -564,6 +601,7 @@ public:
   void AskFirstStart(); // where the data is kept, and which preset to begin with
   void AnswerDataFirst(bool portable);
   void RestartForData();
+  std::string DataFolderProblem() const; // empty unless a folder stands in for the player's
   bool DataLocked(std::string& reason);
   void AskMoveData(bool portable);
   void StartMoveData();

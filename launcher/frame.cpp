@@ -138,6 +138,8 @@ void DrawPageArea(App& app, float height) {
   // On a wide screen the page stays a column in the middle: controls near their texts, lines that can be read.
   const float margin = (ImGui::GetContentRegionAvail().x / app.scale - kWidestPage) / 2;
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, Scaled(std::max(26.0F, margin), 22, app.scale));
+  const std::pair page(app.page, !app.edit_slot.empty());
+  if (std::exchange(app.page_drawn, page) != page) ImGui::SetNextWindowScroll({0, 0});
   ImGui::BeginChild("##page", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();
@@ -196,9 +198,24 @@ void App::Frame() {
   DrawUpdateWindows();
   DrawModWindows();
   DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
-  if (browser.open && !session_window) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
+  DrawBrowser();
   if (controller_mode) DrawControllerMode(*this);
   ImGui::End();
+  browser_drawn = false;
+  if (new_answer_frames > 0) --new_answer_frames;
+}
+
+void App::DrawBrowser() {
+  if (!std::exchange(browser_drawn, true)) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
+}
+
+void App::Answered(Answer line) {
+  new_answer = line;
+  new_answer_frames = 3; // what is above the line may take a frame to find its height
+}
+
+void App::ShowIfNew(Answer line) const {
+  if (line == new_answer && new_answer_frames > 0) ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY);
 }
 
 void App::PageTitle(const char* title, const std::string& subtitle) {

@@ -312,6 +312,8 @@ struct GameInfo {
   std::string disc_requirement;
   std::string command_line_disc;
   std::vector<std::string> launcher_arguments;
+  std::string data_folder_note;          // how the data folder was chosen
+  std::filesystem::path stand_in_folder; // set when the player's own couldn't be set up; the note tells why
   std::filesystem::path settings_folder;
   std::filesystem::path mods_folder;
   std::filesystem::path mod_list_file;

@@ -38,6 +38,7 @@ void MainLoop::Run() {
     app_.WatchGame();
     app_.TakeDiscResults();
     app_.TakeImportOffers();
+    if (app_.mods_outdated) app_.ReloadMods();
     app_.TakeUpdateResults();
     app_.ExtraPoll();
     app_.TakeMovedData();
@@ -112,6 +113,7 @@ bool MainLoop::TakeKey(const SDL_KeyboardEvent& key) {
     return true;
   }
   if (pressed) LeaveControllerMode();
+  escape_pressed_ |= pressed && key.scancode == SDL_SCANCODE_ESCAPE;
   // ImGui has keys choose something only once they have moved. A question answers to Enter from the start.
   if (pressed && AnyPopupOpen() && !ImGui::IsAnyItemActive()) ImGui::GetCurrentContext()->NavDisableHighlight = false;
   return false;
@@ -151,6 +153,7 @@ void MainLoop::DrawFrame() {
   ImGuiIO& io = ImGui::GetIO();
   pad::Input& input = app_.pad_input;
   const bool capturing = app_.controls.capturing;
+  app_.TakeBackPress(std::exchange(escape_pressed_, false));
   app_.keyboard.Update(input, io, app_.controller_mode && io.WantTextInput && !capturing);
   input.Feed(io, app_.keyboard.open || capturing, ImGui::IsAnyItemActive() && !io.WantTextInput);
   if (app_.controller_mode && (input.new_press || input.AnyDown())) {

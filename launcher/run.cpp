@@ -58,9 +58,12 @@ void MakeIcons(App& app) {
   SetWindowIcon(app.window, image);
 }
 
-void ShowWindow(const App& app) {
-  const int position = app.info.offscreen ? kOffscreen : static_cast<int>(SDL_WINDOWPOS_CENTERED);
-  SDL_SetWindowPosition(app.window, position, position);
+void ShowWindow(const App& app, Display& display) {
+  if (app.info.offscreen) {
+    SDL_SetWindowPosition(app.window, kOffscreen, kOffscreen);
+  } else {
+    display.Centre();
+  }
   SDL_ShowWindow(app.window);
 }
 
@@ -94,6 +97,7 @@ void SetUpPages(App& app) {
                         "system.launcher_background", "system.update_check",        "gameplay.physical_special_split",
                         "audio.ff_music_fade"};
   options.hidden_prefixes = {"system.extra_disc.", "playthrough.new_"};
+  options.cancelled = [&app] { return app.BackPressed(); };
   options.text_input = [](const char* label, std::string& text) { return pad::InputText(label, &text, 0); };
 }
 
@@ -106,8 +110,7 @@ void LogSaves(App& app) {
 
 void RunWindow(App& app) {
   const SdlSession session(app.info.name);
-  const float display_scale = SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay());
-  app.window_scale = display_scale > 0 ? display_scale : 1;
+  app.window_scale = FirstScale();
   ChooseFirstMode(app);
 
   Display display(WindowTitle(app.info), app.window_scale);
@@ -124,7 +127,7 @@ void RunWindow(App& app) {
   app.AskFirstStart();
   app.StartUpdates();
   Log(app.script.empty() ? "ready" : "ready; " + std::to_string(app.script.size()) + " script steps");
-  ShowWindow(app);
+  ShowWindow(app, display);
 
   MainLoop(app, display).Run();
 
@@ -138,6 +141,8 @@ void RunWindow(App& app) {
 } // namespace
 
 int App::Run() {
+  if (!info.data_folder_note.empty()) Log("data folder: " + info.data_folder_note);
+  if (!info.stand_in_folder.empty()) Log("data folder: using " + info.stand_in_folder.string());
   LoadSettings();
   SetUpPages(*this);
   script = Split(info.launcher_script, '|');

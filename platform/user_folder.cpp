@@ -29,6 +29,7 @@ struct Folder {
   std::string utf8;
   std::string note;
   int mode = kPortUserDefault;
+  bool is_fallback = false;
   fs::path defaultPath;
   std::unique_ptr<vantor::data::Manager> manager;
 };
@@ -129,6 +130,7 @@ Folder SetUp(const std::string& name) {
     folder.defaultPath = folder.manager->paths().preference;
   } else {
     choice = Fallback(name, status);
+    folder.is_fallback = true;
   }
   folder.path = base::WithoutTrailingSeparators(choice.path);
   folder.utf8 = folder.path.native();
@@ -180,6 +182,7 @@ std::string PortableProblem(const Places& places, int mode) {
 } // namespace
 
 fs::path PortUser_Folder(const char* name) { return Find(name).path; }
+bool PortUser_FolderIsFallback(const char* name) { return Find(name).is_fallback; }
 const char* PortUser_FolderUtf8(const char* name) { return Find(name).utf8.c_str(); }
 const char* PortUser_FolderNote(const char* name) { return Find(name).note.c_str(); }
 

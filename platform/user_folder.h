@@ -27,6 +27,9 @@ struct PortUserLocation {
 // The folder for a name; null and "" mean "Port". Any thread may ask.
 std::filesystem::path PortUser_Folder(const char* name);
 
+// The player's folder couldn't be set up, so one in the working folder stands in. The note tells why.
+bool PortUser_FolderIsFallback(const char* name);
+
 PortUserLocation PortUser_Location(const char* name);
 
 // Chooses where the data lies from the next start on. It moves nothing. False with a sentence in `message`.

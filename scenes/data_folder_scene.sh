@@ -37,3 +37,22 @@ expect answer "(--data-folder)"
 touch file
 ZORV_DATA_FOLDER=$PWD/file/data $program where >answer
 expect answer "0|$PWD/Vorling ZORV|Vantor couldn't set up the data folder (code 4 at $PWD/file/data: "
+
+# Data that lies elsewhere needs no home.
+unset XDG_DATA_HOME
+export HOME=$PWD/file
+where "3|$PWD/given|--data-folder (for this run)|/elsewhere"
+unset ZORV_DATA_FOLDER
+echo '{"version": 1, "mode": "portable"}' >games/game-1.2/data_location.json
+where "1|$PWD/games/game-1.2/portable|portable|/elsewhere"
+
+# The launcher says what became of the folder, and the game gets the one that stands in for it.
+mkdir alone
+cp "$DIST/zorv_launcher" alone/
+printf '#!/bin/sh\necho "game in $ZORV_DATA_FOLDER"\n' >alone/zorv
+chmod +x alone/zorv
+"$TESTKIT/make_fixtures" fixtures
+SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0 \
+  ZORV_LAUNCHER_SCRIPT="disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|quit" alone/zorv_launcher >log 2>&1
+expect log "data folder: Vantor couldn't set up the data folder"
+expect log "game in $PWD/Vorling ZORV"

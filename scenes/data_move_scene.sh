@@ -39,3 +39,10 @@ for place in "$portable" "$user"; do
   check "$place"
 done
 check bin/portable_1
+
+# Who chose "portable" at the first start finds nothing of that start in the way back.
+rm -rf "$user"
+ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="data:first=portable" timeout 100 $launcher
+[ -e "$user/settings.ini" ] || fail "the first start left nothing"
+ZORV_SETTINGS_DIR=$portable ZORV_LAUNCHER_SCRIPT="data:move=yes|wait:data|data:restart" timeout 100 $launcher >moved 2>&1
+expect moved "data folder: moved to $user"

@@ -78,9 +78,10 @@ fs::path ManagerBackend::resolve_data_path(const LocationDescriptor* descriptor)
 }
 
 Status ManagerBackend::initialize(const fs::path& override) {
-  if (environment_.preference_path.empty()) return {StatusCode::NoPreferencePath};
-  if (Status status = ensure_directory(environment_.preference_path); !status.ok()) return status;
-  paths_.preference = environment_.preference_path;
+  // Data that lies elsewhere can do without the system's folder.
+  const Status preference = environment_.preference_path.empty() ? Status{StatusCode::NoPreferencePath}
+                                                                 : ensure_directory(environment_.preference_path);
+  if (preference.ok()) paths_.preference = environment_.preference_path;
 
   paths_.user_directory_override = false;
   paths_.descriptor_file.clear();
@@ -101,6 +102,7 @@ Status ManagerBackend::initialize(const fs::path& override) {
     paths_.descriptor_file = descriptor->file;
     if (descriptor->mode != LocationMode::Portable || has_portable_folder()) paths_.mode = descriptor->mode;
   }
+  if (paths_.mode == LocationMode::Default && !preference.ok()) return preference;
   paths_.active = resolve_data_path(descriptor);
   paths_.configured = paths_.active;
   if (Status status = ensure_directory(paths_.active); !status.ok()) return status;

@@ -73,7 +73,7 @@ std::optional<LocatedDescriptor> read_descriptor(const fs::path& file) {
 
 std::vector<fs::path> ManagerBackend::descriptor_read_paths() const {
   std::vector<fs::path> folders = legacy_pref_paths();
-  folders.insert(folders.begin(), environment_.preference_path);
+  if (!environment_.preference_path.empty()) folders.insert(folders.begin(), environment_.preference_path);
   if (!environment_.base_path.empty()) folders.insert(folders.begin(), environment_.base_path);
 
   std::vector<fs::path> files;

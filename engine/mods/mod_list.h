@@ -38,6 +38,9 @@ std::string FormatModList(const ModList& list);
 bool ReadModListFile(const std::filesystem::path& file, ModList& list, std::vector<std::string>& messages);
 bool WriteModListFile(const std::filesystem::path& file, const ModList& list);
 
+// Makes the changes that lead from `before` to `after` in a list that somebody else has changed in the meantime.
+void RepeatChanges(const ModList& before, const ModList& after, ModList& list);
+
 // Puts the mods that the active profile lacks at its end, switched off, and texture packs switched on. Returns their
 // ids.
 std::vector<std::string> AddNewMods(ModList& list, const std::vector<ModFolder>& found);

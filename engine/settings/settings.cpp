@@ -306,6 +306,23 @@ void SavedState::Remember(const Registry& registry) {
   revision_ = registry.revision;
   preset_ = registry.preset;
   based_on_ = registry.based_on;
+  values_.clear();
+  for (const Registry::Entry& entry : registry.entries) values_.push_back(entry.saved);
+}
+
+void SavedState::KeepChanges(Registry& registry, const std::function<void()>& reload) const {
+  SavedState own;
+  own.Remember(registry);
+  reload();
+  const bool is_custom = own.preset_ == Preset::kCustom;
+  const bool chose_preset = own.based_on_ != based_on_ || (own.preset_ != preset_ && !is_custom);
+  if (chose_preset) registry.ApplyPreset(own.based_on_);
+  for (std::size_t i = 0; i < values_.size(); ++i) {
+    const Definition& definition = registry.entries[i].def;
+    const bool changed = !Registry::SameValue(definition, values_[i], own.values_[i]);
+    if (changed || (chose_preset && !definition.preference)) registry.Set(i, own.values_[i]);
+  }
+  if (is_custom && preset_ != Preset::kCustom) registry.ApplyPreset(Preset::kCustom);
 }
 
 bool SavedState::Changed(const Registry& registry) const {

@@ -177,8 +177,11 @@ class SavedState {
 public:
   void Remember(const Registry& registry);
   bool Changed(const Registry& registry) const;
+  // Calls `reload`, then makes the changes again that the registry has had since it was remembered.
+  void KeepChanges(Registry& registry, const std::function<void()>& reload) const;
 
 private:
+  std::vector<Value> values_; // as saved
   std::int32_t revision_ = 0;
   Preset preset_ = Preset::kOriginal;
   Preset based_on_ = Preset::kOriginal;

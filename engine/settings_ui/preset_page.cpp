@@ -59,7 +59,7 @@ std::optional<Preset> DrawPresets(const Registry& registry, const Options& optio
 }
 
 // Asks before a custom set is given up. True when it was.
-bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& title) {
+bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& title, const Options& options) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding); // as of other popups
   const bool open = ImGui::BeginPopupModal(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize);
   ImGui::PopStyleVar();
@@ -73,7 +73,8 @@ bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& ti
   ImGui::SameLine();
   const bool kept = ImGui::Button(Lbl("Keep my settings").c_str());
   if (switched) registry.ApplyPreset(wanted);
-  if (switched || kept) ImGui::CloseCurrentPopup();
+  const bool cancelled = options.cancelled ? options.cancelled() : ImGui::IsKeyPressed(ImGuiKey_Escape, false);
+  if (switched || kept || cancelled) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
   return switched;
 }
@@ -166,7 +167,7 @@ bool DrawPresetChooser(Registry& registry, const Options& options) {
   }
   ImGui::Spacing();
   changed = DrawLookPresets(registry, options) || changed;
-  changed = DrawSwitchQuestion(registry, sPending, question) || changed;
+  changed = DrawSwitchQuestion(registry, sPending, question, options) || changed;
   ImGui::Separator();
   DrawDifferences(registry, options);
   return changed;

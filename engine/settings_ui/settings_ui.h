@@ -22,6 +22,7 @@ struct Options {
   ImVec4 error_rgba = {1.00F, 0.45F, 0.40F, 1.00F};
   ImFont* heading_font = nullptr;                                  // null: the font in use
   std::function<bool(const char* label, std::string&)> text_input; // empty: a plain field of one line
+  std::function<bool()> cancelled; // whether the question being drawn is to close; empty: by Escape
 };
 
 // Several picture settings at once.

@@ -89,7 +89,7 @@ void App::LookAtBackups(bool force) {
 }
 
 void App::RestoreBackup() {
-  if (backups_looked_at == 0) LookAtBackups(true);
+  Answered(Answer::kBackups);
   const store::Backup* const backup = ChosenBackup();
   if (!MayRestore(*this, backup)) return;
   const std::string slot = ListedSlot(*this).id;

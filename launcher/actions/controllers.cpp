@@ -1,5 +1,6 @@
 // Switches between mouse and keyboard on one side and controllers on the other.
 #include "launcher/app.h"
+#include "launcher/look/widgets.h"
 #include "launcher/sys/text.h"
 
 namespace launcher {
@@ -12,6 +13,12 @@ void App::SetController(bool on) {
   Log(std::string("controller mode ") + (on ? "on" : "off"));
 }
 
-bool App::BackPressed() const { return controller_mode && pad_input.Pressed(pad::Btn::B) && !keyboard.open; }
+void App::TakeBackPress(bool escape) {
+  const bool button = controller_mode && pad_input.Pressed(pad::Btn::B) && !keyboard.open;
+  const ImGuiID front = FrontWindow();
+  cancelled_window = button || (escape && front != 0) ? std::optional(front) : std::nullopt;
+}
+
+bool App::BackPressed() const { return cancelled_window == WindowBeingDrawn(); }
 
 } // namespace launcher

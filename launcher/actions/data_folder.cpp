@@ -25,6 +25,7 @@ bool IsWorking(const App& app) {
 void Refuse(App& app, const std::string& reason) {
   app.data_message = reason;
   app.data_message_ok = false;
+  app.Answered(Answer::kData);
 }
 
 // What became of the old folder, once the data is in the new one.
@@ -44,8 +45,17 @@ std::string TellOldFolder(App& app) {
 
 } // namespace
 
+std::string App::DataFolderProblem() const {
+  if (info.stand_in_folder.empty()) return {};
+  return Fmt(Tr("Your data folder can't be used, so your saves and settings aren't here. For now they are kept in %s. "
+                "(%s)"),
+             info.stand_in_folder.c_str(), info.data_folder_note.c_str());
+}
+
 bool App::DataLocked(std::string& reason) {
-  if (play_pending || SavesInUse()) {
+  if (!info.stand_in_folder.empty()) {
+    reason = DataFolderProblem();
+  } else if (play_pending || SavesInUse()) {
     reason = Tr("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {
     reason = Tr("Test run on the player's own files: the data is not changed.");
@@ -114,6 +124,7 @@ void App::AskRemoveData() {
 
 void App::RemoveAllData() {
   std::string error;
+  saves_in_use_seen_at = 0;
   if (DataLocked(error)) return Refuse(*this, error); // something may have begun since the question
   StopWorker();
   summary_job.Drop();

@@ -27,6 +27,8 @@ void App::SelectDisc(const std::string& path) {
 }
 
 void App::TakeDiscResults() {
+  // A settings file that was read again may name another disc.
+  if (const std::string disc = settings.Text("system.disc_path"); disc != background.disc) StartWorker(disc);
   TakeWorkerEnd();
   {
     const std::lock_guard lock(background.mutex);

@@ -1,10 +1,11 @@
 // Copies saves out of their slots into files of the player's own.
+#include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
-#include "vantor/data_paths.h"
 
 #include <algorithm>
 
@@ -16,7 +17,35 @@ namespace store = engine::memcard::slots;
 using base::Fmt;
 using engine::i18n::Tr;
 
-constexpr const char* kDerivedGame = "Tessiv"; // its saves lie in a folder of their own
+struct NamedRoot {
+  std::string name; // for a copy
+  fs::path root;
+};
+
+// Every card root that "Delete everything" would take. A save that came back out of the trash isn't in the list.
+std::vector<NamedRoot> AllRoots(const App& app) {
+  std::vector<NamedRoot> roots;
+  for (const auto& [edition, folder] : app.SavesOfAllEditions()) {
+    const std::string prefix = edition.empty() ? "" : edition + " - ";
+    const store::Index index = store::Load(folder);
+    for (const store::Slot& slot : index.slots) roots.push_back({prefix + slot.name, store::RootOf(folder, slot.id)});
+    for (const fs::directory_entry& entry : base::ListFolder(store::IndexFile(folder).parent_path())) {
+      const std::string name = entry.path().filename();
+      const bool listed = name != store::kMain.id && index.Find(name) != nullptr;
+      if (!listed && base::IsFolder(entry)) roots.push_back({prefix + name + " (found again)", entry.path()});
+    }
+  }
+  return roots;
+}
+
+// A copy there could take the place of a save, and would go with the rest when the player empties the folder.
+bool LiesInDataFolder(const App& app, const fs::path& path) {
+  return !app.info.saves.saves_root.empty() && datafolder::IsInside(path, app.info.saves.saves_root);
+}
+
+const char* InDataFolderText() {
+  return Tr("That folder lies in your data folder: choose another place for the copies.");
+}
 
 fs::path SaveFileOf(const App& app, const fs::path& root) {
   return app.info.saves.save_file_of ? app.info.saves.save_file_of(root) : fs::path{};
@@ -51,10 +80,8 @@ class CopyAll {
 public:
   CopyAll(const App& app, const fs::path& folder) : app_(app), folder_(folder) {}
 
-  void Copy(const std::string& prefix, const fs::path& saves) {
-    if (saves.empty()) return;
-    for (const store::Slot& slot : store::Load(saves).slots)
-      CopySlot(prefix + slot.name, store::RootOf(saves, slot.id));
+  void Copy() {
+    for (const auto& [name, root] : AllRoots(app_)) CopySlot(name, root);
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -91,39 +118,22 @@ private:
   std::string reason_; // of the first failure
 };
 
-// The folder of the derived game's saves, if it has one of its own. There need be no list of slots in it.
-fs::path DerivedGamesSaves(const GameInfo::Saves& saves) {
-  const fs::path folder = saves.saves_folder_of ? saves.saves_folder_of(kDerivedGame) : fs::path{};
-  return folder != saves.saves_root ? folder : fs::path{};
-}
-
-int CountSavesIn(const App& app, const fs::path& saves) {
-  if (saves.empty()) return 0;
-  const std::vector<store::Slot> slots = store::Load(saves).slots;
-  return static_cast<int>(std::ranges::count_if(
-      slots, [&](const store::Slot& slot) { return base::IsFile(SaveFileOf(app, store::RootOf(saves, slot.id))); }));
-}
-
 } // namespace
 
 int App::CountSaves() const {
-  return CountSavesIn(*this, info.saves.saves_root) + CountSavesIn(*this, DerivedGamesSaves(info.saves));
+  return static_cast<int>(std::ranges::count_if(
+      AllRoots(*this), [this](const NamedRoot& save) { return base::IsFile(SaveFileOf(*this, save.root)); }));
 }
 
 void App::ExportAllSaves(const fs::path& folder) {
-  namespace data = vantor::data;
-  const fs::path& root = info.saves.saves_root;
-  // Copies that lie there would go with the rest when the player empties it.
-  const bool in_data = !root.empty() && data::lies_within(data::normalized_path(folder), data::normalized_path(root));
   data_message_ok = false;
-  if (in_data) {
-    data_message = Tr("That folder lies in your data folder: choose another place for the copies.");
+  Answered(Answer::kData);
+  if (LiesInDataFolder(*this, folder)) {
+    data_message = InDataFolderText();
   } else {
-    std::error_code error; // shows when the first copy is written
-    fs::create_directories(folder, error);
+    base::MakeFolders(folder); // a failure shows when the first copy is written
     CopyAll copies(*this, folder);
-    copies.Copy("", root);
-    copies.Copy(std::string(kDerivedGame) + " - ", DerivedGamesSaves(info.saves));
+    copies.Copy();
     data_message_ok = copies.ok();
     data_message = copies.Result();
   }
@@ -134,6 +144,7 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
   if (slot == nullptr) return SlotDone(false, Tr("Open a save first (click its row)."));
+  if (LiesInDataFolder(*this, path)) return SlotDone(false, InDataFolderText());
   std::string error;
   if (!store::Export(SaveFileOf(*this, store::RootOf(SavesFolder(), id)), path, error)) return SlotDone(false, error);
   return SlotDone(true, Fmt(Tr("Saved a copy of \"%s\" as %s."), slot->name.c_str(), path.c_str()));

@@ -138,11 +138,15 @@ void App::ExtraStart() {
 void App::ExtraPoll() {
   for (std::size_t i = 0; i < extra_jobs.size(); ++i) {
     ExtraState& state = *extra_jobs[i];
+    const Source& source = info.extra.sources[i];
+    if (const std::string file = settings.Text(source.disc_setting); file != state.disc_check.path()) {
+      state.disc_check.Start(source, file, info.extra); // the settings file was read again
+    }
     state.disc_check.Poll();
     TakeExtraLook(static_cast<int>(i));
     if (!state.job.Poll()) continue;
     state.last_result = state.job.Get();
-    Log("extra: " + info.extra.sources[i].id + ": " + ResultLine(*state.last_result));
+    Log("extra: " + source.id + ": " + ResultLine(*state.last_result));
     ExtraLook(static_cast<int>(i));
   }
 }

@@ -52,6 +52,7 @@ void AskForPreset(App& app) {
 } // namespace
 
 void App::AskFirstStart() {
+  if (!info.stand_in_folder.empty()) return; // it is empty, but the player may be far from new
   AskForFolder(*this);
   AskForPreset(*this);
 }
@@ -84,9 +85,9 @@ void App::RestartForData() {
   quit = true;
   if (!script.empty()) return Log("data folder: a script is running, not starting again");
   std::string error;
+  // In this launcher's working folder: the arguments may name files from there.
   sys::Process* const launcher = sys::StartProgram({.program = sys::ProgramFile().string(),
                                                     .arguments = info.launcher_arguments,
-                                                    .folder = sys::ProgramFolder().string(),
                                                     .inherit_output = true,
                                                     .custom_environment = true,
                                                     // It names the cache of the old data folder.

@@ -13,6 +13,7 @@ using Mode = pad::FileBrowser::Mode;
 constexpr std::size_t kMostMessages = 6;
 
 void Tell(App& app, const std::string& text, bool ok = true) {
+  app.Answered(Answer::kMods);
   app.mod_messages.push_back({text, ok});
   if (app.mod_messages.size() > kMostMessages) app.mod_messages.erase(app.mod_messages.begin());
   Log("mods: " + text);
@@ -74,7 +75,10 @@ void App::InitModTools() {
     ChooseFile(*this, true, Tr("Zip files (*.zip)"), "zip", name, std::move(done));
   };
   host.show_in_system = [this](const std::filesystem::path& folder) { OpenInSystem(folder); };
-  host.turn_on = [this](const std::string& id) { mod_updater.BeginTurnOn(id); };
+  host.turn_on = [this](const std::string& id) {
+    mod_updater.BeginTurnOn(id);
+    if (mods_error.empty()) Answered(Answer::kNone); // the tick is the answer: the page stays with that mod
+  };
   host.notice = [this](const std::string& text) { Tell(*this, text); };
   host.log = Log;
   host.work_folder = info.settings_folder / "mod_tools";
@@ -85,7 +89,7 @@ void App::DrawModWindows() {
   const modupd::Ui ui{.scale = scale,
                       .prompt_bar = prompt_bar_height,
                       .heading_font = fonts.heading,
-                      .back_pressed = BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false),
+                      .cancelled_window = cancelled_window,
                       .close_requested = script_close};
   mod_updater.Poll();
   mod_updater.Draw(ui);

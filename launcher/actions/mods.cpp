@@ -16,6 +16,8 @@ void App::ReloadMods() {
   mod_folders = engine::mods::FindMods(info.mods_folder, mod_load_messages);
   std::vector<std::string> problems;
   const bool was_there = engine::mods::ReadModListFile(info.mod_list_file, mods, problems);
+  mods_saved = mods;
+  mods_outdated = false;
   for (const std::string& problem : problems) mod_load_messages.push_back({Message::Warning, problem});
 
   const std::vector<std::string> added = engine::mods::AddNewMods(mods, mod_folders);
@@ -33,12 +35,23 @@ void App::ReloadMods() {
 void App::SaveMods() {
   review_dirty = true;
   mods_error.clear();
-  if (info.player_files_read_only) {
-    Log("mods: " + info.read_only_notice);
-  } else if (!engine::mods::WriteModListFile(info.mod_list_file, mods)) {
-    mods_error = Fmt(Tr("The mod list couldn't be saved to %s."), info.mod_list_file.c_str());
-    Log("mods: " + mods_error);
+  if (info.player_files_read_only) return Log("mods: " + info.read_only_notice);
+  // The running game and a second launcher write the file too: only the player's own change goes on top of theirs.
+  engine::mods::ModList list;
+  std::vector<std::string> problems;
+  if (engine::mods::ReadModListFile(info.mod_list_file, list, problems)) {
+    engine::mods::RepeatChanges(mods_saved, mods, list);
+  } else if (!list.file_unreadable) {
+    list = mods;
   }
+  if (engine::mods::WriteModListFile(info.mod_list_file, list)) {
+    mods_saved = mods;
+    mods_outdated = FormatModList(list) != FormatModList(mods); // not now: the caller may be going through `mods`
+    return;
+  }
+  mods_error = Fmt(Tr("The mod list couldn't be saved to %s."), info.mod_list_file.c_str());
+  Answered(Answer::kMods);
+  Log("mods: " + mods_error);
 }
 
 void App::ForgetReview() {

@@ -20,7 +20,7 @@ void StartGame(App& app) {
   const std::filesystem::path& program = app.info.game_program;
   std::string error;
   app.game = sys::StartProgram({.program = program.string(),
-                                .arguments = {app.settings.Text("system.disc_path")},
+                                .arguments = {app.background.disc},
                                 .folder = program.parent_path().string(),
                                 .inherit_output = true},
                                error);
@@ -66,6 +66,7 @@ void App::Play(bool force) {
     play_pending_disc = settings.Text("system.disc_path");
     return;
   }
+  LookAtSlots(true);
   play_error = WrongSave(*this);
   if (!play_error.empty()) return Log("play refused: " + play_error);
 

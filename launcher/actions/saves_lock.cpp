@@ -13,20 +13,21 @@ using engine::i18n::Tr;
 
 // Between two looks, in milliseconds. Each holds the folders for an instant, in which a game would find them taken.
 constexpr std::uint64_t kPause = 500;
-constexpr const char* kCard = "Card A"; // the game's
 
-// All that a game may hold while it plays.
+// All that a game may hold while it plays, whichever edition it is.
 std::vector<fs::path> FoldersOfSaves(App& app) {
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.saves_root.empty()) {
     std::vector<fs::path> folders = {app.info.card_backups_folder.parent_path()};
-    if (app.info.card_folder_of_key) folders.push_back(app.info.card_folder_of_key(kCard));
+    if (app.info.card_folder_of_key) folders.push_back(app.info.card_folder_of_key(kGamesCard));
     return folders;
   }
-  std::vector<fs::path> folders = {saves.saves_root};
-  for (const engine::memcard::slots::Slot& slot : app.slots.slots) {
-    folders.push_back(engine::memcard::slots::RootOf(app.SavesFolder(), slot.id));
-    if (saves.card_folder_of) folders.push_back(saves.card_folder_of(folders.back(), kCard));
+  std::vector<fs::path> folders;
+  for (const App::EditionSaves& edition : app.SavesOfAllEditions()) {
+    for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(edition.folder).slots) {
+      folders.push_back(engine::memcard::slots::RootOf(edition.folder, slot.id));
+      if (saves.card_folder_of) folders.push_back(saves.card_folder_of(folders.back(), kGamesCard));
+    }
   }
   return folders;
 }

@@ -19,6 +19,26 @@ constexpr char kDataAsked[] = "data_asked=yes";
 
 std::filesystem::path SettingsFile(const GameInfo& info) { return info.settings_folder / "settings.ini"; }
 
+// Nothing when it can't be read.
+std::optional<std::string> SettingsText(const GameInfo& info) {
+  constexpr std::uint64_t kLongestSettings = 16 << 20;
+  std::error_code error;
+  return base::ReadTextFile(SettingsFile(info), kLongestSettings, error);
+}
+
+// The running game and a second launcher write the file too: only the player's own change goes on top of theirs.
+bool WriteSettings(App& app) {
+  if (SettingsText(app.info) != app.settings_file_text) {
+    const engine::settings::SavedState before = app.settings_in_file;
+    before.KeepChanges(app.settings, [&] { app.ReadSettings(); });
+    app.saved_settings.Remember(app.settings);
+  }
+  if (!app.settings.Save(app.info.settings_folder)) return false;
+  app.settings_file_text = app.settings.FileText();
+  app.settings_in_file.Remember(app.settings);
+  return true;
+}
+
 std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
 } // namespace
@@ -45,7 +65,9 @@ void App::LoadSettings() {
 
 void App::ReadSettings() {
   settings_messages.clear();
+  settings_file_text = SettingsText(info);
   settings.Load(info.settings_folder);
+  settings_in_file.Remember(settings);
   for (const std::string& id : settings.report.unknown_ids) {
     settings_messages.push_back(
         Fmt(Tr("settings.ini has \"%s\", which this version doesn't know (kept as it is)"), id.c_str()));
@@ -64,7 +86,7 @@ void App::SaveSettingsIfChanged() {
   settings_error.clear();
   if (info.player_files_read_only) {
     Log("settings: " + info.read_only_notice);
-  } else if (settings.Save(info.settings_folder)) {
+  } else if (WriteSettings(*this)) {
     settings_existed = true;
   } else {
     settings_error = Fmt(Tr("Your settings couldn't be saved to %s."), SettingsFile(info).c_str());
@@ -86,7 +108,7 @@ void App::ChoosePreset(engine::settings::Preset preset) {
   settings.ApplyPreset(preset);
   SaveSettingsIfChanged();
   // The choice makes the file even where it changed nothing.
-  if (!settings_existed && !info.player_files_read_only) settings_existed = settings.Save(info.settings_folder);
+  if (!settings_existed && !info.player_files_read_only) settings_existed = WriteSettings(*this);
   preset_asked = true;
   preset_pending = false;
   SaveLauncherState();

@@ -75,6 +75,7 @@ bool App::MakeActive(const std::string& id, std::string& error) {
 bool App::SlotDone(bool ok, const std::string& text) {
   slot_message_ok = ok;
   slot_message = text;
+  Answered(Answer::kSlots);
   Log("saves: " + text);
   return ok;
 }

@@ -1,15 +1,66 @@
 // The list of save slots, as the launcher knows it.
+#include "base/folders.h"
+#include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
+
+#include <sys/stat.h>
 
 namespace launcher {
 namespace {
 
+namespace fs = std::filesystem;
+namespace store = engine::memcard::slots;
+
 constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
+
+// Changes whenever a file in the folder does.
+std::string StampOf(const fs::path& folder) {
+  std::string stamp;
+  for (const fs::directory_entry& entry : base::ListFolder(folder)) {
+    struct stat file {};
+    stat(entry.path().c_str(), &file);
+    stamp += base::Fmt("%s %ju %jd %jd.%ld\n", entry.path().c_str(), std::uintmax_t{file.st_ino},
+                       std::intmax_t{file.st_size}, std::intmax_t{file.st_ctim.tv_sec}, file.st_ctim.tv_nsec);
+  }
+  return stamp;
+}
+
+// Of all that a slot's row is made of. Empty where that isn't known.
+std::string StampOfSlot(const App& app, const fs::path& root) {
+  if (!app.info.saves.card_folder_of) return {};
+  return app.followed_language + "\n" + StampOf(app.info.saves.card_folder_of(root, kGamesCard)) +
+         StampOf(root / "playthroughs" / kGamesCard);
+}
+
+// Deciphering a save takes its time: that is done only for those that have changed.
+void ReadRows(App& app, const fs::path& folder) {
+  std::map<std::string, App::KnownRow> before = std::exchange(app.known_rows, {});
+  app.slot_rows.clear();
+  for (const store::Slot& slot : app.slots.slots) {
+    const fs::path root = store::RootOf(folder, slot.id);
+    App::KnownRow& known = app.known_rows[slot.id] = std::move(before[slot.id]);
+    std::string stamp = StampOfSlot(app, root); // first: a change during the reading shows at the next look
+    if (app.info.saves.save_row_of && (stamp.empty() || stamp != known.stamp)) {
+      known = {std::move(stamp), app.info.saves.save_row_of(root)};
+    }
+    app.slot_rows.push_back(known.row);
+  }
+}
 
 } // namespace
 
-std::filesystem::path App::SavesFolder() {
+std::vector<App::EditionSaves> App::SavesOfAllEditions() const {
+  constexpr const char* kDerivedGame = "Tessiv";
+  const GameInfo::Saves& saves = info.saves;
+  if (saves.saves_root.empty()) return {};
+  std::vector<EditionSaves> all = {{"", saves.saves_root}};
+  const fs::path derived = saves.saves_folder_of ? saves.saves_folder_of(kDerivedGame) : fs::path{};
+  if (!derived.empty() && derived != saves.saves_root) all.push_back({kDerivedGame, derived});
+  return all;
+}
+
+fs::path App::SavesFolder() {
   return info.saves.saves_folder_of ? info.saves.saves_folder_of(slots_key) : info.saves.saves_root;
 }
 
@@ -18,6 +69,7 @@ void App::UseEdition(const std::string& edition) {
   if (edition == slots_key) return;
   slots_key = edition;
   slots = {};
+  known_rows.clear();
   OpenSlotIs("");
   open_slot_chosen = false;
   slot_message.clear();
@@ -28,6 +80,7 @@ void App::UseEdition(const std::string& edition) {
   import_job.Drop();
   import_offers.clear();
   import_scanned = false;
+  if (!edit_slot.empty()) EditClose();
   LookAtSlots(true);
 }
 
@@ -37,9 +90,9 @@ void App::LookAtSlots(bool force) {
   if (!force && slots_looked_at != 0 && now - slots_looked_at < kPause) return;
   slots_looked_at = std::max<std::uint64_t>(now, 1);
 
-  const std::filesystem::path folder = SavesFolder();
+  const fs::path folder = SavesFolder();
   std::string message;
-  engine::memcard::slots::Index found = engine::memcard::slots::Load(folder, &message);
+  store::Index found = store::Load(folder, &message);
   if (!message.empty() && message != slots_message) Log("saves: " + message);
   slots_message = message;
   const std::string named = info.saves.named_slot ? info.saves.named_slot(folder) : "";
@@ -48,11 +101,7 @@ void App::LookAtSlots(bool force) {
   const bool active_changed = !slots.slots.empty() && slots.Active().id != found.Active().id;
   slots = std::move(found);
 
-  slot_rows.clear();
-  for (const engine::memcard::slots::Slot& slot : slots.slots) {
-    slot_rows.push_back(info.saves.save_row_of ? info.saves.save_row_of(engine::memcard::slots::RootOf(folder, slot.id))
-                                               : GameInfo::SaveRow{});
-  }
+  ReadRows(*this, folder);
   if (!open_slot_chosen) {
     open_slot_chosen = true;
     OpenSlotIs(slots.Active().id);
@@ -75,11 +124,10 @@ void App::OpenSlotIs(const std::string& id) {
   looks_message.clear();
 }
 
-const engine::memcard::slots::Slot* App::OpenSlot() const {
-  return open_slot.empty() ? nullptr : slots.Find(open_slot);
-}
+const store::Slot* App::OpenSlot() const { return open_slot.empty() ? nullptr : slots.Find(open_slot); }
 
 void App::SaveChanged(const std::string& id) {
+  known_rows.erase(id);
   LookAtSlots(true);
   backups_looked_at = 0;
   if (id == slots.Active().id) ActiveSaveChanged();

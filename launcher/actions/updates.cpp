@@ -138,12 +138,13 @@ void App::RestartLauncher() {
   if (!layout.ok || game_running) return;
   if (layout.mac) return RestartApplication(*this);
   const std::string program = Starter(*this).string();
+  std::vector<std::string> dropped = {"ZORV_LAUNCHER_SCRIPT="}; // it would drive the new launcher to this point again
+  if (!info.stand_in_folder.empty()) dropped.insert(dropped.end(), {"ZORV_DATA_FOLDER=", "ZORV_CACHE_DIR="});
   std::string error;
   sys::Process* const launcher = sys::StartProgram({.program = program,
                                                     .folder = layout.player_folder.string(),
                                                     .custom_environment = true,
-                                                    // It would drive the new launcher to this point again.
-                                                    .drop_prefixes = {"ZORV_LAUNCHER_SCRIPT="},
+                                                    .drop_prefixes = dropped,
                                                     .self_restart = true},
                                                    error);
   if (launcher == nullptr) {

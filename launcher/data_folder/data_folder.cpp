@@ -1,5 +1,6 @@
 #include "launcher/data_folder/data_folder.h"
 
+#include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "vantor/data_paths.h"
@@ -146,6 +147,18 @@ bool HaveSameContent(const fs::path& a, const fs::path& b) {
   return first.eof() && second.eof(); // a read error ends them too
 }
 
+bool IsOfFirstStart(const fs::path& folder, const fs::path& file) {
+  constexpr std::string_view kMadeAgain[] = {"launcher.ini", "plain_game_disc.txt", "logs", "cache",
+                                             "icons",        "backgrounds"};
+  const std::string name = *file.lexically_relative(folder).begin();
+  if (name == "extra_assets") return file.filename().string().ends_with("_version.txt");
+  if (name != "settings.ini") return std::ranges::find(kMadeAgain, name) != std::end(kMadeAgain);
+  // Until the first questions are answered, the settings are the launcher's own choice.
+  std::error_code error;
+  const std::string memory = base::ReadTextFile(folder / "launcher.ini", 1 << 16, error).value_or("");
+  return memory.find("preset_pending=yes") != memory.npos && memory.find("data_asked=yes") == memory.npos;
+}
+
 } // namespace
 
 Size Measure(const fs::path& folder) {
@@ -240,6 +253,19 @@ std::error_code WriteOut(const fs::path& folder) {
   const std::error_code error = done ? std::error_code() : std::error_code(errno, std::generic_category());
   if (descriptor >= 0) close(descriptor);
   return error;
+}
+
+void RemoveFirstStart(const fs::path& folder) {
+  bool holds_more = false;
+  const Unread unread = Walk(folder, [&](const fs::directory_entry& entry) {
+    std::error_code unknown;
+    holds_more = !fs::is_directory(entry.symlink_status(unknown)) && !IsOfFirstStart(folder, entry.path());
+    return !holds_more;
+  });
+  if (holds_more || unread.error) return;
+  std::vector<fs::path> leftovers; // they are in the way of the copy, which says so
+  std::string error;
+  RemoveContents(folder, leftovers, error);
 }
 
 bool RemoveContents(const fs::path& folder, std::vector<fs::path>& leftovers, std::string& error) {

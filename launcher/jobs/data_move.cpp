@@ -42,6 +42,7 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
 JobEnd<> Move(App& app, const StopFlag& stop) {
   const fs::path to = vantor::data::normalized_path(app.data_to);
   std::string error;
+  if (!datafolder::IsInside(app.data_from, to)) datafolder::RemoveFirstStart(to);
   if (!datafolder::CanCopy(app.data_from, to, error)) return JobFailed{error};
   // It gets its name when it is whole: half a copy must never look like the player's data.
   fs::path copy = to;
@@ -62,6 +63,7 @@ JobEnd<> Move(App& app, const StopFlag& stop) {
 } // namespace
 
 void App::StartMoveData() {
+  saves_in_use_seen_at = 0;
   if (DataLocked(data_message)) { // something may have begun since the question
     data_message_ok = false;
     return;

@@ -34,6 +34,7 @@ void BeginArea(const char* id, const ImVec2& size, ImGuiChildFlags flags) {
   ImGui::PushStyleColor(ImGuiCol_ChildBg, 0); // or a page that lets the background through would be darker here
   ImGui::BeginChild(id, size, flags, ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleColor();
+  if (ImGui::IsWindowAppearing()) ImGui::SetScrollY(0);
 }
 
 void EndArea() {

@@ -7,8 +7,8 @@
 
 namespace launcher {
 
-// A child window that scrolls. Without a size it fills the rest of the room. The focus moves in and out as if it
-// weren't there, but only once there is nothing more to see in that direction.
+// A child window that scrolls, and opens at its top. Without a size it fills the rest of the room. The focus moves in
+// and out as if it weren't there, but only once there is nothing more to see in that direction.
 void BeginArea(const char* id, const ImVec2& size = {}, ImGuiChildFlags flags = 0);
 void EndArea();
 

@@ -2,6 +2,9 @@
 
 #include <xxhash.h>
 
+#include <algorithm>
+#include <climits>
+#include <optional>
 #include <stdexcept>
 
 namespace launcher {
@@ -19,6 +22,26 @@ T Require(T result, const char* what) {
 }
 
 int Pixels(float length, float scale) { return static_cast<int>(length * scale); }
+
+// What the display leaves for the inside of a window. The size of the frame isn't known before the window is shown.
+std::optional<SDL_Rect> Room() {
+  constexpr float kTitleBar = 40, kBorder = 6;
+  const SDL_DisplayID display = SDL_GetPrimaryDisplay();
+  SDL_Rect usable;
+  const bool has_screen = std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
+  if (!has_screen || !SDL_GetDisplayUsableBounds(display, &usable)) return std::nullopt;
+  const float scale = std::max(SDL_GetDisplayContentScale(display), 1.0F);
+  const int top = Pixels(kTitleBar, scale), border = Pixels(kBorder, scale);
+  const SDL_Rect room{usable.x + border, usable.y + top, usable.w - 2 * border, usable.h - top - border};
+  return SDL_RectEmpty(&room) ? std::nullopt : std::optional(room);
+}
+
+SDL_Window* MakeWindow(const std::string& title, float scale) {
+  const SDL_Rect room = Room().value_or(SDL_Rect{0, 0, INT_MAX, INT_MAX});
+  return SDL_CreateWindow(title.c_str(), std::min(Pixels(kWidth, scale), room.w),
+                          std::min(Pixels(kHeight, scale), room.h),
+                          SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN | SDL_WINDOW_HIGH_PIXEL_DENSITY);
+}
 
 template <typename T>
 XXH64_hash_t Fingerprint(const ImVector<T>& items, XXH64_hash_t seed) {
@@ -44,6 +67,14 @@ SdlSession::SdlSession(const std::string& app_name) {
   Require(SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMEPAD), "SDL_Init failed: ");
 }
 
+float FirstScale() {
+  const float told = SDL_GetDisplayContentScale(SDL_GetPrimaryDisplay());
+  const float scale = told > 0 ? told : 1;
+  const std::optional<SDL_Rect> room = Room();
+  if (!room) return scale;
+  return std::min({scale, static_cast<float>(room->w) / kLeastWidth, static_cast<float>(room->h) / kLeastHeight});
+}
+
 Display::Context::Context() {
   IMGUI_CHECKVERSION();
   ImGui::CreateContext();
@@ -52,14 +83,20 @@ Display::Context::Context() {
 }
 
 Display::Display(const std::string& title, float scale)
-    : window_(Require(SDL_CreateWindow(title.c_str(), Pixels(kWidth, scale), Pixels(kHeight, scale),
-                                       SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN | SDL_WINDOW_HIGH_PIXEL_DENSITY),
-                      "no window: ")),
+    : window_(Require(MakeWindow(title, scale), "no window: ")),
       renderer_(Require(SDL_CreateRenderer(window_.get(), nullptr), "no renderer: ")), platform_(window_.get()),
       imgui_renderer_(renderer_.get()) {
   SDL_SetWindowMinimumSize(window_.get(), Pixels(kLeastWidth, scale), Pixels(kLeastHeight, scale));
   SDL_SetRenderVSync(renderer_.get(), 1);
   platform_.read_gamepads(false); // the launcher has its own way with them
+}
+
+void Display::Centre() {
+  SDL_Point size, place{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED};
+  if (const std::optional<SDL_Rect> room = Room(); room && SDL_GetWindowSize(window(), &size.x, &size.y)) {
+    place = {room->x + (room->w - size.x) / 2, room->y + (room->h - size.y) / 2};
+  }
+  SDL_SetWindowPosition(window(), place.x, place.y);
 }
 
 void Display::DropFonts() {

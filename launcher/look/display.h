@@ -17,15 +17,19 @@ struct SdlSession {
   SdlSession& operator=(const SdlSession&) = delete;
 };
 
+// The display's scale, or less where the smallest window wouldn't fit with that.
+float FirstScale();
+
 class Display {
 public:
-  // Hidden. Sizes are those at a scale of 1.
+  // Hidden, and no larger than the display has room for.
   Display(const std::string& title, float scale);
 
   SDL_Window* window() const { return window_.get(); }
   SDL_Renderer* renderer() const { return renderer_.get(); }
   ImGuiSdlPlatform& platform() { return platform_; }
 
+  void Centre(); // with its frame on the display
   // Empties the font atlas for other fonts.
   void DropFonts();
   void BeginFrame();

@@ -68,5 +68,8 @@ void Explain(const std::string& text);
 bool BeginModal(const std::string& title, float prompt_bar, const ImVec2& size = {});
 
 bool AnyPopupOpen();
+// Windows in front of the page, by their ids; 0 stands for the page itself.
+ImGuiID FrontWindow();
+ImGuiID WindowBeingDrawn();
 
 } // namespace launcher

@@ -157,7 +157,7 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   if (result_.saved && ui.Button("Show the zip")) {
     host_.show_in_system(std::filesystem::path(result_.task.zip).parent_path());
   }
-  if (close || switch_on || ui.back_pressed || ui.close_requested) Close(switch_on);
+  if (close || switch_on || ui.BackPressed() || ui.close_requested) Close(switch_on);
 }
 
 } // namespace launcher::modtools

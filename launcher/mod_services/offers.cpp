@@ -73,7 +73,7 @@ void Updater::DrawOffers(const Ui& ui, Window& window) {
   ui.Note(
       Tr("These checks lower the risk; they cannot prove a mod harmless. Only install mods from people you trust."));
   window.Buttons();
-  if (!ui.Button("Close") && !ui.back_pressed) return;
+  if (!ui.Button("Close") && !ui.BackPressed()) return;
   wanted_.erase(Question::kOffers);
   turn_on_after_.clear();
 }
@@ -163,7 +163,7 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   } else if (ui.Primary("Install")) {
     return FinishInstall();
   }
-  if (ui.Button("Cancel") || ui.back_pressed) DropDownload();
+  if (ui.Button("Cancel") || ui.BackPressed()) DropDownload();
 }
 
 void Updater::DrawSaves(const Ui& ui, const Download& download) const {
@@ -195,7 +195,7 @@ void Updater::DrawRefused(const Ui& ui, Window& window) {
   if (!staged.report_text.empty()) ui.LongText("##failfindings", staged.report_text, 14);
   ui.Note(Tr("Nothing was changed: the version you have stays as it is."));
   window.Buttons();
-  if (ui.Primary("OK") || ui.back_pressed) DropDownload();
+  if (ui.Primary("OK") || ui.BackPressed()) DropDownload();
 }
 
 } // namespace launcher::modupd

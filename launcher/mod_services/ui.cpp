@@ -15,6 +15,8 @@ float ButtonWidth(const char* label) {
 
 } // namespace
 
+bool Ui::BackPressed() const { return cancelled_window == WindowBeingDrawn(); }
+
 void Ui::Heading(const std::string& text) const { WrappedText(heading_font, kText, text); }
 
 void Ui::Note(const std::string& text) const { WrappedText(kDim, text); }

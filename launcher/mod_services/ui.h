@@ -3,6 +3,7 @@
 
 #include "launcher/look/areas.h"
 
+#include <optional>
 #include <string>
 
 namespace launcher::modupd {
@@ -12,9 +13,10 @@ struct Ui {
   float scale = 1;
   float prompt_bar = 0; // its height
   ImFont* heading_font = nullptr;
-  bool back_pressed = false;
+  std::optional<ImGuiID> cancelled_window;
   bool close_requested = false; // by a script
 
+  bool BackPressed() const; // for the window that is being drawn
   void Heading(const std::string& text) const;
   void Note(const std::string& text) const;
   // Buttons stand in a row as long as there is room.

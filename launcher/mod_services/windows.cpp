@@ -72,7 +72,7 @@ void Updater::DrawCheck(const Ui& ui, Window& window) {
   window.Buttons();
   if (ui.Primary("Yes, check now")) AnswerCheck(true, false);
   if (ui.Button("Yes, and always check when the launcher starts")) AnswerCheck(true, true);
-  if (ui.Button("No") || ui.back_pressed) AnswerCheck(false, false);
+  if (ui.Button("No") || ui.BackPressed()) AnswerCheck(false, false);
 }
 
 void Updater::DrawRollBack(const Ui& ui, Window& window) {
@@ -80,7 +80,7 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
   if (mod == nullptr || !return_.kept.exists) {
     WrappedText(kText, Tr("There is no earlier version of this mod to go back to."));
     window.Buttons();
-    if (ui.Primary("OK") || ui.back_pressed) wanted_.erase(Question::kRollBack);
+    if (ui.Primary("OK") || ui.BackPressed()) wanted_.erase(Question::kRollBack);
     return;
   }
   ui.Heading(NameWithTag(mod->manifest));
@@ -101,7 +101,7 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
   }
   window.Buttons();
   if (ui.Primary("Go back")) return RollBack();
-  if (ui.Button("Cancel") || ui.back_pressed) wanted_.erase(Question::kRollBack);
+  if (ui.Button("Cancel") || ui.BackPressed()) wanted_.erase(Question::kRollBack);
 }
 
 void Updater::DrawNeeds(const Ui& ui, Window& window) {
@@ -124,7 +124,7 @@ void Updater::DrawNeeds(const Ui& ui, Window& window) {
   const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? "Turn it on" : "Turn them all on");
   ImGui::EndDisabled();
   if (agreed) return TurnOnWithNeeds();
-  if (ui.Button("Cancel") || ui.back_pressed) wanted_.erase(Question::kNeeds);
+  if (ui.Button("Cancel") || ui.BackPressed()) wanted_.erase(Question::kNeeds);
 }
 
 // True when the player wants to download it.
@@ -179,7 +179,7 @@ void Updater::DrawList(const Ui& ui, Window& window) {
   const bool download = ui.Button(Fmt(Tr("Download %d..."), count));
   ImGui::EndDisabled();
   if (download) return DownloadList();
-  if (ui.Button("Close") || ui.back_pressed) wanted_.erase(Question::kList);
+  if (ui.Button("Close") || ui.BackPressed()) wanted_.erase(Question::kList);
 }
 
 } // namespace launcher::modupd

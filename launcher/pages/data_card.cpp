@@ -11,7 +11,8 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-const char* Place(int mode) {
+const char* Place(const App& app, int mode) {
+  if (!app.info.stand_in_folder.empty()) return Tr("in a folder that stands in for yours");
   switch (mode) {
   case kPortUserPortable:
     return Tr("next to the game (portable)");
@@ -61,8 +62,8 @@ void App::DrawDataCard() {
   Gap(8 * scale);
   WrappedText(fonts.heading, kText, Tr("Where your data is kept"));
   const Panel panel(scale);
-  WrappedText(kText, Fmt(Tr("Saves, settings, mods, logs and reports are kept %s: %s."), Place(data_location->mode),
-                         data_location->path.c_str()));
+  WrappedText(kText, Fmt(Tr("Saves, settings, mods, logs and reports are kept %s: %s."),
+                         Place(*this, data_location->mode), data_location->path.c_str()));
   WrappedText(kDim, Tr("The user folder survives deleting or updating the game folder. Portable keeps everything next "
                        "to the game, for a USB stick or a single folder."));
   ImGui::Spacing();
@@ -70,6 +71,7 @@ void App::DrawDataCard() {
   if (!data_message.empty() && !open_data_move && !ImGui::IsPopupOpen("###datamove") &&
       !ImGui::IsPopupOpen("###dataremove")) {
     WrappedText(data_message_ok ? kGood : kBad, data_message);
+    ShowIfNew(Answer::kData);
   }
 }
 

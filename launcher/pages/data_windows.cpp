@@ -26,13 +26,12 @@ bool BeginWindow(const App& app, bool& wanted, const char* title, const char* id
   return true;
 }
 
-void EndWindow(bool close) {
+void EndWindow(App& app, bool close) {
   EndArea();
+  app.DrawBrowser();
   if (close) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
 }
-
-bool Cancelled(const App& app) { return app.BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false); }
 
 // For controllers, which lose the focus when a window's buttons make room for others.
 void FocusNewButtons(const App& app, int state) {
@@ -75,7 +74,7 @@ void DrawFirstQuestion(App& app) {
   WrappedText(kDim,
               Tr("If you close this window without choosing, your user folder is used and you are asked again next "
                  "time."));
-  EndWindow(answered || app.script_close || Cancelled(app));
+  EndWindow(app, answered || app.script_close || app.BackPressed());
 }
 
 // ---- The move. What these draw is true once the window is to close.
@@ -106,7 +105,7 @@ bool DrawMoveQuestion(App& app) {
   ImGui::SameLine();
   const bool cancel = Button("Cancel", "datamove-cancel");
   ImGui::SetItemDefaultFocus();
-  return cancel || Cancelled(app);
+  return cancel || app.BackPressed();
 }
 
 void DrawMoveProgress(App& app) {
@@ -129,7 +128,7 @@ bool DrawMoveResult(App& app) {
   WrappedText(moved ? kText : kWarn, app.data_message);
   if (!moved) WrappedText(kDim, Fmt(Tr("Nothing was lost: your data is still in %s."), app.data_from.c_str()));
   ImGui::Spacing();
-  if (!moved) return Button("Close", "datamove-close") || Cancelled(app);
+  if (!moved) return Button("Close", "datamove-close") || app.BackPressed();
   // Nothing may be done in the old folder any more.
   if (!PrimaryButton(Lbl(Tr("Restart the launcher"), "datamove-restart").c_str()) && !app.BackPressed()) return false;
   app.RestartForData();
@@ -151,7 +150,7 @@ void DrawMove(App& app) {
   } else {
     close = DrawMoveResult(app);
   }
-  EndWindow(close || (app.script_close && !app.data_job.Running()));
+  EndWindow(app, close || (app.script_close && !app.data_job.Running()));
 }
 
 // ---- The end of all data
@@ -178,7 +177,7 @@ bool DrawRemoveQuestion(App& app) {
   ImGui::PopStyleColor(2);
   const bool keep = row.Button(Lbl(Tr("Keep my data"), "dataremove-cancel"));
   ImGui::SetItemDefaultFocus();
-  return keep || Cancelled(app);
+  return keep || app.BackPressed();
 }
 
 bool DrawRemoveResult(App& app) {
@@ -197,7 +196,7 @@ void DrawRemove(App& app) {
   const RemoveState state = app.remove_state;
   FocusNewButtons(app, static_cast<int>(state));
   const bool close = state == RemoveState::kAsked ? DrawRemoveQuestion(app) : DrawRemoveResult(app);
-  EndWindow(close || app.script_close);
+  EndWindow(app, close || app.script_close);
 }
 
 } // namespace

@@ -31,10 +31,10 @@ bool HasLanguages(const App& app) {
          app.settings.Find(app.info.extra.language_setting) != engine::settings::npos;
 }
 
-// Low windows need their room for the page: the header tells the preset too, the list of mods is a page of its own.
-bool IsAtLeast(const App& app, float height) { return ImGui::GetMainViewport()->WorkSize.y >= height * app.scale; }
-bool HasPreset(const App& app) { return !app.controller_mode && IsAtLeast(app, 700); }
-bool HasMods(const App& app) { return IsAtLeast(app, 640); }
+// Low windows need their room for the page, and the header tells the preset too.
+bool HasPreset(const App& app) {
+  return !app.controller_mode && ImGui::GetMainViewport()->WorkSize.y >= 700 * app.scale;
+}
 
 bool HasSlots(const App& app) { return !app.info.saves.saves_root.empty(); }
 
@@ -57,6 +57,7 @@ Status CurrentStatus(const App& app) {
   const Background& background = app.background;
   if (!app.play_error.empty()) return {app.play_error, kBad};
   if (!app.settings_error.empty()) return {app.settings_error, kBad};
+  if (!app.info.stand_in_folder.empty()) return {app.DataFolderProblem(), kBad};
   if (background.shaders_pending && background.shader_reported) return {ShaderProgress(background), kBusy};
   if (background.preparing && !background.shaders_pending && !background.busy && !app.play_pending) {
     return {Tr("Drawing pictures from your disc (once, about a minute). Play stops this and finishes it another time."),
@@ -87,8 +88,18 @@ struct Bar {
     ImGui::AlignTextToFramePadding();
   }
   void Value(const ImVec4& colour, const std::string& text) const { ShortText(colour, text, Room()); }
+  // One that is too long for the row takes two small lines, and is cut only where those aren't enough.
   void Hint(const std::string& text, float reserve = 0) const {
-    ShortText(kDim, text, std::max(Room() - reserve, 60 * app.scale));
+    const float room = std::max(Room() - reserve, 60 * app.scale);
+    ImFont& font = *app.fonts.small;
+    const ImVec2 size = font.CalcTextSizeA(font.FontSize, FLT_MAX, room, text.c_str());
+    if (ImGui::CalcTextSize(text.c_str()).x <= room || size.y > 2.5F * font.FontSize)
+      return ShortText(kDim, text, room);
+    const ImVec2 start = ImGui::GetCursorScreenPos();
+    ImGui::GetWindowDrawList()->AddText(&font, font.FontSize,
+                                        {start.x, start.y + (ImGui::GetFrameHeight() - size.y) / 2},
+                                        ImGui::GetColorU32(kDim), text.c_str(), nullptr, room);
+    ImGui::Dummy({size.x, ImGui::GetFrameHeight()});
   }
 };
 
@@ -312,7 +323,7 @@ void DrawKeepOpen(App& app) {
 } // namespace
 
 float PlayBarHeight(const App& app) {
-  const int rows = 1 + HasPreset(app) + HasMods(app) + HasLanguages(app) + HasSlots(app);
+  const int rows = 2 + HasPreset(app) + HasLanguages(app) + HasSlots(app);
   const float row = ImGui::GetFrameHeight() + kRowGap * app.scale;
   const float height =
       std::max(static_cast<float>(rows) * row - kRowGap * app.scale, StackHeight(app)) + 2 * kPaddingY * app.scale;
@@ -339,7 +350,7 @@ void App::DrawBottomBar() {
   ImGui::BeginGroup();
   DrawDiscRow(bar);
   if (HasPreset(*this)) DrawPresetRow(bar);
-  if (HasMods(*this)) DrawModsRow(bar);
+  DrawModsRow(bar);
   if (HasLanguages(*this)) DrawLanguageRow(bar);
   if (HasSlots(*this)) DrawSaveRow(bar);
   ImGui::EndGroup();

@@ -142,10 +142,8 @@ void App::DrawSessionWindow() {
   BeginArea("##session");
   const bool close = DrawWindow(*this);
   EndArea();
-  const bool browsing = browser.open; // in front of this window, so that Back means it
-  if (browsing) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
-  const bool back = BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false);
-  if (close || script_close || (back && !browsing)) {
+  DrawBrowser();
+  if (close || script_close || BackPressed()) {
     ImGui::CloseCurrentPopup();
     session_window = false;
   }

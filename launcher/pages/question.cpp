@@ -5,6 +5,21 @@
 #include "launcher/look/widgets.h"
 
 namespace launcher {
+namespace {
+
+App::SlotSubject OpenSubject(const App& app) {
+  const engine::memcard::slots::Slot* const slot = app.OpenSlot();
+  return {app.slots_key, app.open_slot, slot != nullptr ? slot->name : ""};
+}
+
+} // namespace
+
+void AskAboutSlot(App& app, const char* id) {
+  app.asked_about = OpenSubject(app);
+  ImGui::OpenPopup(id);
+}
+
+bool SlotIsAsAsked(const App& app) { return app.asked_about == OpenSubject(app); }
 
 void BeginWindowTexts(const App& app) {
   constexpr float kWidth = 520;
@@ -24,9 +39,9 @@ bool Ask(const App& app, const Question& question) {
   const bool no = ImGui::Button(TrLbl(question.no).c_str());
   ImGui::SetItemDefaultFocus();
   EndWindowTexts();
-  if (yes || no || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
+  if (yes || no || !question.holds || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
-  return yes;
+  return yes && question.holds;
 }
 
 } // namespace launcher

@@ -12,10 +12,16 @@ struct Question {
   std::vector<std::string> notes;
   const char* yes;
   const char* no = "Cancel";
+  bool holds = true; // false closes it: what it is about has changed
 };
 
 // Draws the window while it is open. True once the player has agreed.
 bool Ask(const App& app, const Question& question);
+
+// Opens a question about the open save. A disc of the other edition may come in while it is open, whose slots bear the
+// same ids, and another launcher may change the list: then the question must close unanswered.
+void AskAboutSlot(App& app, const char* id);
+bool SlotIsAsAsked(const App& app);
 
 // Between these two stands what a window holds whose texts would otherwise know no width.
 void BeginWindowTexts(const App& app);

@@ -16,7 +16,9 @@ using base::Fmt;
 using engine::i18n::Tr;
 
 void DrawResult(const App& app) {
-  if (!app.backup_message.empty()) WrappedText(app.backup_message_ok ? kGood : kBad, app.backup_message);
+  if (app.backup_message.empty()) return;
+  WrappedText(app.backup_message_ok ? kGood : kBad, app.backup_message);
+  app.ShowIfNew(Answer::kBackups);
 }
 
 void Choose(App& app, const std::string& key) {
@@ -75,12 +77,12 @@ bool DrawFiles(App& app) {
 
 bool AskToRestore(const App& app) {
   const store::Backup* const backup = app.ChosenBackup();
-  if (backup == nullptr) return false;
   return Ask(app, {.id = "restorebackup",
                    .title = "Restore this backup?",
-                   .text = Fmt(Tr("Restore the backup of %s?"), backup->when.c_str()),
+                   .text = Fmt(Tr("Restore the backup of %s?"), backup != nullptr ? backup->when.c_str() : ""),
                    .notes = {Tr("This replaces your current save; the current one is backed up first.")},
-                   .yes = "Restore it"});
+                   .yes = "Restore it",
+                   .holds = backup != nullptr && SlotIsAsAsked(app)});
 }
 
 // One line with a button that unfolds the list. Returns whether it is unfolded.
@@ -123,7 +125,7 @@ void App::DrawBackups(bool compact) {
   if (backups.empty()) {
     WrappedText(kDim, Tr("No backups yet: the first one is made the next time the game saves over an existing save."));
   } else {
-    if (DrawFiles(*this)) ImGui::OpenPopup("###restorebackup");
+    if (DrawFiles(*this)) AskAboutSlot(*this, "###restorebackup");
     if (AskToRestore(*this)) RestoreBackup();
     if (SavesInUse()) WrappedText(kDim, Tr("Close the game to restore a backup (it has the memory card open)."));
   }

@@ -68,7 +68,7 @@ void ChangeLooks(App& app, const SaveSummary& summary, const Labelled& looks) {
 }
 
 void DrawLooksWindow(App& app, const SaveSummary& summary) {
-  if (std::exchange(app.looks_open, false)) ImGui::OpenPopup("###looks");
+  if (std::exchange(app.looks_open, false)) AskAboutSlot(app, "###looks");
   if (!BeginModal(Lbl(Tr("Change looks"), "looks"), app.prompt_bar_height)) return;
   BeginWindowTexts(app);
   WrappedText(kText, Tr("Which models does this playthrough show?"));
@@ -85,12 +85,13 @@ void DrawLooksWindow(App& app, const SaveSummary& summary) {
   ImGui::Spacing();
   const bool cancelled = ImGui::Button(Lbl(Tr("Cancel"), "Cancel looks").c_str());
   EndWindowTexts();
-  if (chosen != nullptr || cancelled || app.script_close || app.BackPressed()) {
+  const bool holds = SlotIsAsAsked(app);
+  if (chosen != nullptr || cancelled || !holds || app.script_close || app.BackPressed()) {
     app.looks_pending.clear();
     ImGui::CloseCurrentPopup();
   }
   ImGui::EndPopup();
-  if (chosen != nullptr) ChangeLooks(app, summary, *chosen);
+  if (chosen != nullptr && holds) ChangeLooks(app, summary, *chosen);
 }
 
 void DrawLooks(App& app, const SaveSummary& summary) {
@@ -118,13 +119,14 @@ void DrawCode(App& app, const SaveSummary& summary) {
 
 void DrawSpoilersWindow(App& app, const SaveSummary& summary) {
   if (summary.spoiler_file.empty()) return;
-  if (std::exchange(app.spoilers_open, false)) ImGui::OpenPopup("###spoilers");
+  if (std::exchange(app.spoilers_open, false)) AskAboutSlot(app, "###spoilers");
   const Question question{
       .id = "spoilers",
       .title = "Show spoilers?",
       .text = Tr("This shows everything the randomizer changed in this playthrough."),
       .notes = {Tr("Which Vorling, trainers and items are where: it spoils the surprises.")},
       .yes = "Show them",
+      .holds = SlotIsAsAsked(app),
   };
   if (!Ask(app, question)) return;
   Log("spoilers: " + summary.spoiler_file.string());

@@ -205,26 +205,27 @@ bool AskName(App& app, const NameQuestion& question) {
   ImGui::SameLine();
   const bool cancelled = ImGui::Button(TrLbl("Cancel").c_str());
   EndWindowTexts();
-  if (named || cancelled || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
+  const bool holds = SlotIsAsAsked(app);
+  if (named || cancelled || !holds || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
-  return named;
+  return named && holds;
 }
 
 bool AskToDelete(const App& app) {
-  const store::Slot* const slot = app.OpenSlot();
-  if (slot == nullptr) return false;
+  const App::SlotSubject& slot = app.asked_about;
   const std::string trash = SysWord(sys::RecycleBinName());
   Question question{.id = "deletesave",
                     .title = "Delete this save?",
-                    .text = Fmt(Tr("Delete \"%s\"?"), slot->name.c_str()),
+                    .text = Fmt(Tr("Delete \"%s\"?"), slot.name.c_str()),
                     .notes = {Fmt(Tr("Its save, its playthrough setup and its backups go to %s (you can take them back "
                                      "out of it)."),
                                   trash.c_str())},
                     .yes = "Delete it",
-                    .no = "Keep it"};
-  if (slot->id == store::kMain.id) {
+                    .no = "Keep it",
+                    .holds = SlotIsAsAsked(app)};
+  if (slot.id == store::kMain.id) {
     question.notes.emplace_back(Tr("This is the first save: its place in the list stays, empty."));
-  } else if (slot->id == app.slots.Active().id) {
+  } else if (slot.id == app.slots.Active().id) {
     question.notes.emplace_back(Tr("It is the save the game loads: after this the game loads the first save."));
   }
   return Ask(app, question);
@@ -233,13 +234,13 @@ bool AskToDelete(const App& app) {
 void DrawQuestions(App& app) {
   switch (std::exchange(app.slot_question, SlotQuestion::kNone)) {
   case SlotQuestion::kNew:
-    ImGui::OpenPopup("###newsave");
+    AskAboutSlot(app, "###newsave");
     break;
   case SlotQuestion::kRename:
-    ImGui::OpenPopup("###renamesave");
+    AskAboutSlot(app, "###renamesave");
     break;
   case SlotQuestion::kDelete:
-    ImGui::OpenPopup("###deletesave");
+    AskAboutSlot(app, "###deletesave");
     break;
   case SlotQuestion::kNone:
     break;
@@ -288,6 +289,7 @@ void App::DrawSlots() {
   if (locked) WrappedText(kDim, why);
   if (!slot_message.empty() && !(locked && slot_message == why)) {
     WrappedText(slot_message_ok ? kGood : kBad, slot_message);
+    ShowIfNew(Answer::kSlots);
   }
   if (import_open) DrawImportPanel(*this, locked);
   Gap(4 * scale);

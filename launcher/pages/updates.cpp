@@ -79,10 +79,8 @@ void DrawFirstQuestion(App& app) {
   ImGui::SetItemDefaultFocus();
   ImGui::SameLine();
   const bool no = ImGui::Button(TrLbl("No").c_str());
-  if (yes || no) {
-    app.AnswerUpdateQuestion(yes);
-    ImGui::CloseCurrentPopup();
-  }
+  if (yes || no) app.AnswerUpdateQuestion(yes);
+  if (yes || no || app.BackPressed()) ImGui::CloseCurrentPopup(); // unanswered, it comes again at the next start
   ImGui::EndPopup();
 }
 

@@ -103,7 +103,7 @@ void App::DrawWelcome() {
   DrawComparison(*this);
   ScrollWithKeys();
   EndArea();
-  if (DrawPresetButtons(*this) || script_close || BackPressed() || ImGui::IsKeyPressed(ImGuiKey_Escape, false)) {
+  if (DrawPresetButtons(*this) || script_close || BackPressed()) {
     ImGui::CloseCurrentPopup();
   }
   ImGui::EndPopup();

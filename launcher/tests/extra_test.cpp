@@ -50,7 +50,7 @@ TEST_F(ExtraTest, SaysWhatIsMissing) {
   MakeConverter();
   const std::string log =
       Run("wait:extra|extramake|disc:plain.iso|wait:disc|extramake:CLASH|extradisc:clash=" + Path("wrong") + make +
-          "|set:system.extra_disc.cmr=" + Path("right") + make +
+          "|extradisc:clash=" + Path("right") + "|set:system.extra_disc.cmr=" + Path("wrong") + make +
           "|disc:tessiv.iso|wait:disc|extramake|extramake:none|quit");
   EXPECT_THAT(log, testing::ContainsRegex("Can't start: choose your own game disc on the Disc page first\\.(.|\n)*"
                                           "Can't start: choose the Clash disc first\\.(.|\n)*"

@@ -57,18 +57,6 @@ TEST_F(PagesTest, LeadFromTheFirstQuestionToTheGame) {
                                      "(.|\n)*disc: .*/Games/good.iso(.|\n)*started .*/game"));
 }
 
-void SendKey(SDL_Scancode key, bool down) {
-  SDL_Window** const windows = SDL_GetWindows(nullptr);
-  SDL_Event event{};
-  event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-  event.key.windowID = SDL_GetWindowID(windows[0]);
-  event.key.scancode = key;
-  event.key.key = SDL_GetKeyFromScancode(key, SDL_KMOD_NONE, true);
-  event.key.down = down;
-  SDL_PushEvent(&event);
-  SDL_free(windows);
-}
-
 TEST_F(PagesTest, CanBeUsedWithTheKeyboardAlone) {
   for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
   info_.register_settings = [](engine::settings::Registry& registry) {

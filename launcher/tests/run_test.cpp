@@ -1,4 +1,6 @@
 // Scripts drive the whole launcher, without a display, for a game that is made up.
+#include "engine/mods/order.h"
+#include "launcher/app.h"
 #include "launcher/pictures/pictures.h"
 #include "launcher/tests/scripted_launcher.h"
 
@@ -27,6 +29,31 @@ TEST_F(RunTest, KeepsWhatTheGameSaved) {
   MakeGame("sed -i 's/master_volume = 80/master_volume = 30/' '" + (folder_ / "data/settings.ini").string() + "'");
   Run("disc:good.iso|wait:disc|play|wait:game|set:system.launcher_stays_open=on|quit");
   EXPECT_THAT(Settings(), AllOf(HasSubstr("master_volume = 30"), HasSubstr("launcher_stays_open = on")));
+}
+
+TEST_F(RunTest, PutsOnlyItsOwnChangesOnTopOfAnotherLaunchers) {
+  for (const std::string id : {"a", "b", "c"}) {
+    folder_.Write("data/mods/" + id + "/mod.json", R"({"name": "N", "game": "zorv", "id": ")" + id + "\"}");
+  }
+  App first(info_), second(info_);
+  for (App* const app : {&first, &second}) app->LoadSettings(), app->ReloadMods();
+  for (const char* step : {"preset:enhanced", "set:audio.master_volume=30", "mod:a=on"}) second.DoStep(step);
+  second.mods.Named("other");
+  second.SaveMods();
+  second.SaveSettingsIfChanged();
+
+  for (const char* step : {"set:system.launcher_stays_open=on", "mod:b=on"}) first.DoStep(step);
+  first.SaveSettingsIfChanged();
+  EXPECT_THAT(Settings(), AllOf(HasSubstr("\npreset = enhanced"), HasSubstr("\nmaster_volume = 30"),
+                                HasSubstr("\nlauncher_stays_open = on")));
+  EXPECT_TRUE(first.mods_outdated);
+  engine::mods::MoveMod(first.mods.Active(), 2, -1);
+  first.SaveMods();
+  EXPECT_THAT(folder_.Files()["data/mods.ini"], HasSubstr("a = on\nc = off\nb = on\n\n[profile other]"));
+
+  second.DoStep("preset:original");
+  second.SaveSettingsIfChanged();
+  EXPECT_THAT(Settings(), AllOf(HasSubstr("\npreset = original"), HasSubstr("\nlauncher_stays_open = on")));
 }
 
 TEST_F(RunTest, StartsAWaitingGameOnlyWithTheDiscThatItWasMeantFor) {

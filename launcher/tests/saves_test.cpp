@@ -2,6 +2,7 @@
 #include "launcher/app.h"
 #include "launcher/tests/made_up_saves.h"
 #include "launcher/tests/scripted_launcher.h"
+#include "platform/folder_claim.h"
 
 #include <gmock/gmock.h>
 
@@ -96,16 +97,40 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
   EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
 }
 
+TEST_F(SavesTest, AGameOfTheOtherEditionHoldsTheDataToo) {
+  info_.saves.saves_folder_of = [this](const std::string& edition) { return folder_ / "data" / edition; };
+  const fs::path card = folder_ / "data/Tessiv/USA/Card A";
+  fs::create_directories(card);
+  ASSERT_TRUE(PortFolderClaim_Take(card.c_str()));
+  std::string reason;
+  EXPECT_TRUE(App(info_).DataLocked(reason));
+}
+
+TEST_F(SavesTest, ASaveIsReadAgainOnlyWhenItHasChanged) {
+  const std::string trip = AddSlot("Trip", "ROSE");
+  int reads = 0;
+  info_.saves.save_row_of = [&, read = info_.saves.save_row_of](const fs::path& slot) { return ++reads, read(slot); };
+  App app(info_);
+  app.LookAtSlots(true);
+  WriteMadeUpSave(FileOf(trip), "EVE");
+  app.LookAtSlots(true);
+  EXPECT_EQ(reads, 3);
+  EXPECT_THAT(app.slot_rows[1].trainer, HasSubstr("EVE"));
+}
+
 TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   AddSlot("Save 1", "ROSE");
   AddSlot("a/b:c?", "EVE");
   AddSlot("Empty");
+  WriteMadeUpSave(FileOf("s9"), "BACK"); // out of the trash
   folder_.Write("copies/Save 1.gci", std::string("somebody else's"));
   App app(info_);
+  EXPECT_EQ(app.CountSaves(), 4);
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_TRUE(app.data_message_ok);
-  EXPECT_THAT(app.data_message, HasSubstr("Saved 3 copies of your saves"));
-  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 (2).gci", "Save 1 (3).gci", "Save 1.gci", "a_b_c_.gci"));
+  EXPECT_THAT(app.data_message, HasSubstr("Saved 4 copies of your saves"));
+  EXPECT_THAT(Names("copies/"),
+              ElementsAre("Save 1 (2).gci", "Save 1 (3).gci", "Save 1.gci", "a_b_c_.gci", "s9 (found again).gci"));
   EXPECT_EQ(folder_.Files()["copies/Save 1.gci"], "somebody else's");
 }
 

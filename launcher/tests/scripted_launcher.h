@@ -5,6 +5,7 @@
 #include "launcher/launcher.h"
 #include "testkit/scratch.h"
 
+#include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -12,6 +13,18 @@
 #include <optional>
 
 namespace launcher {
+
+inline void SendKey(SDL_Scancode key, bool down) {
+  SDL_Window** const windows = SDL_GetWindows(nullptr);
+  SDL_Event event{};
+  event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+  event.key.windowID = SDL_GetWindowID(windows[0]);
+  event.key.scancode = key;
+  event.key.key = SDL_GetKeyFromScancode(key, SDL_KMOD_NONE, true);
+  event.key.down = down;
+  SDL_PushEvent(&event);
+  SDL_free(windows);
+}
 
 class ScriptedLauncher : public testing::Test {
 protected:

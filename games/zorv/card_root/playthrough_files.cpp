@@ -96,11 +96,15 @@ bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
 }
 
 SaveId SaveIdOf(base::ByteView data) {
-  SaveId id;
+  SaveId unread;
   save::Save save;
   save::ReadReport report;
-  id.found = save::ReadSave(data, save, report, id.error);
-  if (!id.found) return id;
+  return save::ReadSave(data, save, report, unread.error) ? SaveIdOf(save) : unread;
+}
+
+SaveId SaveIdOf(const save::Save& save) {
+  SaveId id;
+  id.found = true;
   id.trainer = save::ToUtf8(save.trainer);
   id.trainer_id = save.trainer_id();
   id.secret_id = save.secret_id();

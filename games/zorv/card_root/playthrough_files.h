@@ -40,6 +40,7 @@ std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, con
 bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);
 
 SaveId SaveIdOf(base::ByteView data);
+SaveId SaveIdOf(const save::Save& save);
 SaveId SaveIdOnCard();
 
 // The playthrough record of a save.

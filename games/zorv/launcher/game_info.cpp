@@ -19,6 +19,7 @@
 #include "games/zorv/settings/zorv_settings.h"
 #include "launcher/sys/sys.h"
 #include "launcher/sys/text.h"
+#include "platform/user_folder.h"
 
 namespace zorv {
 namespace {
@@ -81,7 +82,17 @@ void DescribePresence(GameInfo& info) {
   info.presence_allowed = presence_info::Allowed();
 }
 
+void DescribeDataFolder(GameInfo& info) {
+  info.data_folder_note = PortUser_FolderNote(kProduct);
+  if (!PortUser_FolderIsFallback(kProduct)) return;
+  // The game runs in another working folder, where it would fall back to a folder of its own.
+  info.stand_in_folder = DataFolder();
+  setenv("ZORV_DATA_FOLDER", info.stand_in_folder.c_str(), 1);
+  setenv("ZORV_CACHE_DIR", (info.stand_in_folder / "cache").c_str(), 0);
+}
+
 void DescribeFolders(GameInfo& info) {
+  DescribeDataFolder(info);
   info.settings_folder = SettingsFolder();
   info.mods_folder = info.settings_folder / "mods";
   info.mod_list_file = info.settings_folder / "mods.ini";

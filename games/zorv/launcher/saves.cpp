@@ -119,8 +119,8 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   row.state = 1;
   row.trainer = TrainerText(save);
   row.progress = PlayTime(save.play_time);
-  const playthrough::SaveId id = playthrough::SaveIdOf(data);
-  if (id.found) row.picture = playthrough::SetupFolder() / (id.key + ".png");
+  const playthrough::SaveId id = playthrough::SaveIdOf(save);
+  row.picture = playthrough::SetupFolder() / (id.key + ".png");
 
   bool tessiv = false;
   row.setup = SetupText(id, tessiv);
