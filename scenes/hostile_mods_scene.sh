@@ -36,6 +36,9 @@ junk() {
   echo '{"moves": {"#1": {"pp": 1}}}' | put data/._b.json
 }
 big_data() { put data/a.json </dev/null && truncate -s 3G mods/bad/data/a.json; }
+big_entry() { put fsys/common.fsys/common </dev/null && truncate -s 3G mods/bad/fsys/common.fsys/common; }
+big_model() { add_rows species 1 ', "model": "a.pkx"' && truncate -s 3G mods/bad/a.pkx; }
+no_small_archive() { put files/common.fsys </dev/null && truncate -s 3G mods/bad/files/common.fsys; }
 many_values() { echo "[$(many 800000 0)]" | put data/a.json; }
 many_members() { echo "[$(many 25000 "$(many 30 '{"":' '')0$(many 30 '}' '')")]" | put sounds/songs.json; }
 big_manifest() { manifest ", \"x\": [$(many 600000 0)]"; }
@@ -105,6 +108,9 @@ while IFS='|' read -r name of_loader of_check of_host; do
 done <<'END'
 junk|1 number(s) set by data mods|[junk]|has no scripts/*.luau
 big_data|the text is longer than 8 MB|[file-too-big]|
+big_entry|may have 32 MB at most|[file-too-big]|
+big_model|the model of "r1"|[file-too-big]|
+no_small_archive|FAIL converting common_rel|[file-too-big]|
 many_values|more than 750000 values|more than 750000 values|
 many_members|more than 750000 values|more than 750000 values|
 big_manifest|its mod.json is bigger than 1 MB|bigger than 1 MB|

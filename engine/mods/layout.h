@@ -12,6 +12,11 @@
 
 namespace engine::mods {
 
+// In bytes, of what is read into memory: an archive that a mod brings, and one thing inside an archive. The console has
+// 24 MB in all.
+inline constexpr std::uint64_t kLargestArchive = 256 << 20;
+inline constexpr std::uint64_t kLargestEntry = 32 << 20;
+
 // Splits "games/gqve01/data/x.json" into "GQVE01" and "data/x.json". False for a path outside the game folders.
 bool SplitGameFolder(std::string_view path, std::string& game, std::string& rest);
 std::string StripGameFolder(std::string_view path);

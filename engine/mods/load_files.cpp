@@ -156,6 +156,12 @@ bool Loader::PlaceEntry(const ModFolder& mod, const LayoutFile& file) {
   }
   const auto& [archive, entry_name] = *path;
   if (IsFilteredOut(archive)) return false;
+  if (std::error_code unknown; std::filesystem::file_size(file.path, unknown) > kLargestEntry && !unknown) {
+    Say(Message::Problem,
+        Fmt(Tr("The mod \"%s\" has \"fsys/%s\": an entry of an archive may have 32 MB at most; ignored."), mod_name,
+            file.name.c_str()));
+    return false;
+  }
 
   bool created = false;
   Layer& layer = LayerFor(archive, created);

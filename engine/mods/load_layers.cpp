@@ -18,7 +18,7 @@ using i18n::Tr;
 
 bool ReadBytes(const std::filesystem::path& file, base::Bytes& bytes) {
   std::error_code error;
-  std::optional<base::Bytes> content = base::ReadFile(file, kLargestDiscFile, error);
+  std::optional<base::Bytes> content = base::ReadFile(file, kLargestArchive, error);
   if (content) bytes = std::move(*content);
   return content.has_value();
 }

@@ -12,8 +12,6 @@ namespace {
 
 using engine::mods::Message;
 
-constexpr std::uint64_t kLargestModFile = 0xFFFFFFFF; // no disc file can be longer
-
 void Say(const RowsJob& job, Message::Level level, const std::string& text) {
   if (job.say) job.say(level, text);
 }
@@ -89,7 +87,7 @@ bool RefusedFiles::Has(const std::filesystem::path& file, std::string& why) cons
 
 std::optional<base::Bytes> ReadModFile(const std::filesystem::path& path) {
   std::error_code error;
-  return base::ReadFile(path, kLargestModFile, error);
+  return base::ReadFile(path, engine::mods::kLargestEntry, error);
 }
 
 } // namespace zorv::content

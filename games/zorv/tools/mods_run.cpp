@@ -5,6 +5,7 @@
 #include "base/printable.h"
 #include "base/text.h"
 #include "engine/mods/games.h"
+#include "engine/mods/layout.h"
 #include "engine/mods/load.h"
 #include "games/zorv/content/build_rooms.h"
 #include "games/zorv/data/catalog.h"
@@ -26,8 +27,6 @@ using engine::mods::AddedRow;
 using engine::mods::DataChange;
 using engine::mods::LoadResult;
 using engine::mods::Message;
-
-constexpr std::uint64_t kLargestArchive = 0xFFFFFFFF;
 
 std::filesystem::path SettingsFolder() {
   const char* const wanted = std::getenv("ZORV_SETTINGS_DIR");
@@ -167,7 +166,7 @@ void ConvertReplacedModule(Tool& tool, const LoadResult& result) {
   if (archive == result.replacements.end()) return;
   std::error_code error;
   const std::optional<base::Bytes> bytes =
-      archive->has_bytes ? archive->bytes : base::ReadFile(archive->file, kLargestArchive, error);
+      archive->has_bytes ? archive->bytes : base::ReadFile(archive->file, engine::mods::kLargestArchive, error);
   const std::optional<base::Bytes> module = bytes ? data::ReadArchiveEntry(*bytes, kCommonModule) : std::nullopt;
   if (!module) return tool.Verdict(false, "converting common_rel: the mods' common.fsys has none that can be read");
   const base::Bytes* const original = tool.entries.Find(kCommonArchive, kCommonModule);
