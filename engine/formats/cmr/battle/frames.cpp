@@ -19,6 +19,12 @@ int nearest_int(double value) { return saturated<int>(std::nearbyint(value)); }
 
 int frames_in(double seconds) { return std::max(1, nearest_int(seconds * kFramesPerSecond)); }
 
+int length_in_frames(const Animation& animation) {
+  double end = 0;
+  for (const auto& [joint, object] : animation.joints) end = std::max(end, object.end_frame);
+  return nearest_int(end);
+}
+
 void check_frames(int frames, std::size_t values_per_frame) {
   if (frames > kMostFrames) {
     fail(base::Fmt("an animation of %d frames: at most %d fit", frames, kMostFrames));

@@ -1,6 +1,8 @@
 // Lengths stored in a file, as frame counts that are safe to allocate and to loop over.
 #pragma once
 
+#include "engine/formats/cmr/model/animation.h"
+
 #include <cstddef>
 
 namespace cmr {
@@ -12,6 +14,9 @@ int nearest_int(double value);
 
 // At least 1.
 int frames_in(double seconds);
+
+// Until the last of its joints stops; 0 without any.
+int length_in_frames(const Animation& animation);
 
 // Throws when an animation is longer than a model file can hold, or when `values_per_frame` for each of its frames are
 // more than any real model has.

@@ -47,6 +47,13 @@ struct ConvertInfo {
   double pose_error = 0;    // percent of the height
 };
 
+// Every converted skeleton begins with the game's root placement, and below that the transform that the game's own
+// model has above its skeleton.
+inline constexpr int kRootJoint = 0;
+inline constexpr int kTopJoint = 1;
+
+inline constexpr int kMostWeights = 4; // on one vertex
+
 struct ConvertOut {
   Model model;
   Pkx pkx; // without an archive
