@@ -123,7 +123,8 @@ Animation action_animation(const Pass& pass, const TrackPlan& plan, int action) 
   for (std::size_t entry = 0; entry < plan.moving_channels.size(); ++entry) {
     std::vector<Track> tracks;
     for (const Channel& channel : plan.moving_channels[entry]) {
-      tracks.push_back({.type = channel.track_type, .keys = keys_of(channel.frames_in(sampled.decomp), channel.tolerance)});
+      tracks.push_back(
+          {.type = channel.track_type, .keys = keys_of(channel.frames_in(sampled.decomp), channel.tolerance)});
     }
     if (plan.vis_nodes.contains(entry) && !pass.mesh_joint_of_node.contains(entry)) {
       tracks.push_back(visibility_track(pose, entry));
@@ -134,8 +135,8 @@ Animation action_animation(const Pass& pass, const TrackPlan& plan, int action) 
     if (plan.vis_nodes.contains(node)) animation.set_joint(joint, lasting(frames, {visibility_track(pose, node)}));
   }
   if (!pass.travel_fix.empty()) {
-    animation.set_joint(kTopJoint,
-                        lasting(frames, {travel_track(pass, action, 0, frames), travel_track(pass, action, 2, frames)}));
+    animation.set_joint(
+        kTopJoint, lasting(frames, {travel_track(pass, action, 0, frames), travel_track(pass, action, 2, frames)}));
   }
   return animation;
 }

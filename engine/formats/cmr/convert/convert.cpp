@@ -29,7 +29,8 @@ Converted convert_in_two_passes(const sdr::Sdr& sdr, const Pkx& game_pkx, const 
   {
     std::vector<std::string> lines;
     options.info = &info;
-    Pass first(sdr, game_pkx, game, [&](const std::string& line) { lines.push_back(line); }, options);
+    Pass first(
+        sdr, game_pkx, game, [&](const std::string& line) { lines.push_back(line); }, options);
     if (std::optional<ConvertOut> out = convert_pass(first)) {
       for (const std::string& line : lines) log(line);
       first.log = log;
@@ -57,8 +58,9 @@ std::vector<std::string> coarsen_weights(Converted& converted, const Log& log) {
     if (report.pobj <= kMostDrawingPieces) break;
 
     const double step = py_round(options.weight_step + 0.05, 2);
-    log(lines.emplace_back(sf("INFO: %d drawing pieces (%d with a reflection layer): skin weights redone in steps of %g",
-                              static_cast<int>(report.pobj), static_cast<int>(report.reflect_pieces), step)));
+    log(lines.emplace_back(
+        sf("INFO: %d drawing pieces (%d with a reflection layer): skin weights redone in steps of %g",
+           static_cast<int>(report.pobj), static_cast<int>(report.reflect_pieces), step)));
     converted.out = redo_pass(converted.pass, step, options.key_factor);
   }
   return lines;

@@ -79,7 +79,8 @@ double FlameMover::size_ratio(const std::vector<GraftRegion>& regions) const {
 
 FlameMover::Place FlameMover::place_of(const GraftRegion& region) const {
   const int first = body_joint(list_at(region.joints, 0));
-  Place place{.game_anchor = game_position(region.anchors[0]), .body_anchor = body_position(first), .first_joint = first};
+  Place place{
+      .game_anchor = game_position(region.anchors[0]), .body_anchor = body_position(first), .first_joint = first};
   if (region.joints.size() != 2) return place;
 
   place.second_joint = body_joint(region.joints[1]);

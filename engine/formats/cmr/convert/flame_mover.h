@@ -17,7 +17,8 @@ public:
   // The size of the new body in that of the game's.
   double ratio() const { return ratio_; }
 
-  // A vertex of a mesh of the game. The joints of the new model that will pull on it get an inverse bind if they lack one.
+  // A vertex of a mesh of the game. The joints of the new model that will pull on it get an inverse bind if they lack
+  // one.
   Vertex moved(const Mesh& mesh, Vertex vertex);
 
 private:

@@ -131,7 +131,8 @@ MatList flame_anims(const Model& game, const std::vector<Piece>& pieces, std::si
   for (const Piece& piece : pieces) {
     const MatAnim* source = own < game.animations.size() ? piece.anim_in(game.animations[own]) : nullptr;
     if (!source) source = piece.anim_in(list_at(game.animations, slot));
-    list.push_back(source ? std::optional(copier.picture_anims(*source, frames)) : std::nullopt);
+    std::optional<MatAnim>& entry = list.emplace_back();
+    if (source) entry = copier.picture_anims(*source, frames);
   }
   return list;
 }

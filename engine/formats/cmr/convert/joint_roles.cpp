@@ -77,7 +77,8 @@ class JointMatcher {
 public:
   JointMatcher(const Pass& pass, const IdleNodes& nodes, const std::vector<Mat34>& own_idle_world)
       : pass_(pass), own_idle_world_(own_idle_world), joint_points_(nodes.where(is_joint_or_plain)),
-        face_points_(nodes.where(is_joint_or_effect)), effect_points_(nodes.where(is_effect)), point_box_(face_points_) {
+        face_points_(nodes.where(is_joint_or_effect)), effect_points_(nodes.where(is_effect)),
+        point_box_(face_points_) {
     if (effect_points_.empty()) effect_points_ = face_points_;
   }
 

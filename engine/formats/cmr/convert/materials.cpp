@@ -82,7 +82,8 @@ struct TexturedLayer : sdr::Layer {
 std::vector<TexturedLayer> textured_layers(const sdr::Sdr& sdr, const sdr::Material& material) {
   std::vector<TexturedLayer> layers;
   const auto add = [&](const sdr::Layer& layer, int place) {
-    if (layer.texture >= 0) layers.push_back({layer, place, layers.size(), list_at(sdr.textures, layer.texture).format});
+    if (layer.texture >= 0)
+      layers.push_back({layer, place, layers.size(), list_at(sdr.textures, layer.texture).format});
   };
   for (int place = 0; const sdr::Layer& layer : material.layers) add(layer, place++);
   if (layers.empty()) add({.texture = material.texture, .uses_uv = true, .uv_set = 0}, 0);
@@ -134,7 +135,9 @@ private:
   bool is_reflection() const { return pass_.reflection_materials.contains(index_); }
   bool all_use_uv() const { return std::ranges::all_of(layers_, &sdr::Layer::uses_uv); }
   bool any_uses_uv() const { return std::ranges::any_of(layers_, &sdr::Layer::uses_uv); }
-  double tint_level(std::size_t at) const { return (source_.raw[at] + source_.raw[at + 1] + source_.raw[at + 2]) / 765.0; }
+  double tint_level(std::size_t at) const {
+    return (source_.raw[at] + source_.raw[at + 1] + source_.raw[at + 2]) / 765.0;
+  }
   std::vector<double> colour(std::size_t at) const { return {&source_.extra[at], &source_.extra[at] + 4}; }
   const std::string& pass_of(const TexturedLayer& layer) const { return list_at(pass_.image_pass, layer.texture); }
   const base::Bytes& bytes_of(LayerPointer layer) const { return list_at(pass_.model.images, layer->texture).data; }
@@ -149,7 +152,9 @@ private:
     material_.diffuse = colour(kDiffuse);
   }
 
-  void drop_later_layers(auto test) { order_.erase(std::remove_if(order_.begin() + 1, order_.end(), test), order_.end()); }
+  void drop_later_layers(auto test) {
+    order_.erase(std::remove_if(order_.begin() + 1, order_.end(), test), order_.end());
+  }
 
   void choose_layers() {
     for (const TexturedLayer& layer : layers_) order_.push_back(&layer);
@@ -188,7 +193,8 @@ private:
 
   Texture texture_of(const TexturedLayer& layer, std::uint32_t flags, double blending = 1) const {
     const sdr::Texture& source = list_at(pass_.sdr.textures, layer.texture);
-    return {.image = layer.texture, .wrap_s = source.wrap_s, .wrap_t = source.wrap_t, .flags = flags, .blending = blending};
+    return {
+        .image = layer.texture, .wrap_s = source.wrap_s, .wrap_t = source.wrap_t, .flags = flags, .blending = blending};
   }
 
   Texture dimmed_texture(const TexturedLayer& layer, std::uint32_t flags, double factor) {

@@ -10,8 +10,8 @@ std::string slots_line(const Pass& pass) {
   std::vector<std::string> items;
   for (int slot = 0; const std::optional<int>& action : pass.picks.action) {
     const bool by_role = action && map_at(pass.picks.how, slot) == PickedBy::kRole;
-    items.push_back(sf("%d=%s%s", slot++, action ? list_at(pass.sdr.actions, *action).name.c_str() : "-",
-                       by_role ? "(role)" : ""));
+    items.push_back(
+        sf("%d=%s%s", slot++, action ? list_at(pass.sdr.actions, *action).name.c_str() : "-", by_role ? "(role)" : ""));
   }
   return "slots: " + base::Join(items, " ");
 }
@@ -34,8 +34,10 @@ ConvertOut result_of(const Pass& pass) {
 
 Pass::Pass(const sdr::Sdr& source, const Pkx& container, const Model& own, Log lines, ConvertOptions choices)
     : sdr(source), game_pkx(container), game(own), log(std::move(lines)), options(std::move(choices)),
-      split(options.split.value_or(std::set<int>{})), eval(source, options.node_rule),
-      pkx{.header = container.header, .sections = container.sections, .extra = container.extra} {
+      split(options.split.value_or(std::set<int>{})),
+      eval(source, options.node_rule), pkx{.header = container.header,
+                                           .sections = container.sections,
+                                           .extra = container.extra} {
   eval.divide_translation = options.gen4 && options.gen4->translations_too;
 }
 

@@ -114,7 +114,9 @@ public:
   }
 
   // Attacks should differ from each other; any other role takes its best action again.
-  Acts for_section(int section, const Acts& acts) const { return is_in(kPhysicalSections, section) ? fresh(acts) : acts; }
+  Acts for_section(int section, const Acts& acts) const {
+    return is_in(kPhysicalSections, section) ? fresh(acts) : acts;
+  }
 
   void take(int slot, const Act& act, PickedBy reason) {
     list_at(result_.action, slot) = act.index;

@@ -39,7 +39,8 @@ void compare_points(const Pass& pass, int action, const Pose& pose, const Decomp
   for (std::size_t set = 0; set < source.size(); ++set) {
     for (std::size_t frame = 0; frame < pose.frames; ++frame) {
       const double distance = largest_distance(source[set], converted[set], frame);
-      if (distance > worst.distance) worst = {distance, list_at(pass.sdr.actions, action).name, static_cast<int>(frame)};
+      if (distance > worst.distance)
+        worst = {distance, list_at(pass.sdr.actions, action).name, static_cast<int>(frame)};
     }
   }
 }

@@ -148,7 +148,8 @@ Rgba Retoucher::decode(int picture) const {
 }
 
 int Retoucher::append(const Rgba& picture, GxFormat format, base::Bytes data, std::string pass) {
-  model_.images.push_back({.width = picture.width, .height = picture.height, .format = format, .data = std::move(data)});
+  model_.images.push_back(
+      {.width = picture.width, .height = picture.height, .format = format, .data = std::move(data)});
   image_pass_.push_back(std::move(pass));
   return static_cast<int>(model_.images.size()) - 1;
 }

@@ -70,8 +70,9 @@ void check_slot_frames(const Pass& pass) {
 void pick_slot_actions(Pass& pass) {
   for (const Animation& animation : pass.game.animations) pass.slot_lengths.push_back(length_in_frames(animation));
   const Gen4Info* gen4 = pass.options.gen4;
-  pass.picks = gen4 ? pick_actions_named(pass.sdr, pass.game_pkx, pass.slot_lengths.size(), gen4->slot_actions, pass.log)
-                    : pick_actions(pass.sdr, pass.game_pkx, pass.slot_lengths, pass.log);
+  pass.picks = gen4
+                   ? pick_actions_named(pass.sdr, pass.game_pkx, pass.slot_lengths.size(), gen4->slot_actions, pass.log)
+                   : pick_actions(pass.sdr, pass.game_pkx, pass.slot_lengths, pass.log);
   if (pass.options.stats) record_picks(pass, *pass.options.stats);
   if (gen4) take_standin_timing(pass, *gen4);
 }

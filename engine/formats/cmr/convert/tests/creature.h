@@ -1,0 +1,54 @@
+// The made-up creature's two models in memory, for tests to change before they convert them.
+#pragma once
+
+#include "engine/formats/cmr/convert/convert.h"
+#include "engine/formats/cmr/model/hsd_read.h"
+#include "testkit/models/models.h"
+
+#include <gmock/gmock.h>
+
+#include <exception>
+
+namespace cmr {
+
+struct Creature {
+  explicit Creature(const testkit::BattleModel& battle = {}, const testkit::GameModel& own = {})
+      : sdr(battle.Make()), game(hsd_read_pkx(own.Make(), true)) {}
+
+  Log log() {
+    lines.clear();
+    return [this](const std::string& line) { lines.push_back(line); };
+  }
+  ConvertOut converted() { return convert(sdr, game.pkx, game.model, log(), options).value(); }
+  Model model() { return converted().model; }
+  const std::vector<std::string>& log_lines() {
+    converted();
+    return lines;
+  }
+  std::string error() {
+    try {
+      converted();
+    } catch (const std::exception& failure) {
+      return failure.what();
+    }
+    return "";
+  }
+
+  sdr::Node& node(std::string_view name) { return *std::ranges::find(sdr.nodes, name, &sdr::Node::name); }
+
+  sdr::Sdr sdr;
+  ReadResult game;
+  ConvertOptions options;
+  std::vector<std::string> lines;
+};
+
+// Its actions, and the slots in which they play.
+enum DemoSlot : int { kWait, kDamage, kTackle, kKime, kDown, kWink };
+
+inline auto HasLine(const std::string& start) { return testing::Contains(testing::StartsWith(start)); }
+
+inline auto IsAt(const Vec3& place, double tolerance = 1e-6) {
+  return testing::Pointwise(testing::DoubleNear(tolerance), place);
+}
+
+} // namespace cmr
