@@ -11,7 +11,7 @@ using namespace cmr_probe;
 
 std::vector<Command> AllCommands() {
   std::vector<Command> all;
-  for (const std::vector<Command>& group : {ModelCommands(), PictureCommands()}) {
+  for (const std::vector<Command>& group : {ModelCommands(), PictureCommands(), ConvertCommands()}) {
     all.insert(all.end(), group.begin(), group.end());
   }
   return all;

@@ -20,6 +20,7 @@ struct Command {
   void (*run)(Arguments);
 };
 
+std::vector<Command> ConvertCommands();
 std::vector<Command> ModelCommands();
 std::vector<Command> PictureCommands();
 

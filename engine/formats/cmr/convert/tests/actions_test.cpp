@@ -54,7 +54,7 @@ TEST_F(Picks, OtherSlotsGetAnActionForTheirRole) {
 
 TEST_F(Picks, OnAStandInNamesComeFirst) {
   set_actions({{"wait", 1}, {"punch", 1}, {"tx_wink", 1}});
-  for (std::uint32_t slot = 1; const std::size_t section : {6, 6, 8}) use(slot++, section);
+  use(1, 6), use(2, 6, 1), use(3, 8);
   const PickResult picks =
       pick_actions_named(sdr, pkx, 5, {{0, "punch"}, {1, "kick"}, {4, "tx_wink"}, {9, "wait"}}, log);
   EXPECT_THAT(names_of(picks), ElementsAre("punch", "punch", "wait", "-", "-"));
@@ -158,6 +158,7 @@ TEST(FaceRecords, StayOnlyWithTheirActionAndAnimatedEyes) {
 
 TEST(JointRoles, GoToTheNearestJoint) {
   Creature creature;
+  creature.game.model.skeleton_root = 1;
   creature.game.model.joints[4].translation = {-0.2, 0.45, 0};
   std::vector<int> joints{0, 1, 2, 3, 4, 5, -1};
   joints.resize(16, -7);
