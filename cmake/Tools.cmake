@@ -11,9 +11,11 @@ endif()
 find_program(MOLD mold)
 if(MOLD)
   add_link_options(-fuse-ld=mold)
-  if(CMAKE_BUILD_TYPE STREQUAL Check) # the debug tables would be much of every program
-    add_link_options(LINKER:--compress-debug-sections=zlib)
-  endif()
+endif()
+
+# The sanitizers' tables are full of addresses, whose relocations would be a third of every program.
+if(CMAKE_BUILD_TYPE STREQUAL Check)
+  add_link_options(-no-pie LINKER:--compress-debug-sections=zlib)
 endif()
 
 # A library only names its objects; none of them leaves the build folder.
