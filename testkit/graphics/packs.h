@@ -1,0 +1,21 @@
+// The files of texture packs.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <cstdint>
+
+namespace testkit {
+
+// Where a DDS file's header has these numbers.
+inline constexpr std::size_t kDdsHeight = 12, kDdsWidth = 16, kDdsLevels = 28, kDdsFourCc = 84, kDdsCaps = 108;
+
+// BC1 in one RGB565 colour.
+base::Bytes MakeBc1Dds(std::uint32_t width, std::uint32_t height, std::uint32_t levels, std::uint16_t color = 0xF81F);
+// One level of zeros behind an extended header.
+base::Bytes MakeExtendedDds(std::uint32_t width, std::uint32_t height, std::uint32_t dxgi_format, std::size_t size);
+
+// A copy in which a little-endian number is another.
+base::Bytes WithNumber(base::Bytes file, std::size_t offset, std::uint32_t number);
+
+} // namespace testkit
