@@ -1,0 +1,60 @@
+// What the launcher knows of the work on the player's disc.
+#pragma once
+
+#include "launcher/game_info.h"
+#include "launcher/sys/job.h"
+
+#include <atomic>
+#include <mutex>
+
+namespace launcher {
+
+template <typename Number>
+struct Progress {
+  std::atomic<Number> done{0};
+  std::atomic<Number> total{0};
+
+  void Reset() { done = total = 0; }
+};
+
+// The disc worker: judges the disc, reads the active save, then makes pictures and prepares the game.
+struct Background {
+  struct IconChoice {
+    std::string id;
+    std::string label;
+    std::filesystem::path file; // an .ico
+    icon::Image picture;
+  };
+  struct GroundChoice {
+    std::string id;
+    std::string label;
+    icon::Image picture;
+  };
+
+  std::string disc;
+  bool verdict_ready = false; // `verdict` is that of `disc`
+  DiscVerdict verdict;
+
+  std::atomic<bool> busy{false};          // until there are a verdict, a summary and the first pictures
+  std::atomic<bool> preparing{false};     // more pictures or shaders are still to be made
+  std::atomic<bool> skip_pictures{false}; // Play doesn't wait for the game's pictures
+  std::atomic<bool> shaders_pending{false};
+  std::atomic<bool> shader_reported{false}; // there is progress to show
+  Progress<std::uint64_t> check_progress;   // bytes
+  Progress<std::uint32_t> shader_progress;
+
+  std::mutex mutex; // guards what follows, up to the jobs
+  bool summary_ready = false;
+  SaveSummary summary; // of the active save
+  bool icons_made = false;
+  int pictures_made = 0; // counts the changes of the next three
+  std::string icon_key;
+  std::vector<IconChoice> icon_choices;
+  std::vector<GroundChoice> ground_choices;
+  std::string status; // about the pictures, for the Disc page
+
+  Job<DiscVerdict> check;
+  Job<> work; // all that comes after the check
+};
+
+} // namespace launcher
