@@ -7,6 +7,7 @@
 #include <imgui_internal.h>
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace launcher {
@@ -179,7 +180,9 @@ void DrawNavigation(App& app, float height) {
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 2 * s});
-  const float item_height = (app.controller_mode ? 38 : 44) * s;
+  // In a low window they move together, as far as their texts allow, so that all pages stay in sight.
+  const float share = ImGui::GetContentRegionAvail().y / static_cast<float>(PagesOf(app.info).size()) - 2 * s;
+  const float item_height = std::floor(std::clamp(share, 24 * s, (app.controller_mode ? 38 : 44) * s));
   // Out of the controller's way while its focus is elsewhere, or every step to the left would end here.
   ImGui::PushItemFlag(ImGuiItemFlags_NoNav, app.controller_mode && !app.nav_focused && !app.focus_nav);
   app.nav_focused = false;
