@@ -215,7 +215,10 @@ void App::Answered(Answer line) {
 }
 
 void App::ShowIfNew(Answer line) const {
-  if (line == new_answer && new_answer_frames > 0) ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY);
+  if (line != new_answer || new_answer_frames == 0) return;
+  ImRect place(ImGui::GetItemRectMin(), ImGui::GetItemRectMax());
+  place.Expand({0, ImGui::GetTextLineHeight()}); // not at the very edge
+  ImGui::ScrollToRect(ImGui::GetCurrentWindow(), place, ImGuiScrollFlags_KeepVisibleEdgeY);
 }
 
 void App::PageTitle(const char* title, const std::string& subtitle) {

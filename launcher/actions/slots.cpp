@@ -42,6 +42,7 @@ void ReadRows(App& app, const fs::path& folder) {
     App::KnownRow& known = app.known_rows[slot.id] = std::move(before[slot.id]);
     std::string stamp = StampOfSlot(app, root); // first: a change during the reading shows at the next look
     if (app.info.saves.save_row_of && (stamp.empty() || stamp != known.stamp)) {
+      app.open_summary_stale |= !stamp.empty();
       known = {std::move(stamp), app.info.saves.save_row_of(root)};
     }
     app.slot_rows.push_back(known.row);

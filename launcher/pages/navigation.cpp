@@ -181,7 +181,8 @@ void DrawNavigation(App& app, float height) {
   ImGui::PopStyleVar();
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 2 * s});
   // In a low window they move together, as far as their texts allow, so that all pages stay in sight.
-  const float share = ImGui::GetContentRegionAvail().y / static_cast<float>(PagesOf(app.info).size()) - 2 * s;
+  const std::size_t items = PagesOf(app.info).size() + (app.controller_mode ? 1 : 0);
+  const float share = ImGui::GetContentRegionAvail().y / static_cast<float>(items) - 2 * s;
   const float item_height = std::floor(std::clamp(share, 24 * s, (app.controller_mode ? 38 : 44) * s));
   // Out of the controller's way while its focus is elsewhere, or every step to the left would end here.
   ImGui::PushItemFlag(ImGuiItemFlags_NoNav, app.controller_mode && !app.nav_focused && !app.focus_nav);
