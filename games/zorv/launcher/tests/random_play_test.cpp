@@ -222,7 +222,8 @@ private:
     subject_ = slots::RootOf(Folder(), app_->slots.slots.back().id);
     EXPECT_FALSE(before_.contains(subject_));
     EXPECT_EQ(Read()[subject_].card, before_[source].card);
-    EXPECT_EQ(LoadedRoot(), loaded);
+    const bool is_named = NamedSlot(Folder()) == app_->slots.slots.back().id; // by a --save that fitted no save so far
+    EXPECT_EQ(LoadedRoot(), is_named ? subject_ : loaded);
   }
 
   void Delete() {
