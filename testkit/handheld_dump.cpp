@@ -47,7 +47,7 @@ base::Bytes MakeDownloadDump(const DownloadDump& dump) {
     if (content.present) out.Put(at, static_cast<std::uint8_t>(out.bytes()[at] | 0x80 >> content.index % 8));
   }
   for (const std::uint32_t size : {kCertificates, kTicket}) out.PadTo(64).Zeros(size);
-  out.PadTo(64).Add(description).PadTo(64).Zeros(kMeta).PadTo(64);
+  out.PadTo(64).Add(description).PadTo(64);
   for (const DownloadDump::Content& content : dump.contents) {
     if (content.index == 0) return out.Add(MakeGamePartition(dump.game)).Take();
     if (content.present && content.size < 1 << 20) out.Zeros(content.size);

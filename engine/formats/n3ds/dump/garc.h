@@ -1,0 +1,38 @@
+// The game's archives of numbered files.
+#pragma once
+
+#include "engine/formats/n3ds/dump/romfs.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace n3ds {
+
+// Each file has 32 slots, most of them empty. Holds the table alone; threads may share it.
+class Garc {
+public:
+  Garc(ByteFile file, std::uint64_t offset);
+
+  std::size_t count() const { return files_.size(); }
+
+  // These throw `std::out_of_range` for a file or slot beyond the last.
+  int nsub(std::size_t file) const;
+  // Throws for an empty slot. Cut at the dump's end.
+  base::Bytes read(std::size_t file, unsigned slot = 0) const;
+
+private:
+  struct File {
+    std::uint32_t slot_mask;
+    std::size_t first_slot;
+  };
+
+  ByteFile file_;
+  std::vector<File> files_;
+  std::vector<Extent> slots_; // the filled ones of all files, as places in the dump
+};
+
+Garc garc_at(const RomFs& rom, const std::string& path);
+
+} // namespace n3ds

@@ -1,0 +1,20 @@
+// The two wrappings of an archive's members: LZ11 compression, and "PC" packages of several pieces.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace n3ds {
+
+// At most `limit` bytes unless that is 0; the input behind them isn't read. Throws for a damaged stream.
+base::Bytes lz11(base::ByteView stream, std::uint64_t limit = 0);
+
+// What isn't a sound stream comes back as it is.
+base::Bytes lz11_maybe(base::Bytes bytes);
+
+// A damaged package has no pieces and sets `*ok` to false.
+std::vector<base::Bytes> pc_split(base::ByteView package, bool* ok = nullptr);
+
+} // namespace n3ds
