@@ -82,7 +82,7 @@ void GXSetZMode(std::uint8_t compare, std::uint32_t func, std::uint8_t update) {
 void GXSetZCompLoc(std::uint8_t before_tex) { send_field(sGXData.peCtrl, 6, 1, before_tex); }
 
 void GXSetPixelFmt(std::uint32_t pix_fmt, std::uint32_t z_fmt) {
-  // Y8, std::uint8_t and V8 share a code, and are told apart in another register.
+  // Y8, U8 and V8 share a code, and are told apart in another register.
   constexpr std::array<std::uint32_t, 8> kCodes{0, 1, 2, 3, 4, 4, 4, 5};
   if (pix_fmt >= kCodes.size()) Log.fatal("GXSetPixelFmt: unsupported pixel format {}", pix_fmt);
 
