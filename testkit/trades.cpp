@@ -1,4 +1,5 @@
 #include "testkit/trades.h"
+#include "games/zorv/save/places.h"
 
 #include "engine/memcard/save_extension.h"
 #include "games/zorv/card_root/playthrough_files.h"
@@ -61,6 +62,29 @@ MadeUpSave TradeSave(std::u16string trainer, std::uint32_t trainer_number) {
   return save;
 }
 
+engine::memcard::CardFile ModdedSaveFile(zorv::save::ByteOrder order) {
+  namespace save = zorv::save;
+  constexpr std::uint16_t kModsMove = 400;
+  MadeUpSave made{.trainer = u"MODDY", .trainer_number = 77, .order = order};
+  made.party = {LegalVorling(1, u"PLAIN"), LegalVorling(4, u"MIXED", 999), MadeUpVorling{.species = 400},
+                LegalVorling(1, u"STRANGE"), LegalVorling(1, u"DARK")};
+  made.party[1].stats[1] = 500;
+  made.party[3].move = kModsMove;
+  made.party[4].shadow_id = 5;
+  engine::memcard::CardFile file = MakeSaveFile(made);
+
+  save::Save read;
+  save::ReadReport report;
+  std::string unused;
+  save::ReadSave(file.data, read, report, unused);
+  save::Save wanted = read;
+  wanted.party[1].moves = {{{kModsMove, 5}, read.party[1].moves[0]}};
+  wanted.party[3].moves = {{{kModsMove, 5}}};
+  save::PutChanges(read, wanted);
+  file.data = save::WriteSaveFile(file.data, read, report, false, unused);
+  return file;
+}
+
 void AddTrades(FixtureFolder& out) {
   out.Group("Online trades");
   out.Add("trade/game.iso", "the game's disc with tables that these saves fit", MakeDiscImage(TradeDisc()));
@@ -78,6 +102,7 @@ void AddTrades(FixtureFolder& out) {
   MadeUpSave lone = TradeSave(u"LONE", 7);
   lone.party = {lone.party.front(), lone.party.back()};
   AddCard(out, "lone", "one whose party is a single fighter and an egg", lone);
+  out.Add("trade/modded.gci", "a save with creatures, moves and items of mods", MakeGci(ModdedSaveFile()));
 }
 
 } // namespace testkit

@@ -22,4 +22,8 @@ MadeUpVorling LegalVorling(std::uint16_t species, std::u16string nickname, std::
 // The party: a Mossling, one that evolves when traded, a purified Shadow, a Shadow and an egg.
 MadeUpSave TradeSave(std::u16string trainer, std::uint32_t trainer_number);
 
+// A save of MODDY that was played with mods. Its party: one that fits the plain game; one with move 400 before its own,
+// item 999 and stats too high; one of species 400; one with move 400 alone; a Shadow.
+engine::memcard::CardFile ModdedSaveFile(zorv::save::ByteOrder order = zorv::save::ByteOrder::kGameCube);
+
 } // namespace testkit

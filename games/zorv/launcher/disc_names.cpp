@@ -11,23 +11,28 @@
 namespace zorv {
 namespace {
 
-// Null, with a reason, for a disc without the game's tables. Only with the lease of the open disc.
-std::shared_ptr<const GameNames> ReadNames(const std::string& disc, std::string& error) {
+// Empty, with a reason, for a disc without the game's tables. Only with the lease of the open disc.
+NamesOfDisc ReadNames(const std::string& disc, std::string& error) {
   char reason[512] = "";
   if (!PortDisc_Open(disc.c_str(), reason, sizeof reason)) {
     error = reason;
-    return nullptr;
+    return {};
   }
   data::DiscEntries entries;
   engine::mods::DataCatalog catalog;
-  const bool found = data::BuildDataCatalog(entries.Reader(), catalog, error);
+  NamesOfDisc read;
+  if (data::BuildDataCatalog(entries.Reader(), catalog, error)) {
+    read.names = std::make_shared<GameNames>(NamesIn(catalog));
+    if (auto rules = legality::ReadRules(catalog, entries.Reader(), error)) {
+      read.rules = std::make_shared<legality::Rules>(std::move(*rules));
+    }
+  }
   PortDisc_Close();
-  if (!found) return nullptr;
-  return std::make_shared<GameNames>(NamesIn(catalog));
+  return read;
 }
 
 std::mutex sLock; // guards the rest. It is taken before the disc's lease.
-std::shared_ptr<const GameNames> sNames;
+NamesOfDisc sRead;
 std::string sDisc; // that the names are from
 std::string sFailedDisc;
 
@@ -39,15 +44,15 @@ NamesOfDisc NamesFrom(const std::string& disc, const launcher::StopFlag& stop) {
     const port_disc::DiscLease lease = port_disc::DiscLease::TakeUnlessStopped(stop);
     if (!lease) return {};
     std::string error;
-    sNames = ReadNames(disc, error);
-    sDisc = sNames != nullptr ? disc : "";
-    if (sNames == nullptr) {
+    sRead = ReadNames(disc, error);
+    sDisc = sRead.names != nullptr ? disc : "";
+    if (sRead.names == nullptr) {
       sFailedDisc = disc;
       launcher::Log("the save is shown without Vorling and item names: the names could not be read from the disc (" +
                     (error.empty() ? "no reason given" : error) + ")");
     }
   }
-  return {sNames, !disc.empty() && disc == sFailedDisc};
+  return {sRead.names, sRead.rules, !disc.empty() && disc == sFailedDisc};
 }
 
 } // namespace zorv

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "games/zorv/data/game_names.h"
+#include "games/zorv/legality/legality.h"
 #include "launcher/game_info.h"
 
 #include <memory>
@@ -9,8 +10,9 @@
 namespace zorv {
 
 struct NamesOfDisc {
-  std::shared_ptr<const GameNames> names; // null when there are none
-  bool failed = false;                    // the disc has none that could be read
+  std::shared_ptr<const GameNames> names;       // null when there are none
+  std::shared_ptr<const legality::Rules> rules; // null when there are none, which may be so with names too
+  bool failed = false;                          // the disc has none that could be read
 };
 
 // Reads each disc once; without a disc, the names read last stay in use. Any thread may ask. It may have to wait for

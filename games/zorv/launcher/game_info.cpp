@@ -12,7 +12,11 @@
 #include "games/zorv/launcher/extra_sources.h"
 #include "games/zorv/launcher/hidden_runs.h"
 #include "games/zorv/launcher/imports.h"
+#include "games/zorv/launcher/languages.h"
 #include "games/zorv/launcher/run_mode.h"
+#include "games/zorv/launcher/save_pages/editor.h"
+#include "games/zorv/launcher/save_pages/mod_extract.h"
+#include "games/zorv/launcher/save_pages/slot_save.h"
 #include "games/zorv/launcher/saves.h"
 #include "games/zorv/launcher/updates.h"
 #include "games/zorv/modrules/rules.h"
@@ -20,6 +24,7 @@
 #include "launcher/sys/sys.h"
 #include "launcher/sys/text.h"
 #include "platform/user_folder.h"
+#include <chrono>
 
 namespace zorv {
 namespace {
@@ -130,19 +135,9 @@ void DescribeMods(GameInfo& info) {
   info.close_disc = modrules::CloseDisc;
 }
 
-// Trades, creatures from other games' saves and the save editor aren't part of this version: each says so.
-void DescribeMissingPages(GameInfo::Saves& saves) {
-  using Saves = GameInfo::Saves;
-  const auto sentence = [] { return std::string(Tr("This version of the launcher can't do that yet.")); };
-  const auto no_change = [sentence](const auto&...) { return Saves::TradeResult{false, sentence()}; };
-  const auto no_view = [sentence](const auto&, const auto&, const auto&, const auto&, std::string& error) {
-    error = sentence();
-    return false;
-  };
-  saves.trade_open = no_view;
-  saves.trade = no_change;
-  saves.sibling_import_open = saves.mod_extract_open = no_view;
-  saves.sibling_import = saves.mod_extract_import = no_change;
+void DescribeModExtract(GameInfo::Saves& saves) {
+  saves.mod_extract_open = modextractpage::Open;
+  saves.mod_extract_import = modextractpage::Import;
   saves.mod_extract_title = "Take a Vorling out of a mod";
   saves.mod_extract_text =
       "Copy Vorling out of a MODDED Vorling ZORV save into the PC boxes of this save, made fit for the plain game. "
@@ -152,15 +147,6 @@ void DescribeMissingPages(GameInfo::Saves& saves) {
   saves.mod_extract_source = "Modded save of";
   saves.mod_extract_stays = "Stays in the modded save:";
   saves.mod_extract_confirm = "Copy the ticked Vorling into the PC boxes";
-
-  saves.edit_open = [sentence](const auto&, const auto&, const auto&, std::string& error) {
-    error = sentence();
-    return false;
-  };
-  saves.edit_set = [sentence](const auto&...) { return sentence(); };
-  saves.edit_revert = [](Saves::EditView&) {};
-  saves.edit_save = no_change;
-  saves.edit_close = [] {};
 }
 
 void DescribeSaves(GameInfo& info) {
@@ -184,7 +170,20 @@ void DescribeSaves(GameInfo& info) {
   saves.check_import = CheckImport;
   saves.find_importable = FindImportable;
   saves.save_file_name = "01-GQVE-VorlingZORV.gci";
-  DescribeMissingPages(saves);
+  DescribeModExtract(saves);
+  saveeditpage::Install(info, SaveFileOf, IsFree);
+}
+
+// The Play bar asks in every frame.
+std::vector<launcher::Labelled> AvailableLanguages() {
+  using Clock = std::chrono::steady_clock;
+  static std::vector<launcher::Labelled> known;
+  static Clock::time_point read_at;
+  if (known.empty() || Clock::now() - read_at > std::chrono::seconds(1)) {
+    known = languages::Available(languages::ReadPack(SettingsFolder()));
+    read_at = Clock::now();
+  }
+  return known;
 }
 
 void DescribeExtraAssets(GameInfo::ExtraAssets& extra) {
@@ -192,7 +191,7 @@ void DescribeExtraAssets(GameInfo::ExtraAssets& extra) {
   extra.identify_disc = IdentifyDisc;
   extra.is_other_edition = IsOtherEdition;
   extra.language_setting = "system.language";
-  extra.languages = [] { return std::vector<launcher::Labelled>{{"us", "English (US)"}}; };
+  extra.languages = AvailableLanguages;
   extra.languages_note = "For more languages, add the European (PAL) copy of the game on the Extra assets page.";
   extra.language_restart_note = "Takes effect the next time the game starts.";
 }

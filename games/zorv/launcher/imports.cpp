@@ -4,6 +4,8 @@
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/sources.h"
 #include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/launcher/languages.h"
+#include "games/zorv/launcher/run_mode.h"
 #include "games/zorv/launcher/saves.h"
 
 #include <algorithm>
@@ -126,6 +128,12 @@ private:
       return Tr("This is a save of the European game (English). Nothing in it needed changing.");
     }
     const char* const name = save::LanguageName(code);
+    if (languages::ReadPack(SettingsFolder()).Has(id)) {
+      return Fmt(Tr("This is a save of the European game, played in %s. The language pack here has %s: choose it as "
+                    "the Language on the Play bar to read the game as the save was played. With the setting on English "
+                    "(US) the game shows English text."),
+                 name, name);
+    }
     return Fmt(Tr("This is a save of the European game, played in %s. The language pack here doesn't have %s (add the "
                   "European disc on the Extra assets page to get it), so the game shows English text. Nothing in the "
                   "save was changed."),

@@ -16,6 +16,27 @@ auto& Held(auto& save, const Place& place) {
                                       : save.boxes.at(static_cast<std::size_t>(place.box)).at(index);
 }
 
+bool PutTrainer(Save& save, const Save& wanted) {
+  const std::span<std::uint8_t> section = save.slot.SectionBytes(kParty);
+  if (section.size() < kPartyAt) return false;
+  const ByteOrder order = save.byte_order();
+  if (wanted.trainer != save.trainer) WriteName(section.subspan(trainer::kName), save.trainer = wanted.trainer, order);
+  Write32(section.subspan(trainer::kMoney), save.money = wanted.money, order);
+  Write32(section.subspan(trainer::kCoupons), save.coupons = wanted.coupons, order);
+  return true;
+}
+
+bool PutBagPlace(Save& save, std::size_t index, BagPlace place) {
+  const std::span<std::uint8_t> section = save.slot.SectionBytes(kBag);
+  const std::size_t at = index * kBagPlaceSize;
+  if (!base::BigEndian(section).Holds(at, kBagPlaceSize)) return false;
+  if (place.count == 0) place.item = 0;
+  Write16(section.subspan(at), place.item, save.byte_order());
+  Write16(section.subspan(at + 2), place.count, save.byte_order());
+  save.bag[index] = place;
+  return true;
+}
+
 } // namespace
 
 std::vector<Place> AllPlaces() {
@@ -63,6 +84,23 @@ bool PutVorling(Save& save, const Place& place, const Vorling& vorling) {
   std::ranges::copy(vorling.record, section.subspan(at).begin());
   Held(save, place) = vorling;
   return true;
+}
+
+bool PutChanges(Save& save, const Save& wanted) {
+  if (!PutTrainer(save, wanted)) return false;
+  for (int index = 0; index < int{kPartyPlaces}; ++index) {
+    const Place place{.place = index};
+    const Vorling changed = Rewritten(VorlingAt(wanted, place), save.byte_order());
+    if (changed.record != VorlingAt(save, place).record && !PutVorling(save, place, changed)) return false;
+  }
+  for (std::size_t i = 0; i < save.bag.size(); ++i) {
+    if (wanted.bag.at(i) != save.bag[i] && !PutBagPlace(save, i, wanted.bag[i])) return false;
+  }
+  return true;
+}
+
+void CloseUpMoves(Vorling& vorling) {
+  std::ranges::stable_partition(vorling.moves, [](const Move& move) { return move.id != 0; });
 }
 
 bool NoteInMemo(Save& save, const Vorling& vorling) {

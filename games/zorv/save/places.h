@@ -25,6 +25,13 @@ Vorling Rewritten(const Vorling& changed, ByteOrder order);
 // The record must have the save's byte order. False when the save's section is too short for the place.
 bool PutVorling(Save& save, const Place& place, const Vorling& vorling);
 
+// Writes what differs between `save` and `wanted`, a copy of it with other parsed fields: the trainer's name, money and
+// coupons, the party and the bag. Every other byte stays. False when a section is too short for a change.
+bool PutChanges(Save& save, const Save& wanted);
+
+// Closes the gaps between the moves: the game takes the first empty one for the end.
+void CloseUpMoves(Vorling& vorling);
+
 // Adds the creature's species to the memo of those met. False when it is there already, or the memo is full.
 bool NoteInMemo(Save& save, const Vorling& vorling);
 

@@ -15,6 +15,8 @@ struct Move {
   std::uint16_t id = 0;
   std::uint8_t pp = 0;
   std::uint8_t pp_ups = 0;
+
+  bool operator==(const Move&) const = default;
 };
 
 // A creature. `record` is what the save holds; the other fields say what it means.
@@ -50,6 +52,8 @@ struct Shadow {
 struct BagPlace {
   std::uint16_t item = 0;
   std::uint16_t count = 0;
+
+  bool operator==(const BagPlace&) const = default;
 };
 
 // `slot` holds the bytes that `WriteSaveFile` writes: a change is made there and in the parsed field.

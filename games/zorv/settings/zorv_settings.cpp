@@ -23,13 +23,7 @@ std::vector<Definition> GameSettings() {
           "The language of the game's texts, menus and pictures. English (US) is the USA game unchanged. The others "
           "need a language pack, which the launcher's Extra assets page makes from the European disc or, for Japanese, "
           "from the Japanese one; texts that the pack lacks stay English. Applies at the next start of the game.",
-          {{"us", "English (US)"},
-           {"ge", "German"},
-           {"fr", "French"},
-           {"it", "Italian"},
-           {"sp", "Spanish"},
-           {"jp", "Japanese"}},
-          "us", "us")
+          LanguageChoices(), "us", "us")
           .Preference()
           .Implemented(true),
       Definition::Enum("playthrough.new_rule_set", Category::kSystem, "New playthroughs: rule set",
@@ -148,6 +142,11 @@ void RegisterCheats(Registry& registry) {
 }
 
 } // namespace
+
+std::vector<engine::settings::Choice> LanguageChoices() {
+  return {{"us", "English (US)"}, {"ge", "German"},  {"fr", "French"},
+          {"it", "Italian"},      {"sp", "Spanish"}, {"jp", "Japanese"}};
+}
 
 void Register(Registry& registry) {
   engine::settings::RegisterStandardSettings(registry);

@@ -19,6 +19,9 @@ using Environment = std::function<const char*(const char* name)>;
 // refused value is told by the registry itself.
 std::vector<std::string> ApplyEnvironment(engine::settings::Registry& registry, const Environment& get);
 
+// The languages of the game's texts. The first needs no language pack.
+std::vector<engine::settings::Choice> LanguageChoices();
+
 // The beginning of the generated list of settings, in Markdown.
 std::string DocsIntro();
 

@@ -1,0 +1,108 @@
+#include "games/zorv/card_root/edited_save.h"
+#include "base/fail.h"
+#include "base/files.h"
+#include "base/flush.h"
+#include "engine/memcard/card_file.h"
+#include "engine/playthrough/checks.h"
+#include "engine/playthrough/record.h"
+#include "games/zorv/card_root/card_root.h"
+#include "games/zorv/card_root/playthrough_files.h"
+
+#include <map>
+#include <optional>
+
+namespace zorv::playthrough {
+namespace {
+
+namespace fs = std::filesystem;
+using base::Fail;
+using engine::playthrough::Setup;
+
+constexpr std::uint64_t kLargestFile = 64 << 20;
+
+// What files are to hold; nothing for one that is not to be there.
+using Contents = std::map<fs::path, std::optional<base::Bytes>>;
+
+// False when the file is there and can't be read.
+bool ReadIfThere(const fs::path& file, std::optional<base::Bytes>& content) {
+  std::error_code error;
+  content = base::ReadFile(file, kLargestFile, error);
+  return content || error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
+}
+
+bool Put(const fs::path& file, const std::optional<base::Bytes>& content) {
+  if (content) return !base::MakeFolders(file.parent_path()) && !base::ReplaceFile(file, *content);
+  std::error_code error;
+  fs::remove(file, error);
+  return !error;
+}
+
+// The picture and the tables, which the game keeps beside the record.
+bool AddCopies(const SaveId& before, const SaveId& after, Contents& files, std::string& error) {
+  for (const char* const suffix : {".png", ".tables"}) {
+    const fs::path source = SetupFolder() / (before.key + suffix);
+    std::optional<base::Bytes> content;
+    if (!ReadIfThere(source, content)) return Fail(error, source.filename().string() + " can't be read");
+    if (content) files[SetupFolder() / (after.key + suffix)] = std::move(content);
+  }
+  return true;
+}
+
+Setup NewRecord() {
+  Setup record;
+  record.chosen_by = "editor";
+  record.started = engine::playthrough::Now();
+  if (UsingTessivSaves()) record.edition = "tessiv";
+  return record;
+}
+
+bool AddRecord(const SaveId& before, const SaveId& after, Mark mark, Contents& files, std::string& error) {
+  std::optional<base::Bytes> old_text;
+  std::string reason = "can't be read";
+  Setup record;
+  if (!ReadIfThere(SetupFileFor(before), old_text) ||
+      (old_text && !engine::playthrough::ReadFile(SetupFileFor(before), record, reason))) {
+    return Fail(error, "the playthrough's setup file can't be read (" + reason + "), so " +
+                           (mark == Mark::kNone ? "it can't follow the new name" : "the mark could not be kept"));
+  }
+  if (!old_text && mark == Mark::kNone) return true;
+  if (!old_text) record = NewRecord();
+  record.save = {after.trainer, after.trainer_id, after.secret_id};
+  if (mark == Mark::kCheatsUsed) record.cheats_used.push_back(engine::playthrough::Now() + " save editor");
+  const std::string text = engine::playthrough::ToJson(record);
+  files[SetupFileFor(after)].emplace(text.begin(), text.end());
+  return true;
+}
+
+// `replaced` takes what each file held before.
+bool PutAll(const Contents& files, Contents& replaced, std::string& error) {
+  for (const auto& [file, content] : files) {
+    std::optional<base::Bytes> before;
+    if (!ReadIfThere(file, before) || !Put(file, content)) {
+      return Fail(error, "the playthrough's file " + file.filename().string() + " could not be written");
+    }
+    replaced[file] = std::move(before);
+  }
+  return true;
+}
+
+SaveId IdIn(const base::Bytes& gci) { return SaveIdOf(base::BigEndian(gci).Slice(engine::memcard::kEntrySize)); }
+
+} // namespace
+
+bool CommitEditedSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, Mark mark,
+                      std::string& error) {
+  const SaveId before = IdIn(old_gci), after = IdIn(new_gci);
+  if (!after.found) return Fail(error, "the new save can't be read (" + after.error + ")");
+  const bool renamed = after.key != before.key;
+  Contents files, replaced;
+  if (renamed && !AddCopies(before, after, files, error)) return false;
+  if ((renamed || mark != Mark::kNone) && !AddRecord(before, after, mark, files, error)) return false;
+  if (PutAll(files, replaced, error) && ReplaceCardSave(file, old_gci, new_gci, error)) return true;
+  for (const auto& [changed, content] : replaced) {
+    if (!Put(changed, content)) error += "; " + changed.filename().string() + " could not be put back";
+  }
+  return false;
+}
+
+} // namespace zorv::playthrough

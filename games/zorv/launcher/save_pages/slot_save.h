@@ -1,0 +1,63 @@
+// The save of a slot while a page of the launcher changes it, and the disc's tables that the page goes by.
+#pragma once
+
+#include "games/zorv/card_root/edited_save.h"
+#include "games/zorv/launcher/disc_names.h"
+#include "games/zorv/save/save.h"
+
+#include <filesystem>
+#include <functional>
+#include <string>
+
+namespace zorv {
+
+// What the plain game has.
+class PlainGame {
+public:
+  // False with a sentence.
+  bool Read(const std::string& disc, std::string& error);
+
+  const legality::Rules& rules() const { return *disc_.rules; }
+
+  // The tables have rows that the game doesn't use; those have no name.
+  bool HasItem(std::uint32_t number) const;
+  bool HasMove(std::uint32_t number) const;
+
+  // "item #400" and the like for what it doesn't have, and "(none)" for nothing.
+  std::string SpeciesName(std::uint32_t number) const;
+  std::string ItemName(std::uint32_t number) const;
+  std::string MoveName(std::uint32_t number) const;
+
+private:
+  NamesOfDisc disc_;
+};
+
+using FreeTest = std::function<bool(const std::filesystem::path& folder)>;
+
+// Whether no running game holds a folder.
+bool IsFree(const std::filesystem::path& folder);
+
+class SlotSave {
+public:
+  // `file` is the save on the card of the folder `slot`; empty when there is none. False with a sentence.
+  bool Read(const std::filesystem::path& slot, const std::filesystem::path& file, std::string& error);
+
+  const save::Save& save() const { return save_; }
+  const std::filesystem::path& slot() const { return slot_; }
+  const std::filesystem::path& file() const { return file_; }
+
+  // Puts `changed` on the card, unless a game holds it or the file is no longer what was read. False with a sentence,
+  // and the card as it was.
+  bool Write(const save::Save& changed, playthrough::Mark mark, const FreeTest& is_free, std::string& error) const;
+
+private:
+  bool MakeFile(const save::Save& changed, base::Bytes& gci, std::string& reason) const;
+
+  std::filesystem::path slot_;
+  std::filesystem::path file_;
+  base::Bytes gci_;
+  save::Save save_;
+  save::ReadReport report_;
+};
+
+} // namespace zorv
