@@ -32,8 +32,25 @@ for line in "flames: body 0.57 x the ZORV size" "(tolerance x3)" "(tolerance x10
 done
 "$probe" compare fire.sdr out.pkx both.png
 
-for source in damaged/*.sdr; do
-  code=0
-  "$probe" convert "$source" "${source%.sdr}.pkx" demo out.pkx >/dev/null 2>said || code=$?
-  [ "$code" = 0 ] || [ "$code $(grep -c '^cmr_probe: ' said) $(wc -l <said)" = "1 1 1" ] || fail "$source: $(cat said)"
-done
+# refused SOURCE GAME TEXT
+refused() {
+  local code=0
+  "$probe" convert "$1" "$2" demo refused.pkx >/dev/null 2>said || code=$?
+  [ "$code $(wc -l <said)" = "1 1" ] && [ ! -e refused.pkx ] || fail "$1 on $2: $(cat said)"
+  expect said "$3"
+}
+while read -r damage text; do
+  refused "damaged/battle_$damage.sdr" demo.pkx "$text"
+  refused demo.sdr "damaged/game_$damage.pkx" "$text"
+done <<'END'
+sibling_loop more memory or work
+child_loop more than 1000 levels
+shared_picture more memory or work
+END
+refused damaged/battle_cut_short.sdr demo.pkx "read past the end of the file"
+refused demo.sdr damaged/game_cut_short.pkx "requires a buffer of at least"
+refused demo.sdr damaged/game_endless_keys.pkx "more memory or work"
+# An endless length does no harm while another action plays in its place.
+"$probe" convert damaged/battle_endless_action.sdr demo.pkx demo out.pkx >/dev/null
+"$probe" convert demo.sdr damaged/game_endless_action.pkx demo out.pkx >/dev/null
+refused damaged/battle_endless_action.sdr damaged/game_endless_action.pkx "at most 65534 fit"

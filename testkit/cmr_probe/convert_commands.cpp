@@ -1,11 +1,14 @@
 // Commands for the battle game's models and their conversion.
 #include "engine/formats/cmr/convert/pass.h"
+#include "engine/formats/cmr/convert/retouch.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "testkit/cmr_probe/figure.h"
 #include "testkit/cmr_probe/probe.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
 
 namespace cmr_probe {
 namespace {
@@ -70,7 +73,32 @@ void ConvertFile(Arguments arguments) {
   Write(arguments[3], out.bytes);
 }
 
-// The middle of each action above that of each animation.
+// Adds a row of thumbnails below, as many as fit.
+void AddPictureRow(cmr::Rgba& sheet, const std::vector<cmr::Rgba>& pictures) {
+  constexpr std::size_t kSide = 128, kLine = 4 * kSide;
+  const std::size_t stride = 4 * static_cast<std::size_t>(sheet.width);
+  const std::size_t top = sheet.pixels.size();
+  sheet.height += int{kSide};
+  sheet.pixels.resize(top + kSide * stride);
+  for (std::size_t i = 0; i < std::min(pictures.size(), stride / kLine); ++i) {
+    const cmr::Rgba small = cmr::gx_resize(pictures[i], kSide, kSide);
+    for (std::size_t y = 0; y < kSide; ++y) {
+      std::copy_n(&small.pixels[y * kLine], kLine, &sheet.pixels[top + y * stride + i * kLine]);
+    }
+  }
+}
+
+// All but those with a palette of their own.
+std::vector<cmr::Rgba> PicturesOf(const cmr::Model& model) {
+  std::vector<cmr::Rgba> pictures;
+  for (const cmr::Image& image : model.images) {
+    if (int width, height; !cmr::gx_tile(image.format, width, height)) continue;
+    pictures.push_back(cmr::gx_decode(image.format, image.width, image.height, image.data));
+  }
+  return pictures;
+}
+
+// The middle of each action above that of each animation, then the pictures of both, each in its file's order.
 void Compare(Arguments arguments) {
   const cmr::sdr::Sdr sdr(Read(arguments[0]));
   const cmr::Eval eval(sdr, cmr::kUsualNodeRule);
@@ -84,7 +112,12 @@ void Compare(Arguments arguments) {
     const std::size_t middle = animation.boxes && !animation.boxes->empty() ? (animation.boxes->size() - 1) / 2 : 0;
     result.push_back(Posed(model, &animation, static_cast<double>(middle)));
   }
-  WritePng(arguments[2], Draw({source, result}));
+  cmr::Rgba sheet = Draw({source, result});
+  std::vector<cmr::Rgba> textures;
+  std::ranges::transform(sdr.textures, std::back_inserter(textures), cmr::decoded);
+  AddPictureRow(sheet, textures);
+  AddPictureRow(sheet, PicturesOf(model));
+  WritePng(arguments[2], sheet);
 }
 
 } // namespace
@@ -95,7 +128,7 @@ std::vector<Command> ConvertCommands() {
       {"body", "MODEL.sdr GAME.pkx OUT.obj", "exports the converted body at rest", ExportBody},
       {"pass", "MODEL.sdr GAME.pkx", "converts in memory, and shows the log", RunPass},
       {"convert", "MODEL.sdr GAME.pkx NAME OUT.pkx [MOST_BYTES]", "converts within a budget", ConvertFile},
-      {"compare", "MODEL.sdr CONVERTED.pkx OUT.png", "draws each action above each animation", Compare},
+      {"compare", "MODEL.sdr CONVERTED.pkx OUT.png", "draws the poses and pictures of both", Compare},
   };
 }
 

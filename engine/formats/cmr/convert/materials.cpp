@@ -40,7 +40,7 @@ Image picture_of(const sdr::Texture& texture) {
   Image image{.width = texture.width, .height = texture.height, .format = texture.format, .data = texture.data};
   if (texture.format == kGxC14x2) {
     image.format = kGxRgb5a3;
-    image.data = gx_encode_rgb5a3(gx_decode_c14x2(texture.width, texture.height, texture.data, texture.tlut_format));
+    image.data = gx_encode_rgb5a3(decoded(texture));
   }
   const std::uint64_t need = hsd_image_bytes(image.width, image.height, image.format, 0, 0);
   if (image.data.size() < need) fail("texture data shorter than its size says");

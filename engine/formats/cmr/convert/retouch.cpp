@@ -81,6 +81,11 @@ std::vector<std::size_t> white_frames(const Sheet& sheet) {
 
 } // namespace
 
+Rgba decoded(const sdr::Texture& texture) {
+  if (texture.format != kGxC14x2) return gx_decode(texture.format, texture.width, texture.height, texture.data);
+  return gx_decode_c14x2(texture.width, texture.height, texture.data, texture.tlut_format);
+}
+
 double brightness(const Rgba& picture) {
   std::vector<double> luminances(picture.pixels.size() / 4);
   for (std::size_t i = 0; i < luminances.size(); ++i) {
@@ -135,10 +140,7 @@ std::optional<Rgba> without_frames(Rgba picture) {
 
 const Retoucher::Measures& Retoucher::measure(int texture) {
   if (const auto known = measures_.find(texture); known != measures_.end()) return known->second;
-  const sdr::Texture& source = list_at(sdr_.textures, texture);
-  const Rgba picture = source.format == kGxC14x2
-                           ? gx_decode_c14x2(source.width, source.height, source.data, source.tlut_format)
-                           : gx_decode(source.format, source.width, source.height, source.data);
+  const Rgba picture = decoded(list_at(sdr_.textures, texture));
   return measures_[texture] = {brightness(picture), mid_sheet(picture)};
 }
 

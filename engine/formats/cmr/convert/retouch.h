@@ -13,6 +13,9 @@
 
 namespace cmr {
 
+// Throws for a texture whose palette lies elsewhere.
+Rgba decoded(const sdr::Texture& texture);
+
 // The mean luminance, from 0 to 1.
 double brightness(const Rgba& picture);
 

@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/battle/sdr.h"
 
 #include "engine/formats/cmr/picture/gx_tex.h"
+#include "engine/formats/cmr/tests/failure.h"
 #include "testkit/models/models.h"
 
 #include <gmock/gmock.h>
@@ -39,12 +40,7 @@ protected:
 
   Mesh read_body() const { return Sdr(bytes).nodes.at(5).mesh; }
   std::string error() const {
-    try {
-      Sdr{bytes};
-    } catch (const std::runtime_error& failure) {
-      return failure.what();
-    }
-    return "";
+    return failure_of([this] { Sdr{bytes}; });
   }
 
   base::Bytes bytes = testkit::BattleModel{}.Make();

@@ -158,7 +158,6 @@ TEST(FaceRecords, StayOnlyWithTheirActionAndAnimatedEyes) {
 
 TEST(JointRoles, GoToTheNearestJoint) {
   Creature creature;
-  creature.game.model.skeleton_root = 1;
   creature.game.model.joints[4].translation = {-0.2, 0.45, 0};
   std::vector<int> joints{0, 1, 2, 3, 4, 5, -1};
   joints.resize(16, -7);

@@ -2,6 +2,7 @@
 #include "engine/formats/cmr/convert/tests/creature.h"
 
 #include <future>
+#include <random>
 
 namespace cmr {
 namespace {
@@ -19,6 +20,34 @@ TEST(AllModels, ConvertToFilesThatReadBack) {
     const Model model = hsd_read_pkx(converted(pair, pair.battle.large ? kModelBudget : 20000), true).model;
     EXPECT_FALSE(model.meshes.empty() || model.animations.empty());
   }
+}
+
+TEST(AllModels, TooManyPiecesGetCoarserWeightsInEveryAttempt) {
+  std::vector<std::string> lines;
+  const FileOut file = convert_file(
+      testkit::BattleModel{.large = true}.Make(), testkit::GameModel{}.Make(), "large",
+      [&](const std::string& line) { lines.push_back(line); }, kFirstWeightStep, kUsualNodeRule, 1);
+  EXPECT_LE(file.report.pobj, 80);
+  EXPECT_THAT(lines, testing::Contains(testing::EndsWith("skin weights redone in steps of 0.15")).Times(3));
+  EXPECT_THAT(lines, testing::Contains(testing::StartsWith("skin: ")).Times(1));
+}
+
+TEST(AllModels, FlippedBitsEndAsAModelOrAsASentence) {
+  const base::Bytes sound[] = {testkit::BattleModel{.shear = true}.Make(), testkit::GameModel{}.Make()};
+  std::mt19937 random(1);
+  int refused = 0;
+  for (int round = 0; round < 300; ++round) {
+    base::Bytes files[] = {sound[0], sound[1]};
+    base::Bytes& file = files[round % 2];
+    for (int flips = 0; flips < 4; ++flips) {
+      const std::size_t bit = random() % (8 * file.size());
+      file[bit / 8] ^= static_cast<std::uint8_t>(1 << bit % 8);
+    }
+    const std::string text = failure_of([&] { convert_file(files[0], files[1], "demo", [](const std::string&) {}); });
+    EXPECT_THAT(text, testing::Not(testing::ContainsRegex("std::|::_M_|optional"))) << round;
+    refused += !text.empty();
+  }
+  EXPECT_THAT(refused, testing::AllOf(testing::Gt(20), testing::Lt(280)));
 }
 
 TEST(AllModels, EightAtOnceGiveTheBytesOfAlways) {

@@ -35,7 +35,6 @@ TEST(Skeleton, KeepsNodesOfUnknownKinds) {
 
 TEST(Skeleton, TakesTheGamesTransformOnlyWhereItHelps) {
   Creature creature;
-  creature.game.model.skeleton_root = 1;
   creature.game.model.joints[1].translation = {2, 0, 0};
   EXPECT_EQ(creature.model().joints[1].translation, Vec3{});
   EXPECT_THAT(creature.lines, HasLine("INFO: the ZORV transform above the skeleton left out: idle box "));
@@ -61,7 +60,6 @@ TEST(Size, StaysWhenEitherModelHasNoExtent) {
   Creature flat({}, {.flat_boxes = true}), hidden;
   hidden.node("root").anims[kWait] = {{.target = sdr::kVisibility, .values = {0}}};
   for (Creature* creature : {&flat, &hidden}) {
-    creature->game.model.skeleton_root = 1;
     creature->game.model.joints[1].scale = {2, 2, 2};
     EXPECT_EQ(creature->model().joints[1].scale, (Vec3{2, 2, 2}));
   }

@@ -3,17 +3,16 @@
 
 #include "engine/formats/cmr/convert/convert.h"
 #include "engine/formats/cmr/model/hsd_read.h"
+#include "engine/formats/cmr/tests/failure.h"
 #include "testkit/models/models.h"
 
 #include <gmock/gmock.h>
-
-#include <exception>
 
 namespace cmr {
 
 struct Creature {
   explicit Creature(const testkit::BattleModel& battle = {}, const testkit::GameModel& own = {})
-      : sdr(battle.Make()), game(hsd_read_pkx(own.Make(), true)) {}
+      : sdr(battle.Make()), game(hsd_read_pkx(own.Make(), own.flames)) {}
 
   Log log() {
     lines.clear();
@@ -26,12 +25,7 @@ struct Creature {
     return lines;
   }
   std::string error() {
-    try {
-      converted();
-    } catch (const std::exception& failure) {
-      return failure.what();
-    }
-    return "";
+    return failure_of([this] { converted(); });
   }
 
   sdr::Node& node(std::string_view name) { return *std::ranges::find(sdr.nodes, name, &sdr::Node::name); }
