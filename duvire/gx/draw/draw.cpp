@@ -65,6 +65,11 @@ void set_stretch_draw(bool stretched) {
   if (std::exchange(g_wideStretchDraw, stretched) != stretched) state.stateDirty |= DirtyUniforms;
 }
 
+// WebGPU has no pipeline that culls both faces. Lines and points have none.
+bool is_culled(GXPrimitive primitive) {
+  return state.cullMode == GX_CULL_ALL && line_mode(primitive) == kLineModeTriangles;
+}
+
 // The recorded draw that these vertices can join, if there is one.
 DrawData* draw_to_join(GXPrimitive primitive, const Vertices& vertices) {
   if (state.stateDirty != 0 || line_mode(primitive) != kLineModeTriangles ||
@@ -109,6 +114,7 @@ void join(DrawData& draw, const Vertices& vertices, base::ByteView indices) {
 }
 
 void draw(GXPrimitive primitive, const Vertices& vertices) {
+  if (is_culled(primitive)) return;
   set_stretch_draw(is_stretch_draw(vertices));
   if (!has_arrays(vertices) || view_override_hides_draw()) return;
 
@@ -140,7 +146,8 @@ void draw_prim(GXPrimitive primitive, GXVtxFmt format, std::uint16_t count, Byte
 void draw_indexed_triangles(GXVtxFmt format, std::uint16_t count, base::ByteView vertex_bytes, base::ByteView indices) {
   const Vertices vertices{vertex_layout(format), vertex_bytes, count};
   interp_set_draw(0, 0, false);
-  if (indices.empty() || view_override_hides_draw() || !has_arrays(vertices) || !has_room(vertex_bytes, indices))
+  if (indices.empty() || is_culled(GX_TRIANGLES) || view_override_hides_draw() || !has_arrays(vertices) ||
+      !has_room(vertex_bytes, indices))
     return;
   set_stretch_draw(false);
   record(GX_TRIANGLES, vertices, indices);

@@ -98,6 +98,14 @@ TEST_F(Drawing, WhatComesBetweenTwoDrawsKeepsThemApart) {
   EXPECT_EQ(Draws().back().vtxCount, 3);
 }
 
+TEST_F(Drawing, CullingAllFacesLeavesLinesAndPoints) {
+  GXSetCullMode(GX_CULL_ALL);
+  Draw(GX_TRIANGLES, 3);
+  Draw(GX_POINTS, 5);
+  ASSERT_EQ(Draws().size(), 1);
+  EXPECT_EQ(Draws()[0].instanceCount, 5);
+}
+
 TEST_F(Drawing, LinesAndPointsAreInstancesOfOneQuad) {
   Draw(GX_TRIANGLES, 3);
   for (const GXPrimitive primitive : {GX_LINES, GX_LINESTRIP, GX_POINTS}) Draw(primitive, 5);
