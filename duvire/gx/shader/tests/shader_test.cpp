@@ -51,11 +51,18 @@ TEST_F(Shader, AKeyWithoutAPipelineIsKnownBeforehandAndFatalWhenBuilt) {
   }
 }
 
-TEST_F(Shader, AProgramThatDoesNotCompileGivesNoPipeline) {
-  SampleTexture();
-  shader_.texGens[0].source = GX_TG_TEXCOORD6;
-  EXPECT_FALSE(Create().main);
-  EXPECT_EQ(log_.Count("does not compile"), 1);
+TEST(UncheckedShader, AProgramThatDoesNotCompileGivesNoPipeline) {
+  const testkit::CapturedLog log;
+  const testkit::GraphicsDevice device;
+  webgpu::shutdown();
+  webgpu::g_validation = false; // as players have it
+  ASSERT_TRUE(webgpu::initialize(DUVIRE_BACKEND_NULL, true));
+
+  PipelineConfig config = testkit::PlainPipelineConfig();
+  config.shaderConfig.stages[0] = {.colorIn = {GX_CC_TEXC}, .texCoord = 0, .texMap = 0};
+  config.shaderConfig.texGens[0].source = GX_TG_TEXCOORD6;
+  EXPECT_FALSE(create_pipeline(config, gfx::scene_render_target_layout()).main);
+  EXPECT_EQ(log.Count("does not compile"), 1);
 }
 
 TEST_F(Shader, AlphaTestsWithAKnownOutcomeAreFolded) {

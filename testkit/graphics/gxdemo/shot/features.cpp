@@ -1,6 +1,8 @@
 // A small square for each further thing that shaders and pipelines do.
 #include <cmath>
+#include <utility>
 
+#include "duvire/core/webgpu/gpu.h"
 #include "duvire/gx/api/gx.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/gxdemo/shot/shot.h"
@@ -59,10 +61,22 @@ Rgba AlphaTest() {
   return ToRgba(kPaint);
 }
 
-Rgba BlendedWithConstantAlpha() {
+Rgba BlendedWithAlpha(std::uint8_t alpha) {
   GXSetBlendMode(GX_BM_BLEND, GX_BL_SRCALPHA, GX_BL_INVSRCALPHA, GX_LO_CLEAR);
-  GXSetDstAlpha(true, 220);
-  return Painted({108, 66, 49, 220});
+  GXSetDstAlpha(true, alpha);
+  return Painted({108, 66, 49, 1.0 * alpha});
+}
+
+Rgba ConstantAlpha() { return BlendedWithAlpha(220); }
+
+// Another constant makes another pipeline, which is compiled while the device seems to lack the feature.
+Rgba ConstantAlphaInTwoPasses() {
+  GXDrawDone();
+  const bool has_dual_source = std::exchange(duvire::webgpu::g_dualSourceBlendingSupported, false);
+  const Rgba expected = BlendedWithAlpha(180);
+  GXDrawDone();
+  duvire::webgpu::g_dualSourceBlendingSupported = has_dual_source;
+  return expected;
 }
 
 Rgba Subtracted() {
@@ -121,7 +135,7 @@ Rgba WideLine() {
   return ToRgba(kPaint);
 }
 
-// The second covers the probe's neighbour but one.
+// The second ends just short of the probe.
 Rgba LargePoints() {
   GXSetPointSize(6 * 20, 0);
   BeginDraw(GX_POINTS, GX_VTXFMT0, 2);
@@ -179,7 +193,8 @@ constexpr std::pair<const char*, Rgba (*)()> kCases[]{{"a start alpha", StartAlp
                                                       {"the wrap", InputsWrapButNotTheFourth},
                                                       {"the swap", SwappedAndScaled},
                                                       {"the alpha test", AlphaTest},
-                                                      {"the constant alpha", BlendedWithConstantAlpha},
+                                                      {"the constant alpha", ConstantAlpha},
+                                                      {"the two passes", ConstantAlphaInTwoPasses},
                                                       {"the subtraction", Subtracted},
                                                       {"depth and culling", CulledAndHidden},
                                                       {"the fog", ExponentialFog},

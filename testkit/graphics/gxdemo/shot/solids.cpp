@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "duvire/gx/api/gx.h"
+#include "duvire/gx/state/view_override.h"
 #include "testkit/graphics/gxdemo/shot/shot.h"
 #include "testkit/graphics/scenes.h"
 
@@ -76,8 +77,20 @@ Marks DrawLitCube() {
   return marks;
 }
 
+// From a camera that lies on its side and zooms out. The light goes with the world.
+Marks DrawCubeFromElsewhere() {
+  constexpr float kZoom = 0.75f;
+  const DuvireViewOverride view{.enabled = true, .view = {0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0}, .zoom = kZoom};
+  GXDrawDone();
+  duvire::gx::set_view_override(&view);
+  Marks marks = DrawLitCube();
+  for (Mark& mark : marks) mark = {mark.what, 320 + kZoom * (mark.y - 240), 240 - kZoom * (mark.x - 320), mark.color};
+  return marks;
+}
+
 const Shot kTriangle{"triangle", DrawTriangle};
 const Shot kCube{"cube", DrawLitCube};
+const Shot kView{"view", DrawCubeFromElsewhere};
 
 } // namespace
 } // namespace gxdemo
