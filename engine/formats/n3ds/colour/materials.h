@@ -1,0 +1,48 @@
+// What the names of a material tell about it, and which corrections a creature's material gets.
+#pragma once
+
+#include "engine/formats/n3ds/model/model.h"
+#include "engine/formats/n3ds/model/texture.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace n3ds::kqi {
+
+constexpr bool contains(std::string_view text, std::string_view part) { return text.find(part) != std::string_view::npos; }
+
+inline bool contains_any(std::string_view text, std::initializer_list<std::string_view> parts) {
+  return std::ranges::any_of(parts, [text](std::string_view part) { return contains(text, part); });
+}
+
+// The number in a first bone's name like "pm0123_00"; 0 without one.
+int species_of(const KqModel& model);
+
+// The texture unit that gives the material its colour; null when it has none.
+const KqCoord* colour_coord(const KqMaterial& material);
+// The name of a texture that shines by itself; null when it has none.
+const std::string* emission_map(const KqMaterial& material, const Pictures& pictures);
+
+// Such a layer needs the handheld's shaders, and is left out.
+bool is_effect_layer(const KqMaterial& material);
+bool is_fire_material(const KqMaterial& material);
+bool is_lure_glow(const KqMaterial& material);
+bool is_outline(const KqMaterial& material);
+// Whether the colour match measures and changes its texture.
+bool match_piece_ok(const KqMaterial& material, const std::vector<int>& fixes);
+
+// These take the name of a material. The numbers are rows of `creature_rules`.
+std::vector<int> recolour_fixes_for(int species, std::string_view name);
+std::vector<int> hand_rules_for(int species, std::string_view name);
+using FlatColour = std::optional<Vec3>;
+FlatColour flat_for(int species, std::string_view name);
+bool hand_plates_follow(int species, std::string_view name);
+
+double hand_glow_strength(int species);
+bool hand_match_enabled(int species);
+
+} // namespace n3ds::kqi
