@@ -1,6 +1,7 @@
 #include "testkit/handheld_dump.h"
 
 #include "testkit/fixtures.h"
+#include "testkit/handheld/creature.h"
 
 namespace testkit {
 namespace {
@@ -10,7 +11,8 @@ constexpr std::size_t kHeaderSize = 512;
 base::Bytes MakeGamePartition(const HandheldGame& game) {
   base::LittleEndianWriter header;
   header.Zeros(0x100).Text("NCCH").Zeros(0x150 - 0x104).Text(game.product_code).Zeros(0x18F - header.size());
-  return header.U8(game.encrypted ? 0 : 4).PadTo(kHeaderSize).Take();
+  header.U8(game.encrypted ? 0 : 4).Zeros(0x1B0 - 0x190).U32(1).PadTo(kHeaderSize);
+  return header.Add(game.file_system).Take();
 }
 
 // What the digital copy says of its contents.
@@ -25,6 +27,31 @@ base::Bytes MakeDescription(const DownloadDump& dump) {
     out.U32(0).U16(content.index).U16(content.encrypted ? 1 : 0).U64(content.size).Zeros(32);
   }
   return out.Take();
+}
+
+void AddWholeDumps(FixtureFolder& out) {
+  const HandheldCreature small{.species = 9001, .segments = 20};
+  HandheldGame game{.file_system = MakeHandheldFileSystem(
+                        HandheldGameFiles({{0, small},
+                                           {1, {.segments = 20, .damage = CreatureDamage::kCornerBeyondVertices}},
+                                           {2, {.segments = 20, .damage = CreatureDamage::kTexturesCutShort}}}))};
+  out.Group("Dumps of a handheld game with creatures");
+  out.Add("dumps/demo.3ds", "model group 0 has colour corrections; 1 and 2 are damaged", MakeCartridgeDump(game));
+  base::Bytes download = MakeDownloadDump({.game = game});
+  out.Add("dumps/demo.cia", "the same as a digital copy", download);
+  download.resize(0x2400);
+  out.Add("dumps/cut.cia", "its start alone", download);
+  constexpr std::uint32_t kFirstFolder = 24, kSibling = 4;
+  base::PutNumber<std::endian::little>(game.file_system, kHandheldFolderTable + kFirstFolder + kSibling, kFirstFolder);
+  out.Add("dumps/loop.3ds", "a folder is its own neighbour", MakeCartridgeDump(game));
+
+  game.file_system = MakeHandheldFileSystem(HandheldGameFiles({{10, {.species = 1, .segments = 20}},
+                                                               {20, {}},
+                                                               {30, {.species = 387, .segments = 20}},
+                                                               {494, {.species = 494, .segments = 20}}}));
+  DiscImage whole{MakeCartridgeDump(game)};
+  whole.size = whole.content.size() + kModelArchiveSize;
+  out.Add("dumps/NUVO.3ds", "as long as it claims; model groups 10, 20 (6,144 triangles), 30 and 494", whole);
 }
 
 } // namespace
@@ -62,6 +89,7 @@ void AddHandheldDumps(FixtureFolder& out) {
   out.Add("dumps/game.cia", "a decrypted digital copy", MakeDownloadDump());
   out.Add("dumps/update.cia", "an update of the game", MakeDownloadDump({.title_kind = 0x4000E}));
   out.Add("dumps/more.cia", "extra content of the game", MakeDownloadDump({.title_kind = 0x4008C}));
+  AddWholeDumps(out);
 }
 
 } // namespace testkit

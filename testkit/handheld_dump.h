@@ -1,4 +1,4 @@
-// Makes up dumps of handheld games: headers alone, as whoever only wants to know the game reads them.
+// Makes up dumps of handheld games.
 #pragma once
 
 #include "base/bytes.h"
@@ -11,6 +11,7 @@ namespace testkit {
 struct HandheldGame {
   std::string_view product_code = "CTR-P-H5TA";
   bool encrypted = false;
+  base::Bytes file_system; // of `MakeHandheldFileSystem`; without one the dump is headers alone
 };
 
 // A cartridge image, as in files that end in ".3ds" or ".cci".

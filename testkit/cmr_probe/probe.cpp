@@ -5,7 +5,10 @@
 #include "engine/hdtex/png.h"
 #include "engine/memcard/thumbnail.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cstdio>
+#include <exception>
 
 namespace cmr_probe {
 namespace {
@@ -16,7 +19,38 @@ void Check(const std::string& path, std::error_code error) {
   if (error) cmr::fail(path + ": " + error.message());
 }
 
+bool Takes(const Command& command, std::ptrdiff_t count) {
+  const std::ptrdiff_t most = std::ranges::count(command.arguments, ' ') + 1;
+  return count <= most && count >= most - std::ranges::count(command.arguments, '[');
+}
+
+void PrintUsage(const char* program, const std::vector<Command>& commands) {
+  std::string text = std::string("Usage: ") + program + " COMMAND ARGUMENT...\n";
+  for (const Command& command : commands) {
+    text.append("  ").append(command.name).append(" ").append(command.arguments);
+    text.append("\n      ").append(command.what).append("\n");
+  }
+  std::fputs(text.c_str(), stderr);
+}
+
 } // namespace
+
+int RunCommand(const char* program, const std::vector<std::vector<Command>>& groups, int argc, char** argv) {
+  std::vector<Command> commands;
+  for (const std::vector<Command>& group : groups) commands.insert(commands.end(), group.begin(), group.end());
+  const auto command = std::ranges::find(commands, argc > 1 ? argv[1] : "", &Command::name);
+  if (command == commands.end() || !Takes(*command, argc - 2)) {
+    PrintUsage(program, commands);
+    return 2;
+  }
+  try {
+    command->run(std::vector<std::string>(argv + 2, argv + argc));
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s: %s\n", program, error.what());
+    return 1;
+  }
+  return 0;
+}
 
 int NumberAt(Arguments arguments, std::size_t place, int absent) {
   if (place >= arguments.size()) return absent;

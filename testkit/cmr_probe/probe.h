@@ -24,6 +24,9 @@ std::vector<Command> ConvertCommands();
 std::vector<Command> ModelCommands();
 std::vector<Command> PictureCommands();
 
+// Runs the command that the program's arguments name, and returns the exit status.
+int RunCommand(const char* program, const std::vector<std::vector<Command>>& groups, int argc, char** argv);
+
 // The whole number at a place of the arguments, or `absent` when they end before it.
 int NumberAt(Arguments arguments, std::size_t place, int absent = 0);
 

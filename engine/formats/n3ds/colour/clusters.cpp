@@ -30,7 +30,8 @@ std::vector<Vec3> first_centres(const Pool& pool, std::size_t k) {
 std::vector<Pool> members_of(const std::vector<Vec3>& centres, const Pool& pool) {
   std::vector<Pool> members(centres.size());
   for (std::size_t i = 0; i < pool.points.size(); ++i) {
-    const auto nearest = std::ranges::min_element(centres, {}, [&](const Vec3& c) { return squared_distance(pool.points[i], c); });
+    const auto nearest =
+        std::ranges::min_element(centres, {}, [&](const Vec3& c) { return squared_distance(pool.points[i], c); });
     Pool& cluster = members[static_cast<std::size_t>(nearest - centres.begin())];
     cluster.points.push_back(pool.points[i]);
     cluster.weights.push_back(pool.weights[i]);

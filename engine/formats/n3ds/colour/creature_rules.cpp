@@ -50,17 +50,22 @@ HandRule hand_rule(Fields row) {
     if (row[at] == "-") return std::nullopt;
     return Range{number(row[at]), number(row[at + 1])};
   };
-  return {species_number(row[1]), row[2], range(3), range(5), range(7), number(row[9]), number(row[10]), number(row[11])};
+  return {species_number(row[1]), row[2],          range(3),       range(5), range(7),
+          number(row[9]),         number(row[10]), number(row[11])};
 }
 
 } // namespace
 
 CreatureRules parse_creature_rules(std::string_view text) {
   CreatureRules rules;
-  const std::map<std::string, Marker*> markers = {{"spot", &rules.spot}, {"ghost", &rules.ghost}, {"cell", &rules.cell},
-      {"effect", &rules.effect}, {"lure", &rules.lure}, {"outline", &rules.outline}};
-  const std::map<std::string, std::set<int>*> lists = {{"steel", &rules.steel}, {"flat", &rules.flat},
-      {"plates", &rules.plates}, {"glow", &rules.glow}, {"unmatched", &rules.unmatched}};
+  const std::map<std::string, Marker*> markers = {{"spot", &rules.spot}, {"ghost", &rules.ghost},
+                                                  {"cell", &rules.cell}, {"effect", &rules.effect},
+                                                  {"lure", &rules.lure}, {"outline", &rules.outline}};
+  const std::map<std::string, std::set<int>*> lists = {{"steel", &rules.steel},
+                                                       {"flat", &rules.flat},
+                                                       {"plates", &rules.plates},
+                                                       {"glow", &rules.glow},
+                                                       {"unmatched", &rules.unmatched}};
   for (const std::string& line : split(text, '\n')) {
     if (line.empty() || line.starts_with('#')) continue;
     const std::vector<std::string> row = split(line, '\t');

@@ -35,7 +35,9 @@ struct Look {
 
 bool keeps_alpha(const KqMaterial& material, const Rgba& texture) {
   const std::string& name = material.name;
-  if (contains_any(material.shader, {"Tra", "Alp", "Xlu", "Iris"}) || contains(name, "Iris") || name.starts_with("Line")) return true;
+  if (contains_any(material.shader, {"Tra", "Alp", "Xlu", "Iris"}) || contains(name, "Iris") ||
+      name.starts_with("Line"))
+    return true;
   if (name.starts_with("Mouth")) return alpha_share(texture, 0, 7) > 0.25;
   return name.starts_with("Eye") && alpha_share(texture, 0, 7) > 0.6;
 }
@@ -67,7 +69,9 @@ Rgba cell_layer(const KqMaterial& material) {
 }
 
 Rgba ghost_layer(const Rgba& picture, double opacity) {
-  return map_colours(with_alpha(picture, opacity * 255), [](const Vec3& colour) { return plus(times(colour, 0.75), {20, 7.5, 28.75}); });
+  return map_colours(with_alpha(picture, opacity * 255), [](const Vec3& colour) {
+    return plus(times(colour, 0.75), {20, 7.5, 28.75});
+  });
 }
 
 bool is_grey(const Rgba& picture) {
@@ -83,7 +87,9 @@ cmr::Image encode(Look look, int edge) {
     picture = cmr::gx_resize(picture, std::min(picture.width, edge), std::min(picture.height, edge));
   }
   const bool blends = look.mode == cmr::kSeeThrough;
-  return {.width = picture.width, .height = picture.height, .format = blends ? cmr::kGxRgb5a3 : cmr::kGxCmpr,
+  return {.width = picture.width,
+          .height = picture.height,
+          .format = blends ? cmr::kGxRgb5a3 : cmr::kGxCmpr,
           .data = blends ? cmr::gx_encode_rgb5a3(picture) : cmr::gx_encode_cmpr(picture)};
 }
 
@@ -92,7 +98,8 @@ struct Painter {
     const CreatureRules& marked = creature_rules();
     const std::string& name = material.name;
     Recipe recipe{.texture = coord.texture,
-                  .ghost = opts.body_add > 0 && marked.ghost.is_in(material.shader) && !contains_any(name, {"Eye", "Iris"}),
+                  .ghost =
+                      opts.body_add > 0 && marked.ghost.is_in(material.shader) && !contains_any(name, {"Eye", "Iris"}),
                   .cell = marked.cell.is_in(material.shader),
                   .spot = marked.spot.is_in(material.shader) && coord.unit == 1};
     recipe.uses_alpha = recipe.ghost || recipe.cell || recipe.spot || keeps_alpha(material, textures.at(coord.texture));
@@ -102,8 +109,10 @@ struct Painter {
       recipe.flat = flat_for(species, name);
       recipe.follow = hand_plates_follow(species, name);
     }
-    if (const std::string* emission = emission_map(material, textures); emission && opts.fire_effects) recipe.emission = *emission;
-    recipe.match = plan && !recipe.ghost && (match_piece_ok(material, recipe.fixes) || (recipe.follow && recipe.fixes.empty()));
+    if (const std::string* emission = emission_map(material, textures); emission && opts.fire_effects)
+      recipe.emission = *emission;
+    recipe.match =
+        plan && !recipe.ghost && (match_piece_ok(material, recipe.fixes) || (recipe.follow && recipe.fixes.empty()));
     return recipe;
   }
 
@@ -131,13 +140,15 @@ struct Painter {
     for (const int fix : recipe.fixes) picture = apply_fix(fix, picture);
     picture = light_tweak(picture, opts.light_tweak);
     if (recipe.match) picture = plan->apply(picture, contains(material.name, "Eye") || recipe.follow);
-    if (opts.sat_boost != 0 && !contains_any(material.name, {"Eye", "Iris"})) picture = sat_boost(picture, opts.sat_boost);
+    if (opts.sat_boost != 0 && !contains_any(material.name, {"Eye", "Iris"}))
+      picture = sat_boost(picture, opts.sat_boost);
     picture = hand_tune(picture, recipe.rules);
     if (recipe.flat) picture = with_colour(picture, *recipe.flat);
     if (opts.steel_tint != 0 && is_steel(material)) picture = steel_tint(picture, opts.steel_tint);
     if (opts.cheek_boost != 0 && contains(material.shader, "Neon")) picture = cheek_boost(picture, opts.cheek_boost);
     if (recipe.emission.empty()) return picture;
-    return bake_emission(picture, cmr::map_at(textures, recipe.emission), hand_glow_strength(species), &textures.at(recipe.texture));
+    return bake_emission(picture, cmr::map_at(textures, recipe.emission), hand_glow_strength(species),
+                         &textures.at(recipe.texture));
   }
 
   Look paint(const KqMaterial& material, const Recipe& recipe) const {
@@ -163,7 +174,8 @@ struct Painter {
 
 } // namespace
 
-MadeImages make_images(const KqModel& model, const Pictures& textures, const Opts& opts, int species, const MatchPlan* plan) {
+MadeImages make_images(const KqModel& model, const Pictures& textures, const Opts& opts, int species,
+                       const MatchPlan* plan) {
   const Painter painter{textures, opts, species, plan};
   MadeImages made;
   std::map<Recipe, std::size_t> known;

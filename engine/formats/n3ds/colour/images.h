@@ -18,6 +18,7 @@ struct MadeImages {
 };
 
 // Materials that treat one texture alike share an image. `plan` may be null.
-MadeImages make_images(const KqModel& model, const Pictures& textures, const Opts& opts, int species, const MatchPlan* plan);
+MadeImages make_images(const KqModel& model, const Pictures& textures, const Opts& opts, int species,
+                       const MatchPlan* plan);
 
 } // namespace n3ds::kqi

@@ -63,8 +63,10 @@ MatchPlan pair_up(const std::vector<Cluster>& handheld, const std::vector<Cluste
     plan.centres.push_back(own.centre);
     plan.dl.push_back(std::clamp(goal[0] - own.centre[0], -12.0, 12.0) * 0.3);
     plan.gain.push_back(chroma >= 6 ? (std::clamp(goal_chroma / chroma, 0.75, 1.7) - 1) * 0.9 + 1 : 1);
-    plan.dh.push_back(chroma >= 10 && goal_chroma >= 10 ? std::clamp(hue_step(own.centre, goal), -15.0, 15.0) * 0.5 : 0);
-    explain(sf("  hhd group %zu: %s share %.4f %s", index, centre_text(plan, index).c_str(), own.share, shift_text(plan, index).c_str()));
+    plan.dh.push_back(chroma >= 10 && goal_chroma >= 10 ? std::clamp(hue_step(own.centre, goal), -15.0, 15.0) * 0.5
+                                                        : 0);
+    explain(sf("  hhd group %zu: %s share %.4f %s", index, centre_text(plan, index).c_str(), own.share,
+               shift_text(plan, index).c_str()));
   }
   return plan;
 }
@@ -95,11 +97,14 @@ struct Decision {
 Decision decide(const Pool& handheld, const Pool& game) {
   if (handheld.points.empty() || game.points.empty()) {
     const auto has_samples = [](const Pool& pool) { return pool.points.empty() ? "False" : "True"; };
-    return {sf("INFO: colour match: no pictures to measure (ZORV side %s, 3DS side %s)", has_samples(game), has_samples(handheld))};
+    return {sf("INFO: colour match: no pictures to measure (ZORV side %s, 3DS side %s)", has_samples(game),
+               has_samples(handheld))};
   }
   const Vec3 goal = game.weighted_mean();
   const double before = length(minus(handheld.weighted_mean(), goal));
-  const auto left_alone = [&](const char* why) { return sf("INFO: colour match: left alone (dE %.1f, %s)", before, why); };
+  const auto left_alone = [&](const char* why) {
+    return sf("INFO: colour match: left alone (dE %.1f, %s)", before, why);
+  };
   if (before < 12) return {left_alone("close already"), before};
 
   MatchPlan plan = pair_up(kmeans(handheld, kClusters), kmeans(game, kClusters));
@@ -111,9 +116,11 @@ Decision decide(const Pool& handheld, const Pool& game) {
 void explain(const Decision& decision, const Pool& handheld, const Pool& game) {
   const Vec3 own = handheld.weighted_mean(), goal = game.weighted_mean();
   explain(sf("match: hhd %zu px, zorv %zu px, mean hhd %.4f %.4f %.4f, zorv %.4f %.4f %.4f, de %.3f..%.3f",
-             handheld.points.size(), game.points.size(), own[0], own[1], own[2], goal[0], goal[1], goal[2], decision.before, decision.after));
+             handheld.points.size(), game.points.size(), own[0], own[1], own[2], goal[0], goal[1], goal[2],
+             decision.before, decision.after));
   for (std::size_t i = 0; decision.plan && i < decision.plan->centres.size(); ++i) {
-    explain(sf("  group %zu hhd %s %s", i, centre_text(*decision.plan, i).c_str(), shift_text(*decision.plan, i).c_str()));
+    explain(
+        sf("  group %zu hhd %s %s", i, centre_text(*decision.plan, i).c_str(), shift_text(*decision.plan, i).c_str()));
   }
 }
 
@@ -124,8 +131,11 @@ Vec3 shifted(const MatchPlan& plan, const Vec3& lab) {
   for (double& pull : pulls) pull = dm::exp(-(pull - nearest) / (plan.sigma * plan.sigma * 2));
   const double total = std::accumulate(pulls.begin(), pulls.end(), 0.0);
   for (double& pull : pulls) pull /= total;
-  const auto blend = [&](const std::vector<double>& values) { return std::inner_product(pulls.begin(), pulls.end(), values.begin(), 0.0); };
-  return lab_from(std::clamp(lab[0] + blend(plan.dl), 0.0, 100.0), blend(plan.gain) * chroma_of(lab), blend(plan.dh) + hue_of(lab));
+  const auto blend = [&](const std::vector<double>& values) {
+    return std::inner_product(pulls.begin(), pulls.end(), values.begin(), 0.0);
+  };
+  return lab_from(std::clamp(lab[0] + blend(plan.dl), 0.0, 100.0), blend(plan.gain) * chroma_of(lab),
+                  blend(plan.dh) + hue_of(lab));
 }
 
 } // namespace

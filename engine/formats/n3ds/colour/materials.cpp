@@ -53,13 +53,16 @@ const std::string* emission_map(const KqMaterial& material, const Pictures& pict
 bool is_effect_layer(const KqMaterial& material) {
   const std::string &name = material.name, &shader = material.shader;
   const KqCoord* first = material.coord_of(0);
-  const bool is_mask = (material.coords.empty() && contains(shader, "Mask")) || (first && contains(first->texture, "Mask"));
+  const bool is_mask =
+      (material.coords.empty() && contains(shader, "Mask")) || (first && contains(first->texture, "Mask"));
   const bool is_glow = name.starts_with("AuraEf") || (name.starts_with("GlowInc") && contains(shader, "_Glow"));
   const bool is_firelight = contains(shader, "Fire") && contains(name, "Inc") && !contains(name, "Fire");
   return is_mask || is_glow || is_firelight || contains(shader, "_Thunder") || creature_rules().effect.is_in(shader);
 }
 
-bool is_fire_material(const KqMaterial& material) { return contains(material.shader, "Fire") || contains(material.name, "Fire"); }
+bool is_fire_material(const KqMaterial& material) {
+  return contains(material.shader, "Fire") || contains(material.name, "Fire");
+}
 
 bool is_lure_glow(const KqMaterial& material) { return creature_rules().lure.is_in(material.shader); }
 
@@ -73,8 +76,9 @@ bool match_piece_ok(const KqMaterial& material, const std::vector<int>& fixes) {
 }
 
 std::vector<int> recolour_fixes_for(int species, std::string_view name) {
-  return rows_where(creature_rules().fixes,
-                    [&](const RecolourFix& fix) { return fix.species.contains(species) && contains(name, fix.pattern); });
+  return rows_where(creature_rules().fixes, [&](const RecolourFix& fix) {
+    return fix.species.contains(species) && contains(name, fix.pattern);
+  });
 }
 
 std::vector<int> hand_rules_for(int species, std::string_view name) {

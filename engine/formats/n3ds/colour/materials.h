@@ -13,7 +13,9 @@
 
 namespace n3ds::kqi {
 
-constexpr bool contains(std::string_view text, std::string_view part) { return text.find(part) != std::string_view::npos; }
+constexpr bool contains(std::string_view text, std::string_view part) {
+  return text.find(part) != std::string_view::npos;
+}
 
 inline bool contains_any(std::string_view text, std::initializer_list<std::string_view> parts) {
   return std::ranges::any_of(parts, [text](std::string_view part) { return contains(text, part); });

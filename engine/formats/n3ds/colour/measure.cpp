@@ -43,7 +43,8 @@ struct Areas {
 template <typename PositionOf>
 double area_of(const std::vector<Triangle>& triangles, PositionOf position_of) {
   std::vector<double> doubled;
-  for (const auto& [a, b, c] : triangles) doubled.push_back(length(face_normal(position_of(a), position_of(b), position_of(c))));
+  for (const auto& [a, b, c] : triangles)
+    doubled.push_back(length(face_normal(position_of(a), position_of(b), position_of(c))));
   return 0.5 * np_sum(doubled);
 }
 
@@ -95,7 +96,8 @@ std::optional<Rgba> decode_layer(const cmr::Model& model, const cmr::Texture& la
     return layer.tlut ? decode_indexed(image, list_at(model.tluts, *layer.tlut)) : std::nullopt;
   }
   int tile_width = 0, tile_height = 0;
-  if (image.format == cmr::kGxI4 || image.format == cmr::kGxI8 || !cmr::gx_tile(image.format, tile_width, tile_height)) {
+  if (image.format == cmr::kGxI4 || image.format == cmr::kGxI8 ||
+      !cmr::gx_tile(image.format, tile_width, tile_height)) {
     return std::nullopt;
   }
   return cmr::gx_decode(image.format, image.width, image.height, image.data);
@@ -146,8 +148,10 @@ Pool measure_handheld_model(const KqModel& model, const Pictures& pictures, cons
   for (const KqMaterial& material : model.materials) {
     const KqCoord* coord = colour_coord(material);
     const double share = shares.of(material.name);
-    if (!coord || !pictures.contains(coord->texture) || contains(material.name, "Eye") || !(share >= kLeastShare)) continue;
-    const std::vector<int> fixes = opts.recolour_fixes ? recolour_fixes_for(species, material.name) : std::vector<int>{};
+    if (!coord || !pictures.contains(coord->texture) || contains(material.name, "Eye") || !(share >= kLeastShare))
+      continue;
+    const std::vector<int> fixes =
+        opts.recolour_fixes ? recolour_fixes_for(species, material.name) : std::vector<int>{};
     const Rgba& picture = pictures.at(coord->texture);
     if (!match_piece_ok(material, fixes) || is_mostly_clear(picture)) continue;
     pool.add(sample_pixels(light_tweak(picture, opts.light_tweak), kMostSamples), share);

@@ -72,7 +72,8 @@ inline Rgba with_alpha(Rgba picture, double alpha) {
 // The share of the pixels whose alpha is from `least` to `most`; 0 without pixels.
 inline double alpha_share(const Rgba& picture, int least, int most) {
   double count = 0;
-  for (std::size_t i = 0; i < pixel_count(picture); ++i) count += alpha_at(picture, i) >= least && alpha_at(picture, i) <= most;
+  for (std::size_t i = 0; i < pixel_count(picture); ++i)
+    count += alpha_at(picture, i) >= least && alpha_at(picture, i) <= most;
   return count == 0 ? 0 : count / static_cast<double>(pixel_count(picture));
 }
 

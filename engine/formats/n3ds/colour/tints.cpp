@@ -58,7 +58,9 @@ Hsv hsv_of(const Vec3& colour) {
   const Vec3 unit = over(colour, 255);
   const auto [r, g, b] = unit;
   const double value = std::ranges::max(unit), spread = std::max(1e-6, spread_of(unit));
-  const double sixths = r == value ? wrapped((g - b) / spread, 6) : g == value ? (b - r) / spread + 2 : (r - g) / spread + 4;
+  const double sixths = r == value   ? wrapped((g - b) / spread, 6)
+                        : g == value ? (b - r) / spread + 2
+                                     : (r - g) / spread + 4;
   return {sixths * 60, saturation_of(unit), value};
 }
 
@@ -66,7 +68,8 @@ Vec3 colour_of(const Hsv& hsv) {
   const double sixths = wrapped(hsv.hue, 360) / 60;
   const double c = hsv.saturation * hsv.value, x = c * (1 - std::fabs(wrapped(sixths, 2) - 1));
   const Vec3 sectors[] = {{c, x, 0}, {x, c, 0}, {0, c, x}, {0, x, c}, {x, 0, c}, {c, 0, x}};
-  return each_channel(sectors[std::min(static_cast<int>(sixths), 5)], [&](double part) { return (part + (hsv.value - c)) * 255; });
+  return each_channel(sectors[std::min(static_cast<int>(sixths), 5)],
+                      [&](double part) { return (part + (hsv.value - c)) * 255; });
 }
 
 // Changes the colours that are inside all three ranges.
@@ -86,7 +89,8 @@ bool is_inside(double x, const Range& range) { return range.low <= x && x <= ran
 Rgba retone(const Rgba& picture, const Retone& how) {
   return map_colours(picture, [&](const Vec3& colour) {
     Hsv hsv = hsv_of(colour);
-    if (is_inside(hsv.hue, how.hues) && is_inside(hsv.saturation, how.saturations) && is_inside(hsv.value, how.values)) {
+    if (is_inside(hsv.hue, how.hues) && is_inside(hsv.saturation, how.saturations) &&
+        is_inside(hsv.value, how.values)) {
       hsv = {how.hue.value_or(hsv.hue), clamp01(std::max(how.sat_min, hsv.saturation * how.sat_mul)),
              clamp01(how.val_mul * hsv.value + how.val_add)};
     }
@@ -96,7 +100,8 @@ Rgba retone(const Rgba& picture, const Retone& how) {
 
 Rgba whiten(const Rgba& picture) {
   double brightest = 1e-6;
-  for (std::size_t i = 0; i < pixel_count(picture); ++i) brightest = std::max(brightest, luma(over(colour_at(picture, i), 255)));
+  for (std::size_t i = 0; i < pixel_count(picture); ++i)
+    brightest = std::max(brightest, luma(over(colour_at(picture, i), 255)));
   return map_colours(picture, [&](const Vec3& colour) {
     const double white = (luma(over(colour, 255)) / brightest * (1 - 0.93) + 0.93) * 0.85;
     return rounded(each_channel(colour, [&](double c) { return (c / 255 * (1 - 0.85) + white) * 255; }));
@@ -116,7 +121,8 @@ double hue_weight_in(const std::optional<Range>& range, double hue) {
 
 Vec3 tuned(const Vec3& lab, const HandRule& rule) {
   const double chroma = chroma_of(lab), hue = wrapped(hue_of(lab), 360);
-  const double weight = (weight_in(rule.lightness, lab[0], 6) * weight_in(rule.chroma, chroma, 4)) * hue_weight_in(rule.hue, hue);
+  const double weight =
+      (weight_in(rule.lightness, lab[0], 6) * weight_in(rule.chroma, chroma, 4)) * hue_weight_in(rule.hue, hue);
   const Vec3 goal = lab_from(std::clamp(lab[0] + rule.l_add, 0.0, 100.0), chroma * rule.c_mul, hue + rule.hue_add);
   return plus(lab, times(minus(goal, lab), weight));
 }
@@ -125,7 +131,8 @@ Vec3 tuned(const Vec3& lab, const HandRule& rule) {
 
 Rgba light_tweak(const Rgba& picture, double amount) {
   std::array<double, 256> lighter;
-  for (std::size_t i = 0; i < lighter.size(); ++i) lighter[i] = dm::pow(static_cast<double>(i) / 255, 1 - 0.12 * amount);
+  for (std::size_t i = 0; i < lighter.size(); ++i)
+    lighter[i] = dm::pow(static_cast<double>(i) / 255, 1 - 0.12 * amount);
   return map_colours(picture, [&](const Vec3& colour) {
     const Vec3 light = each_channel(colour, [&](double c) { return lighter[static_cast<std::size_t>(c)]; });
     return rounded(times(spread_around(light, luma(light), amount * 0.14 + 1), 255));
@@ -142,7 +149,8 @@ Rgba fire_tint(const Rgba& picture) {
 
 Rgba fire_alpha(const Rgba& picture) {
   Rgba out = picture;
-  for (std::size_t i = 0; i < pixel_count(out); ++i) set_alpha(out, i, std::sqrt(clamp01((colour_at(out, i)[1] - 55) / 135)) * 255);
+  for (std::size_t i = 0; i < pixel_count(out); ++i)
+    set_alpha(out, i, std::sqrt(clamp01((colour_at(out, i)[1] - 55) / 135)) * 255);
   return out;
 }
 
@@ -158,7 +166,8 @@ Rgba steel_tint(const Rgba& picture, double strength) {
 }
 
 Rgba sat_boost(const Rgba& picture, double strength) {
-  return map_colours(picture, [&](const Vec3& colour) { return rounded(spread_around(colour, luma(colour), strength + 1)); });
+  return map_colours(picture,
+                     [&](const Vec3& colour) { return rounded(spread_around(colour, luma(colour), strength + 1)); });
 }
 
 Rgba cheek_boost(const Rgba& picture, double strength) {
@@ -181,7 +190,8 @@ Rgba bake_emission(const Rgba& base, const Rgba& emission, double strength, cons
   Rgba out = base;
   for (std::size_t i = 0; i < pixel_count(out); ++i) {
     Vec3 light = times(colour_at(glow, i), uses_alpha ? alpha_at(glow, i) / 255.0 : 1);
-    if (reference) light = times(light, clamp01((largest_difference(colour_at(glow, i), colour_at(unlit, i)) - 10) / 30));
+    if (reference)
+      light = times(light, clamp01((largest_difference(colour_at(glow, i), colour_at(unlit, i)) - 10) / 30));
     set_colour(out, i, plus(times(light, strength), colour_at(base, i)));
   }
   return out;
@@ -194,7 +204,8 @@ Rgba apply_fix(int fix, const Rgba& picture) {
   case 1:
     return retone(picture, {.val_mul = 0.42, .saturations = {0, 0.3}, .values = {0, 0.62}});
   case 2:
-    return retone(picture, {.hue = 268, .sat_mul = 0.95, .val_mul = 0.88, .hues = {285, 350}, .saturations = {0.12, 1}});
+    return retone(picture,
+                  {.hue = 268, .sat_mul = 0.95, .val_mul = 0.88, .hues = {285, 350}, .saturations = {0.12, 1}});
   case 3:
     return whiten(picture);
   default:

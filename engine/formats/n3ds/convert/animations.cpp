@@ -119,7 +119,8 @@ private:
     const double factor = channel >= kFirstTranslation ? build_.vertex_scale() : 1;
     std::vector<double> values;
     for (const Pose& pose : samp.poses) values.push_back(pose.channel(bone, channel) * factor);
-    return {.type = kFirstTracks[channel / 3] + static_cast<int>(channel % 3), .keys = cmr::keys_of(values, tolerance(channel) * factor * 1.5)};
+    return {.type = kFirstTracks[channel / 3] + static_cast<int>(channel % 3),
+            .keys = cmr::keys_of(values, tolerance(channel) * factor * 1.5)};
   }
 
   void slide_eyes(cmr::Animation& animation, const std::vector<Slide>& slides, int frames) const {
@@ -135,7 +136,8 @@ private:
     const Samp& samp = sampled(index);
     cmr::Animation animation{.name = std::string(roles_[index]), .boxes = boxes_of(build_, samp.poses)};
     if (build_.eyes) {
-      slide_eyes(animation, build_.eyes->role_values(build_.species.motion_for(roles_[index]), samp.times), samp.last());
+      slide_eyes(animation, build_.eyes->role_values(build_.species.motion_for(roles_[index]), samp.times),
+                 samp.last());
     }
     for (std::size_t bone = 0; bone < moving_.size(); ++bone) {
       if (moving_[bone].none()) continue;
@@ -162,9 +164,11 @@ private:
   cmr::Animation without_role(std::size_t index) {
     constexpr const char* kFaceNames[] = {"face_sleep", "face_wake", "face_wink"};
     const int frames = std::max(length_of(index), 1);
-    const cmr::Key first{cmr::kKeyConstant, build_.body_scale(), 0, frames}, last{cmr::kKeyConstant, build_.body_scale()};
+    const cmr::Key first{cmr::kKeyConstant, build_.body_scale(), 0, frames},
+        last{cmr::kKeyConstant, build_.body_scale()};
     cmr::Animation animation{.name = "none"};
-    animation.set_joint(kBodyJoint, {.end_frame = 1.0 * frames, .tracks = {{.type = cmr::kTrackScaleX, .keys = {first, last}}}});
+    animation.set_joint(kBodyJoint,
+                        {.end_frame = 1.0 * frames, .tracks = {{.type = cmr::kTrackScaleX, .keys = {first, last}}}});
     if (const std::optional<Face> face = face_of(index)) {
       const auto record = static_cast<std::size_t>(*face);
       animation.name = kFaceNames[record];

@@ -58,8 +58,8 @@ std::vector<KeptSub> kept_subs(const Build& build) {
 
 Build::Build(const Species& creature, base::ByteView template_file, const Opts& options, const cmr::Log& logger)
     : species(creature), idle(creature.motion_for("idle")), game_file(template_file),
-      game(cmr::hsd_read_pkx(template_file, false)), opts(options), log(logger), number(kqi::species_of(creature.model)),
-      skeleton(creature.model.bones), hidden_meshes(hidden_at_start(idle)) {
+      game(cmr::hsd_read_pkx(template_file, false)), opts(options), log(logger),
+      number(kqi::species_of(creature.model)), skeleton(creature.model.bones), hidden_meshes(hidden_at_start(idle)) {
   int index = 0;
   for (const KqMaterial& material : species.model.materials) material_index[material.name] = index++;
   kept = kept_subs(*this);
@@ -83,7 +83,8 @@ std::vector<Vec3> Build::bone_positions() const {
 }
 
 int Build::nearest_joint(const std::vector<Vec3>& positions, const Vec3& point) const {
-  const auto nearest = std::ranges::min_element(positions, {}, [&](const Vec3& bone) { return squared_distance(bone, point); });
+  const auto nearest =
+      std::ranges::min_element(positions, {}, [&](const Vec3& bone) { return squared_distance(bone, point); });
   return positions.empty() ? kBodyJoint : list_at(bone_joints, nearest - positions.begin());
 }
 
@@ -94,7 +95,8 @@ void Build::slide_texture(cmr::Animation& animation, const PiecePlace& place, in
     animation.set_material(place.joint, cmr::MatList(pieces_on_joint.at(place.joint)));
   }
   cmr::TexAnim slide;
-  slide.anim = {.end_frame = 1.0 * frames, .tracks = {{.type = kTrackU, .keys = keys[0]}, {.type = kTrackV, .keys = keys[1]}}};
+  slide.anim = {.end_frame = 1.0 * frames,
+                .tracks = {{.type = kTrackU, .keys = keys[0]}, {.type = kTrackV, .keys = keys[1]}}};
   cmr::MatList& list = cmr::entry_of(animation.materials, place.joint)->value();
   list[place.ordinal].emplace().tex_anims = {std::move(slide)};
 }

@@ -52,10 +52,10 @@ Opts opts_of(const LadderStep& step, double size_figure) {
 } // namespace
 
 const std::vector<LadderStep>& ladder() {
-  static const std::vector<LadderStep> steps = {
-      {256, 2600, 1, 1, 0},   {256, 2600, 3, 2, 0},   {128, 2600, 3, 2, 0},   {128, 2600, 8, 3, 0},
-      {128, 2600, 16, 3, 32}, {128, 2600, 16, 4, 16}, {128, 2000, 24, 4, 16}, {64, 1600, 24, 5, 12},
-      {64, 1200, 32, 6, 8},   {64, 900, 32, 6, 8},    {64, 600, 32, 6, 8}};
+  static const std::vector<LadderStep> steps = {{256, 2600, 1, 1, 0},   {256, 2600, 3, 2, 0},   {128, 2600, 3, 2, 0},
+                                                {128, 2600, 8, 3, 0},   {128, 2600, 16, 3, 32}, {128, 2600, 16, 4, 16},
+                                                {128, 2000, 24, 4, 16}, {64, 1600, 24, 5, 12},  {64, 1200, 32, 6, 8},
+                                                {64, 900, 32, 6, 8},    {64, 600, 32, 6, 8}};
   return steps;
 }
 
@@ -95,7 +95,8 @@ base::Bytes convert_ladder(const Species& species, base::ByteView zorv_bytes, do
                            ConvertInfo* info) {
   const int last = static_cast<int>(ladder().size()) - 1;
   for (int step = std::clamp(first_step, 0, last);; ++step) {
-    base::Bytes file = convert_one(species, zorv_bytes, opts_of(cmr::list_at(ladder(), step), size_figure), info, nullptr);
+    base::Bytes file =
+        convert_one(species, zorv_bytes, opts_of(cmr::list_at(ladder(), step), size_figure), info, nullptr);
     if (info) info->step = step;
     if (file.size() <= kLargestModelFile || step == last) return file;
   }

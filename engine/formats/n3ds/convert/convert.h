@@ -44,7 +44,8 @@ const std::vector<LadderStep>& ladder();
 // earlier, or on other threads, before it starts them.
 void use_deterministic_maths();
 
-// All three throw when the model can't be converted, and may run on many threads at once. `info` and `lines` may be null.
+// All three throw when the model can't be converted, and may run on many threads at once. `info` and `lines` may be
+// null.
 
 // Skin weights are multiples of `coarse`, or coarser when the file would have too many drawing pieces.
 base::Bytes convert(const Species& species, base::ByteView zorv_bytes, const Opts& opts, const cmr::Log& log,

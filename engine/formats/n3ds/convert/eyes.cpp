@@ -78,11 +78,19 @@ std::optional<double> choose(std::set<double> levels, Allowed allowed, Cost cost
 }
 
 Levels levels_among(const std::set<double>& seen, double open, int& ties) {
-  const double closed = choose(seen, [&](double v) { return std::fabs(v - open) > 0.01 && v < 0.7; },
-                               [&](double v) { return -std::fabs(v - open); }, ties).value_or(open);
+  const double closed = choose(
+                            seen, [&](double v) { return std::fabs(v - open) > 0.01 && v < 0.7; },
+                            [&](double v) { return -std::fabs(v - open); }, ties)
+                            .value_or(open);
   const double middle = (open + closed) * 0.5;
-  const auto is_between = [&](double v) { return v > std::min(closed, open) + 0.01 && v < std::max(closed, open) - 0.01; };
-  return {open, choose(seen, is_between, [&](double v) { return std::fabs(v - middle); }, ties).value_or(middle), closed};
+  const auto is_between = [&](double v) {
+    return v > std::min(closed, open) + 0.01 && v < std::max(closed, open) - 0.01;
+  };
+  return {open,
+          choose(
+              seen, is_between, [&](double v) { return std::fabs(v - middle); }, ties)
+              .value_or(middle),
+          closed};
 }
 
 double level_at(const Levels& levels, Face face, int frame, int frames) {
@@ -113,7 +121,8 @@ std::vector<Slide> EyePlan::role_values(const KqMotion& motion, const std::vecto
     for (const double time : times) {
       const Vec2 uv = uv_at(motion, material.name, time, material.rest);
       for (std::size_t axis = 0; axis < 2; ++axis) {
-        slide.offsets[axis].push_back((std::nearbyint(uv[axis] * 4) * 0.25 - material.rest[axis]) * material.scale[axis]);
+        slide.offsets[axis].push_back((std::nearbyint(uv[axis] * 4) * 0.25 - material.rest[axis]) *
+                                      material.scale[axis]);
       }
     }
   }
@@ -128,7 +137,8 @@ std::vector<Slide> EyePlan::face_values(Face face, int frames) const {
     Slide& slide = result.emplace_back(Slide{material.name});
     for (int frame = 0; frame <= frames; ++frame) {
       slide.offsets[0].push_back(0);
-      slide.offsets[1].push_back((level_at(material.levels, face, frame, frames) - material.rest[1]) * material.scale[1]);
+      slide.offsets[1].push_back((level_at(material.levels, face, frame, frames) - material.rest[1]) *
+                                 material.scale[1]);
     }
   }
   return result;

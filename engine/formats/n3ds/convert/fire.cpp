@@ -25,7 +25,8 @@ std::vector<Vec3> in_heights(std::vector<Vec3> positions) {
 
 std::optional<int> tail_joint(const Build& build, int template_joint) {
   const auto tail = build.skeleton.by_name.find("TailA01");
-  if (tail == build.skeleton.by_name.end() || std::ranges::count(kTailFlames, std::pair(build.number, template_joint)) == 0) {
+  if (tail == build.skeleton.by_name.end() ||
+      std::ranges::count(kTailFlames, std::pair(build.number, template_joint)) == 0) {
     return std::nullopt;
   }
   return build.bone_joints[tail->second];
@@ -61,7 +62,8 @@ std::vector<cmr::Key> scroll_keys(const KqMaterial& material, const KqMotion* fx
 } // namespace
 
 void add_particle_tracks(Build& build) {
-  const std::vector<Vec3> theirs = in_heights(idle_joint_positions(build.game)), ours = in_heights(build.bone_positions());
+  const std::vector<Vec3> theirs = in_heights(idle_joint_positions(build.game)),
+                          ours = in_heights(build.bone_positions());
   int copied = 0;
   for (std::size_t i = 0; i < build.model.animations.size(); ++i) {
     cmr::Animation& animation = build.model.animations[i];
@@ -76,13 +78,16 @@ void add_particle_tracks(Build& build) {
       ++copied;
     }
   }
-  if (copied > 0) build.log(cmr::sf("INFO: fx: %d particle-spawn tracks copied from ZORV (flame / spark generators)", copied));
+  if (copied > 0)
+    build.log(cmr::sf("INFO: fx: %d particle-spawn tracks copied from ZORV (flame / spark generators)", copied));
 }
 
 void add_fire_scroll(Build& build) {
   const std::vector<KqMaterial>& materials = build.species.model.materials;
   std::vector<PiecePlace> flames = build.places;
-  std::erase_if(flames, [&](const PiecePlace& place) { return !place.has_uvs || !kqi::is_fire_material(list_at(materials, place.material)); });
+  std::erase_if(flames, [&](const PiecePlace& place) {
+    return !place.has_uvs || !kqi::is_fire_material(list_at(materials, place.material));
+  });
   if (flames.empty()) return;
 
   const KqMotion* fx = build.species.mot("_fx");
@@ -93,11 +98,13 @@ void add_fire_scroll(Build& build) {
     check_sample_count(all_frames += static_cast<std::size_t>(frames), flames.size());
     for (const PiecePlace& place : flames) {
       const KqMaterial& material = list_at(materials, place.material);
-      build.slide_texture(animation, place, frames, {scroll_keys(material, fx, 0, frames), scroll_keys(material, fx, 1, frames)});
+      build.slide_texture(animation, place, frames,
+                          {scroll_keys(material, fx, 0, frames), scroll_keys(material, fx, 1, frames)});
     }
     animation.has_material_anims = true;
   }
-  build.log(cmr::sf("INFO: fx: %zu flame piece(s) slide their picture (%s)", flames.size(), fx ? "the dump's flame motion" : "fallback speed"));
+  build.log(cmr::sf("INFO: fx: %zu flame piece(s) slide their picture (%s)", flames.size(),
+                    fx ? "the dump's flame motion" : "fallback speed"));
 }
 
 } // namespace n3ds

@@ -33,8 +33,10 @@ void add_joints(Build& build) {
   for (const std::size_t bone : dfs_order(skeleton)) {
     const int parent = skeleton.parents[bone];
     build.bone_joints[bone] = static_cast<int>(joints.size());
-    joints.push_back({.name = skeleton.names[bone], .parent = parent < 0 ? kBodyJoint : list_at(build.bone_joints, parent),
-                      .rotation = skeleton.plain.rot[bone], .scale = skeleton.plain.scale[bone],
+    joints.push_back({.name = skeleton.names[bone],
+                      .parent = parent < 0 ? kBodyJoint : list_at(build.bone_joints, parent),
+                      .rotation = skeleton.plain.rot[bone],
+                      .scale = skeleton.plain.scale[bone],
                       .translation = skeleton.plain.trans[bone]});
   }
   for (const KqMesh& mesh : build.species.model.meshes) {

@@ -20,7 +20,8 @@ std::optional<kqi::MatchPlan> match_plan(const Build& build) {
     build.log("INFO: colour match: off for this species (hand table nuvo_hand)");
     return std::nullopt;
   }
-  return kqi::colour_match_plan(build.species.model, build.species.textures, build.game_file, build.opts, build.number, build.log);
+  return kqi::colour_match_plan(build.species.model, build.species.textures, build.game_file, build.opts, build.number,
+                                build.log);
 }
 
 cmr::Material material_for(const KqMaterial& source, int image, const std::string& mode, const Opts& opts) {
@@ -47,7 +48,8 @@ cmr::Material material_for(const KqMaterial& source, int image, const std::strin
 void add_materials(Build& build) {
   const KqModel& source = build.species.model;
   const std::optional<kqi::MatchPlan> plan = match_plan(build);
-  kqi::MadeImages made = kqi::make_images(source, build.species.textures, build.opts, build.number, plan ? &*plan : nullptr);
+  kqi::MadeImages made =
+      kqi::make_images(source, build.species.textures, build.opts, build.number, plan ? &*plan : nullptr);
   build.model.images = std::move(made.images);
   build.model.labels = std::move(made.modes);
   for (std::size_t i = 0; i < source.materials.size(); ++i) {

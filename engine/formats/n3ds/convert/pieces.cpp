@@ -61,7 +61,8 @@ void snap(std::span<double> values, int grid) {
   for (double& value : values) value = std::nearbyint(value * grid) / grid;
 }
 
-cmr::Vertex vertex_of(const Build& build, const KqSub& sub, int v, const std::optional<KqCoord>& coord, bool is_outline) {
+cmr::Vertex vertex_of(const Build& build, const KqSub& sub, int v, const std::optional<KqCoord>& coord,
+                      bool is_outline) {
   const Vec3 normal = sub.verts.has("nrm") ? sub.verts.get("nrm").vec3(v) : Vec3{0, 1, 0};
   const double size = length(normal) == 0 ? 1 : length(normal);
   Vec3 position = sub.verts.get("pos").vec3(v);
@@ -71,7 +72,8 @@ cmr::Vertex vertex_of(const Build& build, const KqSub& sub, int v, const std::op
   cmr::Vertex vertex{.position = times(position, build.vertex_scale()), .normal = over(normal, size)};
   if (coord) {
     const double* uv = sub.verts.get("uv0").row(v);
-    vertex.uv = Vec2{(uv[0] - coord->translation[0]) * coord->scale[0], (uv[1] - coord->translation[1]) * coord->scale[1]};
+    vertex.uv =
+        Vec2{(uv[0] - coord->translation[0]) * coord->scale[0], (uv[1] - coord->translation[1]) * coord->scale[1]};
   }
   if (build.opts.normal_grid != 0) {
     snap(*vertex.normal, build.opts.normal_grid);
@@ -86,7 +88,8 @@ Triangle facing_out(const Triangle& triangle, const KqVerts& verts) {
   const Arr &positions = verts.get("pos"), &normals = verts.get("nrm");
   const auto [a, b, c] = triangle;
   const Vec3 outwards = plus(plus(normals.vec3(a), normals.vec3(b)), normals.vec3(c));
-  return dot(face_normal(positions.vec3(a), positions.vec3(b), positions.vec3(c)), outwards) > 0 ? Triangle{a, c, b} : triangle;
+  return dot(face_normal(positions.vec3(a), positions.vec3(b), positions.vec3(c)), outwards) > 0 ? Triangle{a, c, b}
+                                                                                                 : triangle;
 }
 
 cmr::Mesh piece_of(const Build& build, const KeptSub& kept, double coarse) {
@@ -100,7 +103,8 @@ cmr::Mesh piece_of(const Build& build, const KeptSub& kept, double coarse) {
   }
   for (const Triangle& triangle : triangles(kept.sub)) {
     const auto [a, b, c] = triangle;
-    if (a != b && b != c && a != c) piece.triangles.push_back(renumbered(facing_out(triangle, kept.sub.verts), kept.used));
+    if (a != b && b != c && a != c)
+      piece.triangles.push_back(renumbered(facing_out(triangle, kept.sub.verts), kept.used));
   }
   return piece;
 }
@@ -167,11 +171,13 @@ int add_pieces(Build& build, double coarse) {
     slim(piece, ratio);
     after += piece.triangles.size();
     if (piece.triangles.empty()) continue;
-    build.places.push_back({piece.joint, build.pieces_on_joint[piece.joint]++, kept.material, piece.vertices.front().uv.has_value()});
+    build.places.push_back(
+        {piece.joint, build.pieces_on_joint[piece.joint]++, kept.material, piece.vertices.front().uv.has_value()});
     build.model.meshes.push_back(std::move(piece));
   }
   if (ratio < 1) build.log(cmr::sf("INFO: slimmed %zu -> %zu triangles", before, after));
-  build.log(cmr::sf("INFO: %zu triangles, %zu meshes, %zu weight combinations", after, build.model.meshes.size(), combinations.size()));
+  build.log(cmr::sf("INFO: %zu triangles, %zu meshes, %zu weight combinations", after, build.model.meshes.size(),
+                    combinations.size()));
   return static_cast<int>(after);
 }
 

@@ -47,7 +47,8 @@ double scale_for(const Opts& opts, double height, double box_height) {
 
 double hover_for(const Build& build, const Stance& first) {
   if (build.opts.hover_from_idle) return first.floor / build.height > 0.12 ? first.floor * build.scale : 0;
-  const double clearance = build.opts.hover_from_zorv ? idle_clearance(build.game, build.game_file) : mean_box_floor(build.game.model, 0);
+  const double clearance =
+      build.opts.hover_from_zorv ? idle_clearance(build.game, build.game_file) : mean_box_floor(build.game.model, 0);
   return clearance > kLeastHover && std::isfinite(clearance) ? clearance : 0;
 }
 
@@ -70,7 +71,8 @@ void choose_size(Build& build) {
   const double box_height = mean_box_height(build.game.model, 0);
   build.height = idle.height;
   build.scale = scale_for(build.opts, idle.height, box_height);
-  build.log(sf("INFO: height %.1f (3DS units), ZORV idle box height %.1f -> scale %.4f", idle.height, box_height, build.scale));
+  build.log(sf("INFO: height %.1f (3DS units), ZORV idle box height %.1f -> scale %.4f", idle.height, box_height,
+               build.scale));
   if (by_mean) {
     build.log(sf("INFO: size rule: frame-0 height %.1f, idle mean %.1f, scale before the rule %.4f", first.height,
                  idle.height, box_height > 0 ? box_height / first.height : build.scale));
@@ -79,7 +81,8 @@ void choose_size(Build& build) {
   build.hover = hover_for(build, first);
   if (build.opts.grounding) {
     build.shift = build.hover / build.scale - (build.hover > kLeastHover ? idle.floor : first.floor);
-    const std::string how = build.hover > 0.5 ? sf("hovers at %.1f like the ZORV flyers", build.hover) : "feet on the floor";
+    const std::string how =
+        build.hover > 0.5 ? sf("hovers at %.1f like the ZORV flyers", build.hover) : "feet on the floor";
     build.log(sf("INFO: grounding: %s, shift %.2f", how.c_str(), build.shift));
   }
   place_joints(build);

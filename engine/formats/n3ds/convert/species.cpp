@@ -79,7 +79,8 @@ void add_flames(const Pieces& pieces, Species& species) {
   for (std::size_t i = 0; i < pieces.size(); ++i) {
     if (std::ranges::count(kSlots, i, &Slot::piece) > 0) continue;
     std::optional<KqMotion> motion = motion_if_sound(pieces, i);
-    if (!motion || !motion->bones.empty() || !motion->flag || std::ranges::none_of(motion->materials, moves_flame)) continue;
+    if (!motion || !motion->bones.empty() || !motion->flag || std::ranges::none_of(motion->materials, moves_flame))
+      continue;
     species.motions.emplace_back("_fx", std::move(*motion));
     return;
   }

@@ -21,7 +21,8 @@ struct Species {
 
   KqModel model;
   Pictures textures;
-  // The roles "idle", "hit", "faint", "phys" and "special"; where there are such, the flames' "_fx" and the eyes' "_blink".
+  // The roles "idle", "hit", "faint", "phys" and "special"; where there are such, the flames' "_fx" and the eyes'
+  // "_blink".
   std::vector<std::pair<std::string, KqMotion>> motions;
   int group = 0;
 };

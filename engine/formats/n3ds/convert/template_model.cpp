@@ -18,9 +18,10 @@ struct Section {
   int priority; // the lowest decides the role of an animation that several sections play
 };
 
-constexpr Section kSections[] = {{"idle", 0},     {"special", 4},  {"phys", 6},     {"phys", 7},     {"phys", 8}, {"phys", 9},
-                                 {"special", 11}, {"phys", 10},    {"hit", 2},      {"", 5},         {"faint", 3}, {"", 16},
-                                 {"special", 12}, {"special", 13}, {"special", 14}, {"special", 15}, {"idle", 1}};
+constexpr Section kSections[] = {{"idle", 0},     {"special", 4},  {"phys", 6},     {"phys", 7},     {"phys", 8},
+                                 {"phys", 9},     {"special", 11}, {"phys", 10},    {"hit", 2},      {"", 5},
+                                 {"faint", 3},    {"", 16},        {"special", 12}, {"special", 13}, {"special", 14},
+                                 {"special", 15}, {"idle", 1}};
 // Its later motions are those of fainting.
 constexpr std::size_t kHitThenFaint = 9;
 
@@ -62,7 +63,8 @@ std::optional<double> lowest_point(const cmr::Model& model, const std::vector<cm
   for (const cmr::Mesh& mesh : model.meshes) {
     if (list_at(model.joints, mesh.joint).hidden) continue;
     for (const cmr::Vertex& vertex : mesh.vertices) {
-      const double y = mesh.rigid ? cmr::mat_point(list_at(world, mesh.joint), vertex.position)[1] : skinned_height(vertex);
+      const double y =
+          mesh.rigid ? cmr::mat_point(list_at(world, mesh.joint), vertex.position)[1] : skinned_height(vertex);
       if (!lowest || y < *lowest) lowest = y;
     }
   }
@@ -97,7 +99,8 @@ std::vector<std::string_view> animation_roles(const cmr::ReadResult& game) {
   for (std::size_t s = 0; s < std::min(game.pkx.sections.size(), std::size(kSections)); ++s) {
     Section section = kSections[s];
     for (const auto& [is_used, animation] : game.pkx.section_motions(s)) {
-      if (is_used != 0 && animation < users.size() && section.priority < users[animation].priority) users[animation] = section;
+      if (is_used != 0 && animation < users.size() && section.priority < users[animation].priority)
+        users[animation] = section;
       if (s == kHitThenFaint) section.role = "faint";
     }
   }
@@ -107,7 +110,8 @@ std::vector<std::string_view> animation_roles(const cmr::ReadResult& game) {
 }
 
 double mean_box_height(const cmr::Model& model, std::size_t animation) {
-  const std::vector<double> heights = measure_boxes(model, animation, [](const cmr::Box& box) { return box[4] - box[1]; });
+  const std::vector<double> heights =
+      measure_boxes(model, animation, [](const cmr::Box& box) { return box[4] - box[1]; });
   return heights.empty() ? -1 : mean(heights);
 }
 

@@ -8,19 +8,31 @@ namespace {
 
 // Constants that need more than one double are the sum of their parts.
 constexpr double kTwoOverPi = 0x1.45f306dc9c883p-1;
-constexpr double kHalfPi[] = {0x1.921fb54442d18p+0, 0x1.1a62633145c07p-54, -0x1.f1976b7ed8fbcp-110, 0x1.4cf98e804177dp-164};
+constexpr double kHalfPi[] = {0x1.921fb54442d18p+0, 0x1.1a62633145c07p-54, -0x1.f1976b7ed8fbcp-110,
+                              0x1.4cf98e804177dp-164};
 constexpr double kOneOverLn2 = 0x1.71547652b82fep+0;
 constexpr double kLn2[] = {0x1.62e42fefa39efp-1, 0x1.abc9e3b39803fp-56, 0x1.7b57a079a1934p-111};
 
 // A number as the sum of two doubles; `hi` is the double nearest to it.
-struct DD { double hi, lo; };
+struct DD {
+  double hi, lo;
+};
 
 DD neg(DD a) { return {-a.hi, -a.lo}; }
 
 // The result of one operation, and its rounding error.
-DD two_sum(double a, double b) { double s = a + b, v = s - a; return {s, (a - (s - v)) + (b - v)}; }
-DD two_diff(double a, double b) { double s = a - b, v = s - a; return {s, (a - (s - v)) - (b + v)}; }
-DD fast_two_sum(double a, double b) { double s = a + b; return {s, b - (s - a)}; }
+DD two_sum(double a, double b) {
+  double s = a + b, v = s - a;
+  return {s, (a - (s - v)) + (b - v)};
+}
+DD two_diff(double a, double b) {
+  double s = a - b, v = s - a;
+  return {s, (a - (s - v)) - (b + v)};
+}
+DD fast_two_sum(double a, double b) {
+  double s = a + b;
+  return {s, b - (s - a)};
+}
 
 DD two_prod(double a, double b) {
   const double p = a * b;
@@ -29,20 +41,34 @@ DD two_prod(double a, double b) {
   return {p, (((ah * bh - p) + ah * bl) + al * bh) + al * bl};
 }
 
-DD join(DD s, DD t) {  // the shared tail of dd_add and dd_sub
+DD join(DD s, DD t) { // the shared tail of dd_add and dd_sub
   s = fast_two_sum(s.hi, s.lo + t.hi);
   return fast_two_sum(s.hi, s.lo + t.lo);
 }
 
 DD dd_add(DD a, DD b) { return join(two_sum(a.hi, b.hi), two_sum(a.lo, b.lo)); }
 DD dd_sub(DD a, DD b) { return join(two_diff(a.hi, b.hi), two_diff(a.lo, b.lo)); }
-DD dd_add_d(DD a, double d) { DD s = two_sum(a.hi, d); return fast_two_sum(s.hi, s.lo + a.lo); }
-DD dd_mul(DD a, DD b) { DD p = two_prod(a.hi, b.hi); return fast_two_sum(p.hi, p.lo + (a.hi * b.lo + a.lo * b.hi)); }
-DD mul_d(DD a, double d) { DD p = two_prod(a.hi, d); return fast_two_sum(p.hi, p.lo + a.lo * d); }
-DD dd_sqr(DD a) { DD p = two_prod(a.hi, a.hi); return fast_two_sum(p.hi, 2 * (a.hi * a.lo) + p.lo); }
+DD dd_add_d(DD a, double d) {
+  DD s = two_sum(a.hi, d);
+  return fast_two_sum(s.hi, s.lo + a.lo);
+}
+DD dd_mul(DD a, DD b) {
+  DD p = two_prod(a.hi, b.hi);
+  return fast_two_sum(p.hi, p.lo + (a.hi * b.lo + a.lo * b.hi));
+}
+DD mul_d(DD a, double d) {
+  DD p = two_prod(a.hi, d);
+  return fast_two_sum(p.hi, p.lo + a.lo * d);
+}
+DD dd_sqr(DD a) {
+  DD p = two_prod(a.hi, a.hi);
+  return fast_two_sum(p.hi, 2 * (a.hi * a.lo) + p.lo);
+}
 DD dd_div(DD a, DD b) {
-  const double q1 = a.hi / b.hi; DD r = dd_sub(a, mul_d(b, q1));
-  const double q2 = r.hi / b.hi; r = dd_sub(r, mul_d(b, q2));
+  const double q1 = a.hi / b.hi;
+  DD r = dd_sub(a, mul_d(b, q1));
+  const double q2 = r.hi / b.hi;
+  r = dd_sub(r, mul_d(b, q2));
   const double q3 = r.hi / b.hi;
   return dd_add_d(fast_two_sum(q1, q2), q3);
 }
@@ -70,16 +96,26 @@ struct SinCosTable {
     }
   }
 };
-const SinCosTable& sin_cos_table() { static const SinCosTable t; return t; }
+const SinCosTable& sin_cos_table() {
+  static const SinCosTable t;
+  return t;
+}
 
 struct ExpTable {
   DD inverse_factorial[12];
   ExpTable() {
-    DD f{1, 0}; inverse_factorial[0] = f;
-    for (int n = 1; n < 12; ++n) { f = mul_d(f, n); inverse_factorial[n] = dd_div({1, 0}, f); }
+    DD f{1, 0};
+    inverse_factorial[0] = f;
+    for (int n = 1; n < 12; ++n) {
+      f = mul_d(f, n);
+      inverse_factorial[n] = dd_div({1, 0}, f);
+    }
   }
 };
-const ExpTable& exp_table() { static const ExpTable t; return t; }
+const ExpTable& exp_table() {
+  static const ExpTable t;
+  return t;
+}
 
 // Takes whole quarter turns off, then the nearest angle of the table; short series do for the rest.
 void sincos_dd(double x, DD& sine, DD& cosine) {
@@ -104,10 +140,21 @@ void sincos_dd(double x, DD& sine, DD& cosine) {
   const DD sa = table.sine[static_cast<int>(j) + 51], ca = table.cosine[static_cast<int>(j) + 51];
   const DD s = dd_add(dd_mul(sa, ct), dd_mul(ca, st)), c = dd_sub(dd_mul(ca, ct), dd_mul(sa, st));
   switch (static_cast<long long>(k) & 3) {
-    case 0: sine = s; cosine = c; break;
-    case 1: sine = c; cosine = neg(s); break;
-    case 2: sine = neg(s); cosine = neg(c); break;
-    default: sine = neg(c); cosine = s;
+  case 0:
+    sine = s;
+    cosine = c;
+    break;
+  case 1:
+    sine = c;
+    cosine = neg(s);
+    break;
+  case 2:
+    sine = neg(s);
+    cosine = neg(c);
+    break;
+  default:
+    sine = neg(c);
+    cosine = s;
   }
 }
 
@@ -142,39 +189,48 @@ DD log_dd(double x) {
 
 double sin(double x) {
   if (x == 0 || !std::isfinite(x) || std::fabs(x) > 100000) return std::sin(x);
-  DD s, c; sincos_dd(x, s, c); return s.hi;
+  DD s, c;
+  sincos_dd(x, s, c);
+  return s.hi;
 }
 
 double cos(double x) {
   if (!std::isfinite(x) || std::fabs(x) > 100000) return std::cos(x);
-  DD s, c; sincos_dd(x, s, c); return c.hi;
+  DD s, c;
+  sincos_dd(x, s, c);
+  return c.hi;
 }
 
 // The inverse functions correct the guess of the standard library by one Newton step.
 double atan2(double y, double x) {
   const double g = std::atan2(y, x);
   if (!std::isfinite(x) || !std::isfinite(y) || y == 0 || x == 0) return g;
-  DD s, c; sincos_dd(g, s, c);
+  DD s, c;
+  sincos_dd(g, s, c);
   return round_once(g, dd_sub(mul_d(c, y), mul_d(s, x)).hi / dd_add(mul_d(c, x), mul_d(s, y)).hi);
 }
 
 double asin(double x) {
   const double g = std::asin(x);
   if (!std::isfinite(x) || x == 0 || std::fabs(x) >= 1) return g;
-  DD s, c; sincos_dd(g, s, c);
+  DD s, c;
+  sincos_dd(g, s, c);
   return round_once(g, -dd_sub(s, {x, 0}).hi / c.hi);
 }
 
 double acos(double x) {
   const double g = std::acos(x);
   if (!std::isfinite(x) || std::fabs(x) >= 1) return g;
-  DD s, c; sincos_dd(g, s, c);
+  DD s, c;
+  sincos_dd(g, s, c);
   return round_once(g, dd_sub(c, {x, 0}).hi / s.hi);
 }
 
 double hypot(double a, double b) {
   const double fa = std::fabs(a), fb = std::fabs(b);
-  if (!std::isfinite(a) || !std::isfinite(b) || a == 0 || b == 0 || fa > 1e150 || fb > 1e150 || (fa < 1e-150 && fb < 1e-150)) return std::hypot(a, b);
+  if (!std::isfinite(a) || !std::isfinite(b) || a == 0 || b == 0 || fa > 1e150 || fb > 1e150 ||
+      (fa < 1e-150 && fb < 1e-150))
+    return std::hypot(a, b);
   const DD s = dd_add(two_prod(b, b), two_prod(a, a));
   const double g = std::sqrt(s.hi);
   return round_once(g, dd_sub(s, two_prod(g, g)).hi / (g * 2));
@@ -186,12 +242,13 @@ double exp(double x) {
 }
 
 double log(double x) {
-  if (!std::isfinite(x) || x < 1e-300 || x == 1 || x > 1e300) return std::log(x);  // above 1e300: left to the library
+  if (!std::isfinite(x) || x < 1e-300 || x == 1 || x > 1e300) return std::log(x); // above 1e300: left to the library
   return log_dd(x).hi;
 }
 
 double pow(double base, double exponent) {
-  if (!std::isfinite(base) || base == 1 || exponent == 0 || base == 0 || !std::isfinite(exponent)) return std::pow(base, exponent);
+  if (!std::isfinite(base) || base == 1 || exponent == 0 || base == 0 || !std::isfinite(exponent))
+    return std::pow(base, exponent);
   if (exponent == 1) return base;
   if (exponent == 2) return base * base;
   if (base > 0 && exponent == 0.5) return std::sqrt(base);
@@ -219,4 +276,4 @@ double cbrt(double x) {
   return round_once(g, dd_sub(mul_d(two_prod(g, g), g), {x, 0}).hi / ((g * g) * -3));
 }
 
-}  // namespace dm
+} // namespace dm

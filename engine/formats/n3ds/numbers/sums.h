@@ -30,7 +30,9 @@ inline double py_sum(std::span<const double> values) {
 constexpr cmr::Vec3 minus(const cmr::Vec3& a, const cmr::Vec3& b) { return {a[0] - b[0], a[1] - b[1], a[2] - b[2]}; }
 constexpr cmr::Vec3 plus(const cmr::Vec3& a, const cmr::Vec3& b) { return {a[0] + b[0], a[1] + b[1], a[2] + b[2]}; }
 constexpr cmr::Vec3 times(const cmr::Vec3& a, double factor) { return {a[0] * factor, a[1] * factor, a[2] * factor}; }
-constexpr cmr::Vec3 over(const cmr::Vec3& a, double divisor) { return {a[0] / divisor, a[1] / divisor, a[2] / divisor}; }
+constexpr cmr::Vec3 over(const cmr::Vec3& a, double divisor) {
+  return {a[0] / divisor, a[1] / divisor, a[2] / divisor};
+}
 constexpr double dot(const cmr::Vec3& a, const cmr::Vec3& b) { return (a[0] * b[0] + a[1] * b[1]) + a[2] * b[2]; }
 constexpr double squared_distance(const cmr::Vec3& a, const cmr::Vec3& b) { return dot(minus(a, b), minus(a, b)); }
 inline double length(const cmr::Vec3& a) { return std::sqrt(dot(a, a)); }

@@ -103,7 +103,9 @@ private:
 
   Vertex& at(int v) { return vertices_[static_cast<std::size_t>(v)]; }
   bool has_corner(std::size_t face, int v) const { return std::ranges::count(faces_[face], v) > 0; }
-  Vec3 normal_of(const Triangle& face) { return face_normal(at(face[0]).position, at(face[1]).position, at(face[2]).position); }
+  Vec3 normal_of(const Triangle& face) {
+    return face_normal(at(face[0]).position, at(face[1]).position, at(face[2]).position);
+  }
 
   void add_plane(const Triangle& face) {
     const Vec3 normal = normal_of(face);
@@ -166,7 +168,8 @@ private:
       Triangle moved = faces_[f];
       std::ranges::replace(moved, v, u);
       const Vec3 before = normal_of(faces_[f]), after = normal_of(moved);
-      return length(before) < kNoArea || length(after) < kNoArea || dot(before, after) / (length(before) * length(after)) < 0.3;
+      return length(before) < kNoArea || length(after) < kNoArea ||
+             dot(before, after) / (length(before) * length(after)) < 0.3;
     });
   }
 

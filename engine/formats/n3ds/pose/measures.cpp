@@ -63,12 +63,14 @@ double interpolate(const std::vector<double>& xs, const std::vector<double>& ys,
 
 // The value so many places from `index`, or the first or last one.
 double beside(const std::vector<double>& values, std::size_t index, int places) {
-  return *(values.begin() + std::clamp<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(index) + places, 0, std::ssize(values) - 1));
+  return *(values.begin() +
+           std::clamp<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(index) + places, 0, std::ssize(values) - 1));
 }
 
 std::vector<double> smooth121(const std::vector<double>& x) {
   std::vector<double> smooth;
-  for (std::size_t k = 0; k < x.size(); ++k) smooth.push_back((beside(x, k, -1) * 0.25 + x[k] * 0.5) + beside(x, k, 1) * 0.25);
+  for (std::size_t k = 0; k < x.size(); ++k)
+    smooth.push_back((beside(x, k, -1) * 0.25 + x[k] * 0.5) + beside(x, k, 1) * 0.25);
   return smooth;
 }
 
@@ -122,11 +124,14 @@ Pace pace_of(std::string_view role, int n, int frames, const Action& action) {
     return all;
   };
   if (role == "hit") {
-    return {weights([&](int i) { return i <= action.peak ? 0.9 : 2.4; }), action.peak, std::max(std::trunc(0.05 * frames), 2.0), 0.75};
+    return {weights([&](int i) { return i <= action.peak ? 0.9 : 2.4; }), action.peak,
+            std::max(std::trunc(0.05 * frames), 2.0), 0.75};
   }
   if (role == "idle") return {.weights = weights([](int) { return 1.25; }), .share = 1e9};
   if (role == "special" || role == "phys") {
-    return {weights([&](int i) { return i < action.first ? 1.8 : i <= action.last ? 0.95 : 1.7; }), action.last,
+    return {weights([&](int i) { return i < action.first   ? 1.8
+                                        : i <= action.last ? 0.95
+                                                           : 1.7; }), action.last,
             std::max(std::trunc(0.08 * frames), 3.0)};
   }
   if (role == "faint") {
@@ -182,7 +187,8 @@ std::vector<double> motion_energy(const Skeleton& skeleton, const KqMotion& moti
   std::iota(frames.begin(), frames.end(), 0.0);
   const std::vector<Pose> poses = skeleton.sample_at(motion, frames);
   for (std::size_t i = 1; i < poses.size(); ++i) {
-    energy.push_back(total_change(poses[i - 1].trans, poses[i].trans) / 50 + total_change(poses[i - 1].rot, poses[i].rot));
+    energy.push_back(total_change(poses[i - 1].trans, poses[i].trans) / 50 +
+                     total_change(poses[i - 1].rot, poses[i].rot));
   }
   return smooth121(smooth121(energy));
 }

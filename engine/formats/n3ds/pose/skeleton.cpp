@@ -23,7 +23,9 @@ M4 compose(const Vec3& scale, const M3& rotation, const Vec3& trans) {
   return m;
 }
 
-M4 local4(const Transform& bone) { return compose(bone.scale, rot_mat(bone.rot[0], bone.rot[1], bone.rot[2]), bone.trans); }
+M4 local4(const Transform& bone) {
+  return compose(bone.scale, rot_mat(bone.rot[0], bone.rot[1], bone.rot[2]), bone.trans);
+}
 
 // A mirror goes into the X scale.
 Transform split(const M4& m) {
@@ -47,7 +49,8 @@ Transform split(const M4& m) {
 double largest_size(const Vec3& v) { return std::max({std::fabs(v[0]), std::fabs(v[1]), std::fabs(v[2])}); }
 
 bool is_finite(const M4& m) {
-  return std::ranges::all_of(m, [](const auto& row) { return std::ranges::all_of(row, [](double x) { return std::isfinite(x); }); });
+  return std::ranges::all_of(
+      m, [](const auto& row) { return std::ranges::all_of(row, [](double x) { return std::isfinite(x); }); });
 }
 
 // The parent's scale moves the bone but doesn't stretch it.
@@ -60,7 +63,8 @@ M4 compensated_world(const M4& parent_world, const Vec3& parent_scale, M4 local)
   return m4_mul(m4_mul(m4_mul(parent_world, undo), move), local);
 }
 
-// What brings a bone to `world` under its plain parent; where that is far-fetched, its own values less the parent's scale.
+// What brings a bone to `world` under its plain parent; where that is far-fetched, its own values less the parent's
+// scale.
 Transform plain_transform(const M4& plain_parent, const M4& world, const Vec3& parent_scale, M4 local) {
   for (std::size_t j = 0; j < 3; ++j) {
     for (std::size_t k = 0; k < 3; ++k) local[j][k] /= parent_scale[j];
@@ -70,7 +74,8 @@ Transform plain_transform(const M4& plain_parent, const M4& world, const Vec3& p
   if (!m4_inv(plain_parent, &inverse)) return fallback;
   const M4 needed = m4_mul(inverse, world);
   const Transform exact = split(needed);
-  return is_finite(needed) && largest_size(exact.scale) <= 2 * std::max(1.0, largest_size(fallback.scale)) ? exact : fallback;
+  return is_finite(needed) && largest_size(exact.scale) <= 2 * std::max(1.0, largest_size(fallback.scale)) ? exact
+                                                                                                           : fallback;
 }
 
 void turn_into_angles(Pose& pose) {
@@ -130,7 +135,8 @@ Skeleton::Skeleton(const std::vector<KqBone>& bones) : count(bones.size()), inv_
   bind_world = world(plain);
   for (std::size_t i = 0; i < count; ++i) {
     const bool before_its_parent = std::cmp_greater(parents[i], i);
-    if (before_its_parent || !m4_inv(bind_world[i], &inv_bind[i])) throw Fail("a bone's bind matrix cannot be inverted");
+    if (before_its_parent || !m4_inv(bind_world[i], &inv_bind[i]))
+      throw Fail("a bone's bind matrix cannot be inverted");
   }
 }
 

@@ -1,0 +1,21 @@
+// The commands of nuvo_probe. The first argument of each is a dump.
+#pragma once
+
+#include "engine/formats/n3ds/convert/species.h"
+#include "testkit/cmr_probe/probe.h"
+
+#include <vector>
+
+namespace nuvo_probe {
+
+using cmr_probe::Arguments;
+using cmr_probe::Command;
+
+std::vector<Command> DumpCommands();
+std::vector<Command> ModelCommands();
+
+n3ds::Garc ModelArchive(const std::string& dump);
+// The groups of it that have a model.
+std::vector<int> GroupsOf(const n3ds::Garc& models);
+
+} // namespace nuvo_probe
