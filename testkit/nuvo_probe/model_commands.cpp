@@ -5,6 +5,7 @@
 #include "engine/formats/n3ds/colour/images.h"
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/convert/convert.h"
+#include "engine/formats/n3ds/convert/template_model.h"
 #include "engine/formats/n3ds/pose/decimate.h"
 #include "engine/formats/n3ds/pose/measures.h"
 #include "testkit/cmr_probe/figure.h"
@@ -111,8 +112,7 @@ void Compare(Arguments arguments) {
     source.push_back(Posed(species, role, species.motion_for(role).length() * 0.5));
   }
   for (const cmr::Animation& animation : model.animations) {
-    if (animation.boxes)
-      result.push_back(cmr_probe::Posed(model, &animation, static_cast<double>(animation.boxes->size()) * 0.5));
+    result.push_back(cmr_probe::Posed(model, &animation, n3ds::frames_of(animation) * 0.5));
   }
   WritePng(arguments[3], Draw({source, result}));
 }
