@@ -12,11 +12,20 @@ namespace {
 // The species by whose records the archives are known.
 constexpr std::size_t kKnownSpecies = 25;
 
+// A game's archives have paths of three digits, and the files that tell them apart are short. A damaged file table can
+// name one archive a hundred thousand times, and a few kilobytes in it can unpack to a hundred megabytes.
+constexpr int kMostArchives = 1000;
+constexpr std::uint64_t kLongestSample = 256 << 10;
+
+base::Bytes sample(const Garc& archive, std::size_t file) { return lz11_maybe(archive.read(file), kLongestSample); }
+
 // The first path like "a/0/9/4" that is `likely` and holds an archive that `matches`; empty when there is none.
 template <typename Likely, typename Matches>
 std::string find_archive(const RomFs& rom, Likely likely, Matches matches) {
+  int opened = 0;
   for (const auto& [path, extent] : rom.files) {
     if (!path.starts_with("a/") || std::ranges::count(path, '/') != 3 || !likely(path, extent.size)) continue;
+    if (++opened > kMostArchives) break;
     try {
       if (matches(garc_at(rom, path))) return path;
     } catch (const std::exception&) {
@@ -31,14 +40,14 @@ bool holds_models(const Garc& archive) { return archive.count() > 5000 && (archi
 bool holds_personal_records(const Garc& archive) {
   constexpr std::uint8_t kBaseStats[] = {0x23, 0x37, 0x28, 0x5A, 0x32, 0x32};
   if (archive.count() < 700 || archive.count() > 1300) return false;
-  const base::Bytes record = lz11_maybe(archive.read(kKnownSpecies));
+  const base::Bytes record = sample(archive, kKnownSpecies);
   return record.size() == 84 && std::ranges::equal(std::span(record).first(std::size(kBaseStats)), kBaseStats);
 }
 
 bool holds_move_lists(const Garc& archive, std::size_t species_count) {
   constexpr std::uint16_t kFirstMove = 84;
   if (archive.count() + 8 < species_count || archive.count() > species_count + 8) return false;
-  const base::Bytes bytes = lz11_maybe(archive.read(kKnownSpecies));
+  const base::Bytes bytes = sample(archive, kKnownSpecies);
   const base::LittleEndian list(bytes);
   if (list.size() >= 400) return false;
   for (std::uint64_t at = 0; list.Holds(at, 4); at += 4) {
@@ -70,7 +79,7 @@ bool holds_species_names(base::ByteView file, TextKey& found) {
 bool holds_texts(const Garc& archive, TextKey& key) {
   constexpr std::size_t kNameFiles[] = {60, 61, 59, 62};
   return std::ranges::any_of(kNameFiles, [&](std::size_t file) {
-    return file < archive.count() && holds_species_names(lz11_maybe(archive.read(file)), key);
+    return file < archive.count() && holds_species_names(sample(archive, file), key);
   });
 }
 

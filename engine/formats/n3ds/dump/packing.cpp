@@ -82,10 +82,10 @@ base::Bytes lz11(base::ByteView stream, std::uint64_t limit) {
   return out;
 }
 
-base::Bytes lz11_maybe(base::Bytes bytes) {
+base::Bytes lz11_maybe(base::Bytes bytes, std::uint64_t limit) {
   if (bytes.empty() || bytes[0] != kLz11) return bytes;
   try {
-    return lz11(bytes);
+    return lz11(bytes, limit);
   } catch (const std::exception&) {
     return bytes; // plain data may begin with the same byte
   }

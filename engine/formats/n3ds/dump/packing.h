@@ -12,7 +12,7 @@ namespace n3ds {
 base::Bytes lz11(base::ByteView stream, std::uint64_t limit = 0);
 
 // What isn't a sound stream comes back as it is.
-base::Bytes lz11_maybe(base::Bytes bytes);
+base::Bytes lz11_maybe(base::Bytes bytes, std::uint64_t limit = 0);
 
 // A damaged package has no pieces and sets `*ok` to false.
 std::vector<base::Bytes> pc_split(base::ByteView package, bool* ok = nullptr);

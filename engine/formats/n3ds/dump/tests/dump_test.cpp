@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 namespace n3ds {
 namespace {
 
@@ -108,6 +110,24 @@ TEST_F(HandheldDump, ArchivesAndTheTextKeyAreFoundByShape) {
   files.erase("a/0/3/2");
   EXPECT_THAT(failure_of([&] { detect(open(cartridge(MakeHandheldFileSystem(files)))); }),
               HasSubstr("could not find models, text (is"));
+}
+
+TEST_F(HandheldDump, ArchivesThatUnpackToVeryMuchAreLookedAtQuickly) {
+  Bytes swelling = {0x11, 0, 0, 0, 0, 0, 0, 7, 0};
+  swelling.resize(swelling.size() + 8);
+  for (int reference = 0; reference < 2000; ++reference) {
+    if (reference % 8 == 0) swelling.push_back(0xFF);
+    swelling.insert(swelling.end(), {0x1F, 0xFF, 0xF0, 0});
+  }
+  std::vector<Bytes> members(700);
+  members[25] = swelling;
+  HandheldFiles files = HandheldGameFiles({});
+  for (int copy = 0; copy < 100; ++copy) files["a/0/0/" + std::to_string(copy)] = {MakeGarc(members)};
+  const RomFs rom = open(cartridge(MakeHandheldFileSystem(files)));
+
+  const std::clock_t start = std::clock();
+  EXPECT_EQ(detect(rom).personal, "a/0/1/7");
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 TEST(HandheldText, ZerosAreLeftOutAndLinesMayNotOverlap) {
