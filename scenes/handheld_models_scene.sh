@@ -38,3 +38,5 @@ expect said "written $(stat -c %s out.pkx) bytes"
 "$probe" all NUVO.3ds $template one 1
 "$probe" all NUVO.3ds $template eight 8
 diff -r one eight || fail "threads change the files"
+# Every machine and compiler must make these very bytes.
+[ "$(cat one/20.pkx one/20_ladder.pkx | cksum)" = "2054256994 228576" ] || fail "the converted files have changed"

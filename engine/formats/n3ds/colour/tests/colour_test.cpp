@@ -1,8 +1,10 @@
+#include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/n3ds/colour/clusters.h"
 #include "engine/formats/n3ds/colour/creature_rules.h"
 #include "engine/formats/n3ds/colour/images.h"
 #include "engine/formats/n3ds/colour/lab.h"
 #include "engine/formats/n3ds/colour/materials.h"
+#include "engine/formats/n3ds/colour/measure.h"
 #include "engine/formats/n3ds/colour/pixels.h"
 #include "engine/formats/n3ds/colour/tints.h"
 #include "engine/formats/n3ds/convert/convert.h"
@@ -89,6 +91,17 @@ TEST(Colours, ClustersOfFewColoursAreFew) {
   pool.add({{0, 255, 0}}, 0);
   EXPECT_THAT(kmeans(pool, 5), testing::UnorderedElementsAre(testing::Field(&Cluster::share, 0.75),
                                                              testing::Field(&Cluster::share, 0.25)));
+}
+
+TEST(Colours, TheGamesPalettePicturesAreMeasuredUnderTheirDiffuseColour) {
+  cmr::ReadResult game = cmr::hsd_read_pkx(testkit::GameModel{}.Make(), true);
+  game.model.images = {{.width = 8, .height = 8, .format = cmr::kGxC4, .data = Bytes(32, 0x11)}};
+  game.model.tluts = {{.format = 1, .count = 2, .data = {0, 0, 0xFF, 0xE0}}}; // black and yellow
+  game.model.materials.at(0).textures.at(0).tlut = 0;
+  game.model.materials.at(0).diffuse = {255, 0, 255, 255};
+  game.pkx.archive = cmr::hsd_write_archive(game.model, nullptr);
+  EXPECT_THAT(measure_game_model(game.pkx.build()).weighted_mean(),
+              Pointwise(DoubleNear(1e-6), rgb_to_lab({255, 0, 0})));
 }
 
 TEST(Colours, TheMatchMovesTowardsTheGameAndSaysWhatItDid) {

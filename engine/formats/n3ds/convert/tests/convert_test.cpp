@@ -124,6 +124,29 @@ TEST_F(HandheldConversion, TheTemplatesParticlesReplaceTheFlame) {
   EXPECT_EQ(converted().model.meshes.size(), 4U);
 }
 
+TEST_F(HandheldConversion, TheFlameOfSomeSpeciesGoesToTheTail) {
+  constexpr int kTail = 5;
+  game_ = testkit::GameModel{.flames = true}.Make();
+  change_template([](cmr::Model& model) {
+    model.animations[0].set_joint(48, {.tracks = {{.type = cmr::kTrackParticle, .keys = {{cmr::kKeyHold, 7}}}}});
+  });
+  species_.model.bones[0].name = species_.model.bones[1].parent = "pm0004_00";
+  species_.model.bones[3].translation = {900, 0, 0};
+  const cmr::Model model = converted().model;
+  EXPECT_EQ(cmr::entry_of(model.animations.at(0).joints, kTail)->tracks.back().type, cmr::kTrackParticle);
+}
+
+TEST_F(HandheldConversion, TheMostImportantSectionGivesAnAnimationItsRole) {
+  cmr::ReadResult game = cmr::hsd_read_pkx(game_, false);
+  game.pkx.sections.assign(17, Bytes(0xD0));
+  const std::array<std::uint32_t, 3> uses[] = {{8, 0, 0},  {16, 7, 0}, {9, 0, 1}, {2, 0, 1}, {9, 1, 2},
+                                               {11, 0, 3}, {2, 1, 4},  {1, 0, 4}, {0, 0, 99}};
+  for (const auto& [section, pair, animation] : uses) {
+    base::PutNumber<std::endian::big>(game.pkx.sections[section], 0x8C + 8 * pair, std::uint64_t{1} << 32 | animation);
+  }
+  EXPECT_THAT(animation_roles(game), ElementsAre("idle", "", "faint", "", "special", ""));
+}
+
 TEST_F(HandheldConversion, HiddenMeshesAndEffectLayersAreLeftOut) {
   idle().frame_bits = {{"Eye_Mesh", {false, true}}, {"Body_Mesh", {}}};
   species_.model.materials[2].shader = "A_Thunder";

@@ -31,6 +31,17 @@ TEST(HandheldModel, IsReadWithItsStripsAndConstantAttributes) {
   EXPECT_THAT(flame.verts.get("bw").vec3(8), ElementsAre(1, 0, 0));
 }
 
+TEST(HandheldModel, PositionsNormalsAndUvsNeedTheirComponents) {
+  const Bytes sound = pc_split(testkit::HandheldCreature{.segments = 10}.Model()).at(0);
+  const auto formats =
+      static_cast<std::size_t>(std::ranges::search(sound, Writer().U32(0xDD7BB).Take()).begin() - sound.begin());
+  for (const std::uint32_t narrower : {0xDD7B7U, 0xDD77BU, 0xDD3BBU}) {
+    Bytes piece = sound;
+    base::PutNumber<std::endian::little>(piece, formats, narrower);
+    EXPECT_EQ(failure_of([&] { parse_model(piece); }), "vertex attribute with too few components");
+  }
+}
+
 TEST(HandheldModel, CommandsWriteOneRegisterOrSeveral) {
   EXPECT_THAT(pica_cmds({1, 0x80200010, 2, 3, 4, 0x00100020, 5, 0, 6, 0x30}),
               ElementsAre(PicaCmd{0x10, {1}}, PicaCmd{0x11, {2}}, PicaCmd{0x12, {3}}, PicaCmd{0x20, {4, 5}},
