@@ -1,5 +1,8 @@
 #include "duvire/core/pipeline/sqlite.h"
 
+#include <chrono>
+#include <thread>
+
 #include "duvire/core/io.h"
 
 namespace duvire::sqlite {
@@ -21,8 +24,15 @@ bool Database::run(const std::string& sql) const {
 }
 
 bool Database::use_write_ahead_log() const {
-  set_patience(5000);
-  return run("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL;");
+  constexpr std::chrono::milliseconds kPatience{5000}, kPause{10};
+  set_patience(kPatience.count());
+  // SQLite's own waiting doesn't cover the change of mode, which two programs race for in a new file.
+  const auto deadline = std::chrono::steady_clock::now() + kPatience;
+  while (!run("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL;")) {
+    if (sqlite3_errcode(handle()) != SQLITE_BUSY || std::chrono::steady_clock::now() >= deadline) return false;
+    std::this_thread::sleep_for(kPause);
+  }
+  return true;
 }
 
 Statement::Statement(const Database& db, const std::string& sql, Lifetime lifetime) {

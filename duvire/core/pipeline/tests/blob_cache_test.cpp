@@ -73,6 +73,17 @@ TEST_F(BlobCache, PruningKeepsWhatThisRunLoadedOrStored) {
   EXPECT_THAT((std::array{SizeOf(1), SizeOf(2), SizeOf(3), SizeOf(4)}), ElementsAre(0, 300, 0, 300));
 }
 
+TEST_F(BlobCache, TheFirstStartWaitsForAnotherProgramThatMakesTheFile) {
+  other_.Run("BEGIN IMMEDIATE");
+  const std::jthread other_start([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    other_.Run("COMMIT");
+  });
+  Store(1, plain_);
+  WaitUntil([] { return DuvireCacheWritesPending() == 0; });
+  EXPECT_EQ(Load(1), plain_);
+}
+
 TEST_F(BlobCache, StoresWaitInTheirOrderWhileAnotherProgramWrites) {
   SizeOf(1);
   other_.Run("BEGIN IMMEDIATE");
