@@ -75,10 +75,10 @@ void OnlineTrade::MeetFriend(const zorvnet::ConnectionStatus& status) {
 }
 
 void OnlineTrade::Exchange(const zorvnet::ConnectionStatus& status, std::uint64_t now) {
+  // After a long frame the friend's last word may be waiting here, and he has saved: the time isn't up then.
+  if (session_->state == TradeSession::State::Finishing) ReadMessages();
   session_->tick(now);
-  // Our word that we will save must be on its way before the message is read that lets us save.
-  SendQueue();
-  for (base::Bytes message; connection_->receive(message); SendQueue()) session_->onMessage(message);
+  ReadMessages();
   if (status.HasEnded()) session_->onDisconnected();
 
   if (state_ == State::Trading && session_->HasEnded()) {
@@ -87,6 +87,12 @@ void OnlineTrade::Exchange(const zorvnet::ConnectionStatus& status, std::uint64_
     Log("[trade] over: " + session_->endText);
   }
   CloseWhenHeard(now);
+}
+
+// Our word that we will save must be on its way before the message is read that lets us save.
+void OnlineTrade::ReadMessages() {
+  SendQueue();
+  for (base::Bytes message; connection_->receive(message); SendQueue()) session_->onMessage(message);
 }
 
 void OnlineTrade::SendQueue() {

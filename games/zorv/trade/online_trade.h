@@ -50,6 +50,7 @@ private:
   void Begin(std::string_view code);
   void MeetFriend(const zorvnet::ConnectionStatus& status);
   void Exchange(const zorvnet::ConnectionStatus& status, std::uint64_t now);
+  void ReadMessages();
   void SendQueue();
   void CloseWhenHeard(std::uint64_t now);
   void Log(const std::string& line) const;

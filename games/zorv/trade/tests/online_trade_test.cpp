@@ -91,6 +91,18 @@ TEST_F(Online, NeitherLeavingNorASlowLastPacketMakesItOneSided) {
   EXPECT_EQ(rose_.trade->friendCard().trainer, "ALEX");
 }
 
+TEST_F(Online, AGameThatStoodStillSavesWhenTheLastWordCameMeanwhile) {
+  ASSERT_NO_FATAL_FAILURE(UpToTheLastExchange());
+  rose_.updates = false;
+  alex_.updates = true;
+  ASSERT_TRUE(Until([&] { return alex_.saved && rose_.trade->connection()->status().HasEnded(); }));
+  // As if her last frame were that long ago.
+  const_cast<zorvnet::trade::TradeSession*>(rose_.trade->tradeSession())->lastHeardMs -=
+      zorvnet::trade::kFinishingWaitMs;
+  rose_.trade->Update();
+  EXPECT_TRUE(rose_.saved) << rose_.trade->tradeSession()->status();
+}
+
 TEST_F(Online, NobodySavesWhoseFriendIsAlreadyGone) {
   ASSERT_NO_FATAL_FAILURE(UpToTheLastExchange());
   rose_.updates = false;
