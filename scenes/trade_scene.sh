@@ -1,5 +1,5 @@
 # Two players, each behind a router, find each other by a room code and swap a creature. Behind routers that take a new
-# port for each destination, both are told why they can't.
+# port for each destination, both are told why they can't. A player who waits alone isn't taken for his own friend.
 "$TESTKIT/make_fixtures" made >/dev/null
 world=$REPOSITORY/scenes/two_nats
 cp -r made/trade strict
@@ -8,6 +8,9 @@ cd made/trade
 if "$world/two_nats" 0 0 usual true; then
   (cd ../../strict && "$world/two_nats" 20 0 strict "$world/trade" "$TESTKIT/trade_demo" --connect-timeout 1500) &
   strict=$!
+  "$world/two_nats" 0 0 usual "$world/alone" "$TESTKIT/trade_demo"
+  expect alone.log "(1 so far)"
+  ! grep "Found your friend" alone.out || fail "he took himself for the friend"
   "$world/two_nats" 20 0 usual "$world/trade" "$TESTKIT/trade_demo"
   wait "$strict"
   expect alex.log "router keeps one outside port"
