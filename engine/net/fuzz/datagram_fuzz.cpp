@@ -1,5 +1,6 @@
 // All that a stranger, a helper server or the friend can send: the input is cut into packets, each behind its length.
 #include "engine/net/rendezvous.h"
+#include "engine/net/session.h"
 #include "engine/net/stream.h"
 #include "engine/net/trade_session.h"
 
@@ -9,6 +10,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   const SessionConfig config = {.maxQueued = 4};
   SessionStats stats;
   Stream stream(config, stats);
+  Session session("ABC234", config, [](const Endpoint&, base::ByteView) {});
   trade::TradeSession trade(true, {});
   trade.offer(base::Bytes{1});
 
@@ -19,6 +21,12 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     std::vector<Endpoint> peers;
     stunParseResponse(packet, {}, own);
     trackerParseAnnounce(packet, 0, interval, peers);
+
+    const Endpoint sender = Endpoint::v4(192, 0, 2, 1, static_cast<std::uint16_t>(packet.size() % 20));
+    if (at % 5 == 0) session.addCandidate(sender);
+    session.onDatagram(sender, packet, at * 10);
+    session.onDatagram(sender, base::BigEndianWriter().Add(packet).PadTo(600).bytes(), at * 10); // a greeting's size
+    session.update(at * 10);
 
     stream.sendReliable(packet);
     stream.Read(packet, at * 100);
