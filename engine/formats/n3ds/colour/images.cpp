@@ -5,6 +5,7 @@
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/colour/pixels.h"
 #include "engine/formats/n3ds/colour/tints.h"
+#include "engine/formats/n3ds/fail.h"
 
 #include <compare>
 
@@ -93,6 +94,18 @@ cmr::Image encode(Look look, int edge) {
           .data = blends ? cmr::gx_encode_rgb5a3(picture) : cmr::gx_encode_cmpr(picture)};
 }
 
+// A material takes a few bytes, and each can have the same large textures painted anew.
+void check_work(const KqModel& model, const Pictures& textures) {
+  constexpr std::uint64_t kMostPixels = 1 << 28;
+  std::uint64_t pixels = 0;
+  for (const KqMaterial& material : model.materials) {
+    for (const KqCoord& coord : material.coords) {
+      if (textures.contains(coord.texture)) pixels += pixel_count(textures.at(coord.texture));
+    }
+  }
+  if (pixels > kMostPixels) throw Fail("model with too many large pictures");
+}
+
 struct Painter {
   Recipe recipe_for(const KqMaterial& material, const KqCoord& coord) const {
     const CreatureRules& marked = creature_rules();
@@ -176,6 +189,7 @@ struct Painter {
 
 MadeImages make_images(const KqModel& model, const Pictures& textures, const Opts& opts, int species,
                        const MatchPlan* plan) {
+  check_work(model, textures);
   const Painter painter{textures, opts, species, plan};
   MadeImages made;
   std::map<Recipe, std::size_t> known;

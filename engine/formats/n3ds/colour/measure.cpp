@@ -5,8 +5,10 @@
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/colour/pixels.h"
 #include "engine/formats/n3ds/colour/tints.h"
+#include "engine/formats/n3ds/fail.h"
 
 #include <optional>
+#include <set>
 
 namespace n3ds::kqi {
 namespace {
@@ -15,6 +17,8 @@ using cmr::list_at;
 
 constexpr double kLeastShare = 0.02;
 constexpr std::size_t kMostSamples = 6000;
+// Only 50 can have the least share, unless they have it by bearing the same name.
+constexpr int kMostMeasured = 64;
 
 // The surface of each material, in the order in which they are first met.
 template <typename Key>
@@ -133,11 +137,13 @@ Pool measure_game_model(base::ByteView file) {
 }
 
 Pool measure_handheld_model(const KqModel& model, const Pictures& pictures, const Opts& opts, int species) {
+  std::set<std::string_view> names;
+  for (const KqMaterial& material : model.materials) names.insert(material.name);
   Areas<std::string> shares;
   for (const KqMesh& mesh : model.meshes) {
     for (const KqSub& sub : mesh.subs) {
       const std::vector<Triangle> faces = triangles(sub);
-      if (faces.empty() || std::ranges::count(model.materials, sub.name, &KqMaterial::name) == 0) continue;
+      if (faces.empty() || !names.contains(sub.name)) continue;
       const Arr& positions = sub.verts.get("pos");
       shares.add(sub.name, area_of(faces, [&](int v) { return positions.vec3(v); }));
     }
@@ -145,11 +151,13 @@ Pool measure_handheld_model(const KqModel& model, const Pictures& pictures, cons
   shares.turn_into_shares();
 
   Pool pool;
+  int measured = 0;
   for (const KqMaterial& material : model.materials) {
     const KqCoord* coord = colour_coord(material);
     const double share = shares.of(material.name);
     if (!coord || !pictures.contains(coord->texture) || contains(material.name, "Eye") || !(share >= kLeastShare))
       continue;
+    if (++measured > kMostMeasured) throw Fail("too many materials of one name");
     const std::vector<int> fixes =
         opts.recolour_fixes ? recolour_fixes_for(species, material.name) : std::vector<int>{};
     const Rgba& picture = pictures.at(coord->texture);

@@ -19,6 +19,7 @@ using cmr::Triangle;
 using cmr::Vec3;
 
 constexpr double kNoArea = 1e-12;
+constexpr std::size_t kWorkOfCandidate = 4; // a look at a face is 1
 
 // Sums the squared distances of a point from planes.
 using Quadric = std::array<double, 16>;
@@ -78,7 +79,7 @@ class Decimation {
 public:
   Decimation(std::vector<Vertex> vertices, const std::vector<Triangle>& faces, const Costs& costs)
       : vertices_(std::move(vertices)), faces_(faces), alive_(faces.size(), true), alive_count_(std::ssize(faces)),
-        costs_(costs), candidates_left_(1'000'000 + 200 * faces.size()) {
+        costs_(costs), work_left_(4'000'000 + 800 * faces.size()) {
     for (const Triangle& face : faces_) add_plane(face);
     link_faces();
     for (int v = 0; v < std::ssize(vertices_); ++v) push_candidates(v);
@@ -131,7 +132,14 @@ private:
     }
   }
 
+  // Around a vertex with thousands of neighbours, time and memory grow with the square of their number.
+  void spend(std::size_t work) {
+    if (work > work_left_) throw Fail("mesh too tangled to slim");
+    work_left_ -= work;
+  }
+
   std::vector<Triangle> faces_of(int v) {
+    spend(at(v).faces.size());
     std::vector<Triangle> faces;
     for (const std::size_t f : at(v).faces) faces.push_back(faces_[f]);
     return faces;
@@ -146,7 +154,7 @@ private:
   void push_candidates(int v) {
     if (at(v).on_border) return;
     for (const int u : neighbours(v)) {
-      if (candidates_left_-- == 0) throw Fail("mesh too tangled to slim");
+      spend(kWorkOfCandidate);
       queue_.emplace(costs_.of_moving(at(v), at(u)), at(v).stamp, v, u);
     }
   }
@@ -198,7 +206,7 @@ private:
   std::vector<bool> alive_;
   std::ptrdiff_t alive_count_;
   Costs costs_;
-  std::size_t candidates_left_; // a vertex with thousands of neighbours would fill the memory with them
+  std::size_t work_left_;
   std::priority_queue<Candidate, std::vector<Candidate>, std::greater<>> queue_;
 };
 

@@ -84,6 +84,11 @@ TEST(Colours, MaterialsGetTheirPassAndShareImages) {
               ElementsAre(16, 8, cmr::kGxRgb5a3));
 }
 
+TEST(Colours, EndlessPaintingIsRefused) {
+  const KqModel model{.materials = std::vector(1025, KqMaterial{.coords = {{"large", 0}}})};
+  EXPECT_THROW(make_images(model, {{"large", {512, 512, Bytes(4 * 512 * 512)}}}, {}, 0, nullptr), Fail);
+}
+
 TEST(Colours, ClustersOfFewColoursAreFew) {
   Pool pool;
   pool.add(sample_pixels(row({9, 9, 9, 128, 255, 0, 0, 129, 9, 9, 9, 255, 255, 0, 0, 255}), 2), 3);
@@ -126,6 +131,8 @@ TEST(Colours, TheMatchMovesTowardsTheGameAndSaysWhatItDid) {
   EXPECT_EQ(plan->apply(square({90, 90, 90}), true), square({90, 90, 90}));
   body = square({}, 0);
   EXPECT_THAT(said(red), ElementsAre(testing::EndsWith("(ZORV side True, 3DS side False)")));
+  species.model.materials.resize(100, KqMaterial(species.model.materials.front()));
+  EXPECT_THAT(said(red), ElementsAre("INFO: colour match skipped: too many materials of one name"));
 }
 
 } // namespace

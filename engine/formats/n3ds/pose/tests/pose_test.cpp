@@ -102,5 +102,13 @@ TEST(Decimation, KeepsTheRimThePeakAndAWholeSurface) {
   EXPECT_THROW(decimate(points, {}, {}, faces, 60, 4, 2), std::out_of_range);
 }
 
+TEST(Decimation, GivesUpOnAHubWhereEveryMergeIsRefused) {
+  constexpr int kHub = 3000;
+  std::vector<Triangle> fan;
+  for (int v = 0; v < kHub; ++v) fan.push_back({v, (v + 1) % kHub, kHub});
+  EXPECT_EQ(failure_of([&] { decimate(std::vector<Vec3>(kHub + 1), {}, {}, fan, 30, 4, 2); }),
+            "mesh too tangled to slim");
+}
+
 } // namespace
 } // namespace n3ds
