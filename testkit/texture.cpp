@@ -1,4 +1,4 @@
-#include "testkit/picture.h"
+#include "testkit/texels.h"
 
 #include <algorithm>
 
@@ -53,14 +53,16 @@ base::Bytes Rgba8Pixels(const Picture& picture) {
   return out.Take();
 }
 
-// One colour for every 4x4 pixels; the rest of them is transparent.
-void PutCompressedBlock(Writer& out, const Picture& picture, int left, int top) {
+// One colour for every 4x4 pixels; the rest of them is transparent. The console has the first pixel's index in the
+// highest bits, the PC in the lowest.
+template <std::endian kOrder>
+void PutCompressedBlock(base::ByteWriter<kOrder>& out, const Picture& picture, int left, int top) {
   Colour colour;
   std::uint32_t indices = 0;
   for (int i = 0; i < 16; ++i) {
     const Colour c = picture.At(left + i % 4, top + i / 4);
     if (c.alpha != 0) colour = c;
-    indices = indices << 2 | (c.alpha != 0 ? 0U : 3U);
+    if (c.alpha == 0) indices |= 3U << 2 * (kOrder == std::endian::big ? 15 - i : i);
   }
   out.U16(Rgb565(colour)).U16(Rgb565(colour)).U32(indices);
 }
@@ -76,52 +78,102 @@ base::Bytes CompressedPixels(const Picture& picture) {
   return out.Take();
 }
 
-// The indices of a picture that has no more colours than its palette.
-PalettePixels IndexPixels(const Picture& picture, std::size_t colours, int block_height) {
-  std::vector<std::uint16_t> palette;
-  base::Bytes indices = Pixels(picture, 8, block_height, [&](Writer& out, Colour c) {
-    const auto found = std::find(palette.begin(), palette.end(), Rgb5a3(c));
-    out.U8(static_cast<std::uint8_t>(found - palette.begin()));
-    if (found == palette.end()) palette.push_back(Rgb5a3(c));
-  });
-  palette.resize(colours);
-  Writer stored_palette;
-  for (const std::uint16_t colour : palette) stored_palette.U16(colour);
-  return {std::move(indices), stored_palette.Take()};
+base::Bytes Bc1Pixels(const Picture& picture) {
+  base::LittleEndianWriter out;
+  EachBlock(picture, 4, 4, [&](int x, int y) { PutCompressedBlock(out, picture, x, y); });
+  return out.Take();
 }
 
-PalettePixels IndexPixels16(const Picture& picture) {
-  PalettePixels pixels = IndexPixels(picture, 16, 8);
-  base::Bytes halves;
-  for (std::size_t i = 0; i < pixels.indices.size(); i += 2) {
-    halves.push_back(static_cast<std::uint8_t>(pixels.indices[i] << 4 | pixels.indices[i + 1]));
+// Two values of four bits to a byte.
+base::Bytes Paired(const base::Bytes& values) {
+  base::Bytes pairs;
+  for (std::size_t i = 0; i < values.size(); i += 2) {
+    pairs.push_back(static_cast<std::uint8_t>(values[i] << 4 | values[i + 1]));
   }
-  return {std::move(halves), std::move(pixels.palette)};
+  return pairs;
 }
 
-PalettePixels Encode(const Picture& picture, TextureFormat format) {
+std::uint8_t Intensity(Colour c) { return c.alpha == 0 ? 0 : c.green; }
+
+// A palette format adds the colours that it meets to `palette`.
+base::Bytes EncodeLevel(const Picture& picture, TexelFormat format, std::vector<std::uint16_t>& palette) {
+  const auto index = [&palette](Colour c) {
+    const auto place = std::find(palette.begin(), palette.end(), Rgb5a3(c)) - palette.begin();
+    if (place == std::ssize(palette)) palette.push_back(Rgb5a3(c));
+    return static_cast<std::uint16_t>(place);
+  };
+  const auto bytes = [&picture](int block_height, const auto& value) {
+    return Pixels(picture, 8, block_height, [&](Writer& out, Colour c) { out.U8(static_cast<std::uint8_t>(value(c))); });
+  };
   switch (format) {
-  case TextureFormat::kPalette16:
-    return IndexPixels16(picture);
-  case TextureFormat::kPalette256:
-    return MakePalettePixels(picture);
-  case TextureFormat::kIntensity:
-    return {Pixels(picture, 8, 4, [](Writer& out, Colour c) { out.U8(c.alpha == 0 ? 0 : c.green); }), {}};
-  case TextureFormat::kRgb565:
-    return {Pixels(picture, 4, 4, [](Writer& out, Colour c) { out.U16(Rgb565(c)); }), {}};
-  case TextureFormat::kRgba8:
-    return {Rgba8Pixels(picture), {}};
-  case TextureFormat::kRgb5a3:
-    return {Rgb5a3Pixels(picture), {}};
-  case TextureFormat::kCompressed:
-    return {CompressedPixels(picture), {}};
+  case TexelFormat::kI4:
+    return Paired(bytes(8, [](Colour c) { return Intensity(c) >> 4; }));
+  case TexelFormat::kI8:
+    return bytes(4, Intensity);
+  case TexelFormat::kIa4:
+    return bytes(4, [](Colour c) { return (c.alpha & 0xF0) | Intensity(c) >> 4; });
+  case TexelFormat::kIa8:
+    return Pixels(picture, 4, 4, [](Writer& out, Colour c) { out.U8(c.alpha).U8(Intensity(c)); });
+  case TexelFormat::kRgb565:
+    return Pixels(picture, 4, 4, [](Writer& out, Colour c) { out.U16(Rgb565(c)); });
+  case TexelFormat::kRgb5a3:
+    return Rgb5a3Pixels(picture);
+  case TexelFormat::kRgba8:
+    return Rgba8Pixels(picture);
+  case TexelFormat::kC4:
+    return Paired(bytes(8, index));
+  case TexelFormat::kC8:
+    return bytes(4, index);
+  case TexelFormat::kC14:
+    return Pixels(picture, 4, 4, [&](Writer& out, Colour c) { out.U16(index(c)); });
+  case TexelFormat::kCompressed:
+    return CompressedPixels(picture);
+  case TexelFormat::kPlainR8:
+    return Pixels(picture, 1, 1, [](Writer& out, Colour c) { out.U8(Intensity(c)); });
+  case TexelFormat::kPlainRg8:
+    return Pixels(picture, 1, 1, [](Writer& out, Colour c) { out.U8(Intensity(c)).U8(c.alpha); });
+  case TexelFormat::kPlainRgba8:
+    return Pixels(picture, 1, 1, [](Writer& out, Colour c) { out.U8(c.red).U8(c.green).U8(c.blue).U8(c.alpha); });
+  case TexelFormat::kBc1:
+    return Bc1Pixels(picture);
   }
   return {};
 }
 
+TexelFormat TexelsOf(TextureFormat format) {
+  switch (format) {
+  case TextureFormat::kPalette16:
+    return TexelFormat::kC4;
+  case TextureFormat::kPalette256:
+    return TexelFormat::kC8;
+  case TextureFormat::kIntensity:
+    return TexelFormat::kI8;
+  case TextureFormat::kRgb565:
+    return TexelFormat::kRgb565;
+  case TextureFormat::kRgba8:
+    return TexelFormat::kRgba8;
+  case TextureFormat::kRgb5a3:
+    return TexelFormat::kRgb5a3;
+  case TextureFormat::kCompressed:
+    break;
+  }
+  return TexelFormat::kCompressed;
+}
+
 } // namespace
 
-PalettePixels MakePalettePixels(const Picture& picture) { return IndexPixels(picture, 256, 4); }
+PalettePixels EncodeTexels(std::span<const Picture> levels, TexelFormat format) {
+  Writer texels;
+  std::vector<std::uint16_t> colours;
+  for (const Picture& level : levels) texels.Add(EncodeLevel(level, format, colours));
+  if (format == TexelFormat::kC4) colours.resize(16);
+  if (format == TexelFormat::kC8) colours.resize(256);
+  Writer palette;
+  for (const std::uint16_t colour : colours) palette.U16(colour);
+  return {texels.Take(), palette.Take()};
+}
+
+PalettePixels MakePalettePixels(const Picture& picture) { return EncodeTexels({&picture, 1}, TexelFormat::kC8); }
 
 base::Bytes Rgb5a3Pixels(const Picture& picture) {
   return Pixels(picture, 4, 4, [](Writer& out, Colour c) { out.U16(Rgb5a3(c)); });
@@ -129,7 +181,7 @@ base::Bytes Rgb5a3Pixels(const Picture& picture) {
 
 base::Bytes MakeTexture(const Picture& picture, TextureFormat format) {
   constexpr std::uint32_t kPaletteOfRgb5a3 = 3;
-  const PalettePixels pixels = Encode(picture, format);
+  const PalettePixels pixels = EncodeTexels({&picture, 1}, TexelsOf(format));
   Writer file;
   file.U16(static_cast<std::uint16_t>(picture.width)).U16(static_cast<std::uint16_t>(picture.height)).U32(0);
   file.U32(static_cast<std::uint32_t>(format)).U32(kPaletteOfRgb5a3).Zeros(kHeaderSize - 16);
