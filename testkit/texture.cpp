@@ -103,7 +103,8 @@ base::Bytes EncodeLevel(const Picture& picture, TexelFormat format, std::vector<
     return static_cast<std::uint16_t>(place);
   };
   const auto bytes = [&picture](int block_height, const auto& value) {
-    return Pixels(picture, 8, block_height, [&](Writer& out, Colour c) { out.U8(static_cast<std::uint8_t>(value(c))); });
+    return Pixels(picture, 8, block_height,
+                  [&](Writer& out, Colour c) { out.U8(static_cast<std::uint8_t>(value(c))); });
   };
   switch (format) {
   case TexelFormat::kI4:

@@ -11,20 +11,22 @@ namespace {
 using testkit::Colour;
 using testkit::Picture;
 
-constexpr GXTexFmt kFormats[]{GX_TF_I4,     GX_TF_I8,    GX_TF_IA4,   GX_TF_IA8,    GX_TF_RGB565,
-                              GX_TF_RGB5A3, GX_TF_RGBA8, GX_TF_C4,    GX_TF_C8,     GX_TF_C14X2,
+constexpr GXTexFmt kFormats[]{GX_TF_I4,     GX_TF_I8,    GX_TF_IA4,    GX_TF_IA8,      GX_TF_RGB565,
+                              GX_TF_RGB5A3, GX_TF_RGBA8, GX_TF_C4,     GX_TF_C8,       GX_TF_C14X2,
                               GX_TF_CMPR,   GX_TF_R8_PC, GX_TF_RG8_PC, GX_TF_RGBA8_PC, GX_TF_BC1_PC};
 constexpr float kTexelSize = 8;
 
 // Every format that has the channels holds these within the tolerance.
-constexpr Colour kColours[]{{255, 0, 0, 255}, {0, 255, 0, 255}, {0, 85, 255, 255}, {255, 170, 0, 255}, {170, 255, 255, 255}};
+constexpr Colour kColours[]{
+    {255, 0, 0, 255}, {0, 255, 0, 255}, {0, 85, 255, 255}, {255, 170, 0, 255}, {170, 255, 255, 255}};
 
 // A colour for each block of 4 x 4, with a pattern of transparent texels.
 Picture Level(int width, int height, int first_colour) {
   Picture picture(width, height);
   auto next = picture.pixels.begin();
   for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) *next++ = (x + 2 * y) % 5 == 1 ? Colour{} : kColours[(first_colour + x / 4 + y / 4 * 2) % 5];
+    for (int x = 0; x < width; ++x)
+      *next++ = (x + 2 * y) % 5 == 1 ? Colour{} : kColours[(first_colour + x / 4 + y / 4 * 2) % 5];
   return picture;
 }
 

@@ -1,5 +1,6 @@
 // A cube is recorded in two places, and drawn again half way between them.
 #include "duvire/gx/state/interpolation.h"
+#include "duvire/core/duvire.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/gxdemo/shot/shot.h"
 #include "testkit/graphics/scenes.h"
@@ -27,7 +28,9 @@ Marks DrawBetween() {
   duvire::gx::interp_set_mode(DUVIRE_INTERP_RECORD, 0);
   DrawPicture(-1);
   DrawPicture(1);
+  duvire_end_frame();
   duvire::gx::interp_set_mode(DUVIRE_INTERP_BLEND, 0.5f);
+  while (!duvire_begin_frame()) duvire_update();
   DrawPicture(1);
   duvire::gx::interp_set_mode(DUVIRE_INTERP_OFF, 0);
   return {{"left of the cube", 277, 220, ToRgba(kBackground)},
