@@ -3,7 +3,7 @@ gxdemo=$TESTKIT/gxdemo
 [ -x "$gxdemo" ] || skip "gxdemo needs Dawn"
 
 for shot in formats copy palette offscreen interpolation; do
-  "$gxdemo" shot $shot $shot.png cache >$shot.txt || fail "$shot is wrong: $(head $shot.txt)"
+  "$gxdemo" shot $shot $shot.png >$shot.txt || fail "$shot is wrong: $(head $shot.txt)"
 done
 
 on_a_screen 1024x768 "$gxdemo" resize >resized
@@ -12,7 +12,7 @@ start 640x480 ff0001 00ff01 00ff01 00ff01
 wider 1000x600 ff0002 00ff02 00ff02 00ff02
 vsync 1000x600 ff0003 00ff03 00ff03 00ff03
 smaller 720x540 ff0004 00ff04 00ff04 00ff04
-restored 720x540 ff0005 00ff05 00ff05 00ff05
+replaced 720x540 ff0005 00ff05 00ff05 00ff05
 END
 
 ulimit -c 0

@@ -1,6 +1,5 @@
 // What happens to frames when the window changes or the device is lost.
 #include "duvire/core/frame/device_watch.h"
-#include "duvire/core/frame/present/targets.h"
 #include "duvire/vi/vi.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/gxdemo/command.h"
@@ -49,8 +48,9 @@ int Resize(Arguments) {
   duvire_enable_vsync(false);
   VISetWindowSize(720, 540);
   Report(layer, "smaller", 720, 4);
-  duvire::gfx::present::retire_sdl_targets();
-  Report(layer, "restored", 720, 5);
+  const DuvireSurfaceDesc window{.type = DUVIRE_SURFACE_SDL_WINDOW};
+  if (!duvire_set_surface(&window)) return 1;
+  Report(layer, "replaced", 720, 5);
   return 0;
 }
 
