@@ -8,6 +8,7 @@
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 
@@ -56,17 +57,36 @@ Setup NewRecord() {
   return record;
 }
 
+// Leaves `record` empty when the save has none.
+bool ReadRecord(const SaveId& id, std::optional<Setup>& record, std::string& reason) {
+  reason = "can't be read";
+  std::optional<base::Bytes> text;
+  return ReadIfThere(SetupFileFor(id), text) &&
+         (!text || engine::playthrough::ReadFile(SetupFileFor(id), record.emplace(), reason));
+}
+
+// Backups that bear the name already share its record, and must not lose their marks when it is replaced.
+bool KeepMarksOf(const SaveId& id, Setup& record, std::string& error) {
+  std::optional<Setup> replaced;
+  if (std::string reason; !ReadRecord(id, replaced, reason)) {
+    return Fail(error, "the setup file that the new name has already can't be read (" + reason + ")");
+  }
+  if (!replaced) return true;
+  for (const std::string& use : replaced->cheats_used) {
+    if (std::ranges::count(record.cheats_used, use) == 0) record.cheats_used.push_back(use);
+  }
+  return true;
+}
+
 bool AddRecord(const SaveId& before, const SaveId& after, Mark mark, Contents& files, std::string& error) {
-  std::optional<base::Bytes> old_text;
-  std::string reason = "can't be read";
-  Setup record;
-  if (!ReadIfThere(SetupFileFor(before), old_text) ||
-      (old_text && !engine::playthrough::ReadFile(SetupFileFor(before), record, reason))) {
+  std::optional<Setup> old_record;
+  if (std::string reason; !ReadRecord(before, old_record, reason)) {
     return Fail(error, "the playthrough's setup file can't be read (" + reason + "), so " +
                            (mark == Mark::kNone ? "it can't follow the new name" : "the mark could not be kept"));
   }
-  if (!old_text && mark == Mark::kNone) return true;
-  if (!old_text) record = NewRecord();
+  if (!old_record && mark == Mark::kNone) return true;
+  Setup record = old_record ? *old_record : NewRecord();
+  if (after.key != before.key && !KeepMarksOf(after, record, error)) return false;
   record.save = {after.trainer, after.trainer_id, after.secret_id};
   if (mark == Mark::kCheatsUsed) record.cheats_used.push_back(engine::playthrough::Now() + " save editor");
   const std::string text = engine::playthrough::ToJson(record);

@@ -149,6 +149,30 @@ TEST_F(SavePagesTest, APlaythroughFollowsItsTrainersNewName) {
   EXPECT_TRUE(fs::exists(old_picture)) << "the backup needs it";
 }
 
+TEST_F(SavePagesTest, ANameTakenAgainKeepsTheMarkOfItsBackups) {
+  slot_.Write(Beside(".json"), engine::playthrough::ToJson({}));
+  const auto save_as = [&](const std::string& name) {
+    Set("name", name);
+    ASSERT_TRUE(hooks_.edit_save(view_).ok);
+  };
+  Open();
+  Set("money", "9999999");
+  save_as("ROBIN");
+
+  const auto backups = engine::memcard::backups::List(slot_ / "save_backups");
+  ASSERT_TRUE(engine::memcard::backups::Restore(backups.at(0), "a.gci", slot_ / "USA/Card A", slot_ / "save_backups",
+                                                10, error_, Beside("").parent_path()));
+  EXPECT_TRUE(IsPaired());
+  EXPECT_THAT(Record().cheats_used, IsEmpty());
+
+  Open();
+  for (const char* const name : {"ROBIN", "ALEX", "ROBIN"}) {
+    save_as(name);
+    EXPECT_TRUE(IsPaired());
+    EXPECT_EQ(Record().cheats_used.size(), 1U) << name;
+  }
+}
+
 TEST_F(SavePagesTest, TheEditorRefusesValuesThatTheGameCantHold) {
   Open();
   Set("party.1.move2", "0");
