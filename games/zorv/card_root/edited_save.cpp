@@ -118,7 +118,8 @@ bool CommitEditedSave(const fs::path& file, const base::Bytes& old_gci, const ba
   Contents files, replaced;
   if (renamed && !AddCopies(before, after, files, error)) return false;
   if ((renamed || mark != Mark::kNone) && !AddRecord(before, after, mark, files, error)) return false;
-  if (PutAll(files, replaced, error) && ReplaceCardSave(file, old_gci, new_gci, error)) return true;
+  const auto put_files = [&](std::string& reason) { return PutAll(files, replaced, reason); };
+  if (ReplaceCardSave(file, old_gci, new_gci, error, put_files)) return true;
   for (const auto& [changed, content] : replaced) {
     if (!Put(changed, content)) error += "; " + changed.filename().string() + " could not be put back";
   }

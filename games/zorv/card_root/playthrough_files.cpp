@@ -160,13 +160,15 @@ Replacement ReplaceBackedUpSave(const fs::path& file, base::ByteView old_gci, ba
   return {problem ? End::kNotPutInPlace : End::kReplaced, problem};
 }
 
-bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, std::string& error) {
+bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, std::string& error,
+                     const std::function<bool(std::string& error)>& after_backup) {
   using End = Replacement::End;
   const auto fail = [&](const std::string& why) { return base::Fail(error, why + "; the card was not changed"); };
   const SaveId id = SaveIdOf(DataOf(new_gci));
   std::string reason = id.error;
   if (!id.found) return fail("the new save can't be read (" + reason + ")");
   if (!BackUp(file, old_gci, id, reason)) return fail("no backup could be made first (" + reason + ")");
+  if (after_backup && !after_backup(reason)) return fail(reason);
 
   const auto [end, problem] = ReplaceBackedUpSave(file, old_gci, new_gci, ".remap.tmp");
   if (end == End::kSaveNotWritten) return fail("the new save file could not be written");

@@ -60,9 +60,10 @@ struct Replacement {
 Replacement ReplaceBackedUpSave(const std::filesystem::path& file, base::ByteView old_gci, base::ByteView new_gci,
                                 std::string_view suffix);
 
-// The same with the usual backup first. False with a sentence, and the card as it was.
+// The same with the usual backup first. `after_backup` writes what else must be there before the save is replaced, and
+// stops it by failing. False with a sentence, and the card as it was.
 bool ReplaceCardSave(const std::filesystem::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci,
-                     std::string& error);
+                     std::string& error, const std::function<bool(std::string& error)>& after_backup = {});
 
 // Renumbers the ids inside the save on the card and counts the changes.
 bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& changed, std::string& error);

@@ -247,6 +247,23 @@ TEST_F(SavePagesTest, AnInterruptedEditLeavesTheOldSaveOrTheNewOneWithItsFiles) 
   }
 }
 
+TEST_F(SavePagesTest, AnInterruptedEditMarksNothingBeforeItsBackupIsMade) {
+  const auto before = [&] {
+    NewSlot();
+    Open();
+    Set("money", "1");
+  };
+  const auto after = [&] {
+    const bool marked = !Record().cheats_used.empty();
+    EXPECT_TRUE(IsPaired());
+    EXPECT_TRUE(marked || OnCard().money != 1);
+    EXPECT_TRUE(!marked || Backups() == 1);
+  };
+  const int runs = InterruptAtEveryStep(
+      testkit::Interruption::kKilled, before, [&] { hooks_.edit_save(view_); }, after);
+  if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
+}
+
 TEST_F(SavePagesTest, CreaturesComeOutOfAModFitForThePlainGame) {
   for (const ByteOrder order : {ByteOrder::kGameCube, ByteOrder::kPc}) {
     NewSlot();
