@@ -6,6 +6,7 @@
 #include "launcher/sys/text.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace launcher {
 namespace {
@@ -45,6 +46,18 @@ const auto& OpenHook(const GameInfo::Saves& saves, MonsMode mode) {
 
 const auto& ImportHook(const GameInfo::Saves& saves, MonsMode mode) {
   return mode == MonsMode::kModded ? saves.mod_extract_import : saves.sibling_import;
+}
+
+// The game finds a ticked creature by its row, in the file as it is by then.
+bool ListHasChanged(App& app) {
+  const auto shown = [](const GameInfo::Saves::MonRow& row) {
+    return std::tie(row.where, row.species, row.nickname, row.level, row.problem, row.losses);
+  };
+  GameInfo::Saves::MonsView now;
+  std::string unused; // the import says why a save can't be read
+  const auto& open = OpenHook(app.info.saves, app.mons_mode);
+  return open(RootOf(app.SavesFolder(), app.mons_slot), app.mons_file, app.NamesDisc(), now, unused) &&
+         !std::ranges::equal(now.rows, app.mons.rows, {}, shown, shown);
 }
 
 } // namespace
@@ -112,6 +125,12 @@ bool App::MonsConfirm() {
     if (mons_ticked[i] != 0) picks.push_back(static_cast<std::int32_t>(i));
   }
   if (picks.empty()) return SlotDone(false, "Tick at least one Vorling.");
+  if (ListHasChanged(*this)) {
+    MonsPick(mons_slot, mons_mode, mons_file.string());
+    return SlotDone(false,
+                    engine::i18n::Tr("The other save has changed since you chose it, so nothing was copied. Tick "
+                                     "the Vorling again."));
+  }
   const TradeResult result = import(RootOf(SavesFolder(), slot->id), mons_file, NamesDisc(), picks);
   if (!SlotDone(result.ok, result.text)) return false;
   SaveChanged(mons_slot);

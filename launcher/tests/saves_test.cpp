@@ -208,6 +208,25 @@ TEST_F(SavesTest, TradesAndCopiesBelongToTheSlotTheyWereChosenFor) {
   EXPECT_THAT(app.mons_ticked, ElementsAre(0, 0, 0));
 }
 
+TEST_F(SavesTest, TicksDontCarryOverToAListThatHasChanged) {
+  const std::string trip = AddSlot("Trip", "ROSE");
+  std::vector<GameInfo::Saves::MonRow> rows = {{.nickname = "MOSS"}, {.nickname = "FERN"}};
+  info_.saves.mod_extract_open = [&](auto&, auto&, auto&, GameInfo::Saves::MonsView& view, auto&) {
+    view = {.rows = rows, .room = 2};
+    return true;
+  };
+  App app(info_);
+  app.LookAtSlots(true);
+  app.OpenSlotIs(trip);
+  ASSERT_TRUE(app.MonsPick(trip, MonsMode::kModded, "other.sav"));
+  app.mons_ticked = {1, 0};
+  std::swap(rows[0], rows[1]);
+  EXPECT_FALSE(app.MonsConfirm());
+  EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
+  EXPECT_EQ(app.mons.rows[0].nickname, "FERN");
+  EXPECT_THAT(app.mons_ticked, ElementsAre(0, 0));
+}
+
 // Goes through all that the page can show, with a controller in hand.
 TEST_F(SavesTest, ThePageShowsEverythingAndChangesLooks) {
   const std::string log =
