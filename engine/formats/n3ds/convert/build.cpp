@@ -2,11 +2,13 @@
 
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/colour/materials.h"
+#include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/numbers/sums.h"
 #include "engine/formats/n3ds/pose/decimate.h"
 #include "engine/formats/n3ds/pose/measures.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace n3ds {
 namespace {
@@ -91,6 +93,10 @@ int Build::nearest_joint(const std::vector<Vec3>& positions, const Vec3& point) 
 void Build::slide_texture(cmr::Animation& animation, const PiecePlace& place, int frames,
                           const std::array<std::vector<cmr::Key>, 2>& keys) const {
   constexpr int kTrackU = 2, kTrackV = 3;
+  const auto is_finite = [](const cmr::Key& key) { return std::isfinite(key.value + key.slope); };
+  if (!std::ranges::all_of(keys[0], is_finite) || !std::ranges::all_of(keys[1], is_finite)) {
+    throw Fail("motion with a value that is not a number");
+  }
   if (!cmr::entry_of(animation.materials, place.joint)) {
     animation.set_material(place.joint, cmr::MatList(pieces_on_joint.at(place.joint)));
   }

@@ -12,7 +12,16 @@
 namespace n3ds {
 namespace {
 
-Vec2 uv_of(const KqMatChan& track, double time, Vec2 uv) {
+// The first track for the colour texture of that material; null when there is none.
+const KqMatChan* colour_track(const KqMotion& motion, const std::string& name) {
+  for (const KqMatChan& track : motion.materials) {
+    if (track.unit == 0 && track.name == name) return &track;
+  }
+  return nullptr;
+}
+
+// `uv` stays for what the track doesn't say.
+Vec2 uv_at(const KqMatChan& track, double time, Vec2 uv) {
   for (std::size_t axis = 0; axis < 2; ++axis) herp(track.translation(axis), time, &uv[axis]);
   return uv;
 }
@@ -21,9 +30,9 @@ Vec2 to_thousandths(const Vec2& uv) { return {cmr::py_round(uv[0], 3), cmr::py_r
 
 bool slides(const KqMatChan& track, int frames) {
   if (track.unit != 0 || kqi::contains_any(track.name, {"Fire", "Flame", "Aura", "Glow"})) return false;
-  const Vec2 first = to_thousandths(uv_of(track, 0, {}));
+  const Vec2 first = to_thousandths(uv_at(track, 0, {}));
   for (int frame = 1; frame <= frames; ++frame) {
-    if (to_thousandths(uv_of(track, frame, {})) != first) return true;
+    if (to_thousandths(uv_at(track, frame, {})) != first) return true;
   }
   return false;
 }
@@ -51,7 +60,7 @@ std::optional<Vec2> texture_scale(const KqModel& model, const std::string& name)
 Vec2 rest_of(const KqMotion& idle, const std::string& name) {
   Vec2 rest = {};
   for (const KqMatChan& track : idle.materials) {
-    if (track.name == name && track.unit == 0) rest = uv_of(track, 0, {});
+    if (track.name == name && track.unit == 0) rest = uv_at(track, 0, {});
   }
   return rest;
 }
@@ -60,8 +69,12 @@ std::set<double> seen_levels(const Species& species, const std::string& name, co
   std::set<double> seen;
   for (const auto& [role, motion] : species.motions) {
     if (species.mot("_blink") ? role != "_blink" : role == "idle") continue;
-    for (int frame = 0; frame <= motion.frames; ++frame) {
-      if (const double v = uv_at(motion, name, frame, rest)[1]; std::isfinite(v)) seen.insert(cmr::py_round(v, 3));
+    // Without a track, the first frame tells all.
+    const KqMatChan* track = colour_track(motion, name);
+    const int last = track ? motion.frames : std::min(motion.frames, 0);
+    for (int frame = 0; frame <= last; ++frame) {
+      const double v = (track ? uv_at(*track, frame, rest) : rest)[1];
+      if (std::isfinite(v)) seen.insert(cmr::py_round(v, 3));
     }
   }
   return seen;
@@ -106,20 +119,14 @@ double level_at(const Levels& levels, Face face, int frame, int frames) {
 
 } // namespace
 
-Vec2 uv_at(const KqMotion& motion, std::string_view name, double time, Vec2 rest) {
-  for (const KqMatChan& track : motion.materials) {
-    if (track.unit == 0 && track.name == name) return uv_of(track, time, rest);
-  }
-  return rest;
-}
-
 std::vector<Slide> EyePlan::role_values(const KqMotion& motion, const std::vector<double>& times) const {
   check_sample_count(times.size(), materials.size());
   std::vector<Slide> result;
   for (const SlidingMaterial& material : materials) {
     Slide& slide = result.emplace_back(Slide{material.name});
+    const KqMatChan* track = colour_track(motion, material.name);
     for (const double time : times) {
-      const Vec2 uv = uv_at(motion, material.name, time, material.rest);
+      const Vec2 uv = track ? uv_at(*track, time, material.rest) : material.rest;
       for (std::size_t axis = 0; axis < 2; ++axis) {
         slide.offsets[axis].push_back((std::nearbyint(uv[axis] * 4) * 0.25 - material.rest[axis]) *
                                       material.scale[axis]);

@@ -6,7 +6,6 @@
 
 #include <array>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace n3ds {
@@ -45,8 +44,5 @@ struct EyePlan {
 };
 
 EyePlan plan_eyes(const Species& species, const cmr::Log& log);
-
-// Where the first track of that material has its colour texture; `rest` for what it doesn't say.
-Vec2 uv_at(const KqMotion& motion, std::string_view name, double time, Vec2 rest);
 
 } // namespace n3ds

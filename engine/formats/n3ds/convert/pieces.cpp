@@ -67,6 +67,7 @@ cmr::Vertex vertex_of(const Build& build, const KqSub& sub, int v, const std::op
   const double size = length(normal) == 0 ? 1 : length(normal);
   Vec3 position = sub.verts.get("pos").vec3(v);
   if (is_outline) position = plus(position, times(normal, 0.006 * build.height / size));
+  if (!std::isfinite(size)) throw Fail("vertex normal that is not a number");
   if (!std::isfinite(length(position))) throw Fail("vertex position that is not a number");
 
   cmr::Vertex vertex{.position = times(position, build.vertex_scale()), .normal = over(normal, size)};
@@ -74,6 +75,7 @@ cmr::Vertex vertex_of(const Build& build, const KqSub& sub, int v, const std::op
     const double* uv = sub.verts.get("uv0").row(v);
     vertex.uv =
         Vec2{(uv[0] - coord->translation[0]) * coord->scale[0], (uv[1] - coord->translation[1]) * coord->scale[1]};
+    if (!std::isfinite((*vertex.uv)[0] + (*vertex.uv)[1])) throw Fail("texture coordinate that is not a number");
   }
   if (build.opts.normal_grid != 0) {
     snap(*vertex.normal, build.opts.normal_grid);

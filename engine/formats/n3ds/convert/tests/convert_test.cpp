@@ -162,6 +162,17 @@ TEST_F(HandheldConversion, AbsurdInputsAreRefused) {
   EXPECT_EQ(failure_of([&] { converted(); }), "skin bone index out of range");
 }
 
+TEST_F(HandheldConversion, OnlyNumbersGetIntoTheFile) {
+  const Species sound = species_;
+  for (const char* attribute : {"pos", "nrm", "uv0"}) {
+    species_.model.meshes[0].subs[0].verts.attrs[attribute].data[30] = NAN;
+    EXPECT_THAT(failure_of([&] { converted(); }), HasSubstr("is not a number")) << attribute;
+    species_ = sound;
+  }
+  idle().materials = {{.name = "EyeL", .channels = {{{}, {}, {}, {{0, 0, 0}, {5, INFINITY, 0}}}}}};
+  EXPECT_EQ(failure_of([&] { converted(); }), "motion with a value that is not a number");
+}
+
 TEST_F(HandheldConversion, TheLadderStopsAtTheFirstFileThatFits) {
   for (int i = 0; i < 5; ++i) {
     const std::string name = std::to_string(i);
