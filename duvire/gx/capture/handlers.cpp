@@ -8,6 +8,7 @@
 #include "duvire/gx/capture/internal.h"
 #include "duvire/gx/fifo/byte_reader.h"
 #include "duvire/gx/state/state.h"
+#include "duvire/gx/texture/copy_texture.h"
 #include "duvire/vi/vi.h"
 
 #include <algorithm>
@@ -73,11 +74,9 @@ struct PlannedCopy {
 
 // `out_word`: what the copies before this one take.
 std::optional<PlannedCopy> plan_copy(std::uint64_t address, std::uint32_t out_word) {
-  const auto found = g_gxState.copyTextures.find(reinterpret_cast<const void*>(address));
-  if (found == g_gxState.copyTextures.end() || !found->second.texture) {
-    return refuse(fmt::format("{} is not a texture copy destination", address));
-  }
-  const CopyTextureRef& copy = found->second;
+  const CopyTextureRef* const found = texture::copy_at(reinterpret_cast<const void*>(address));
+  if (found == nullptr) return refuse(fmt::format("{} is not a texture copy destination", address));
+  const CopyTextureRef& copy = *found;
   const std::optional<CopyFormatInfo> info = format_info(copy.key.format);
   if (!info || copy.dst_width == 0 || copy.dst_height == 0) {
     return refuse(fmt::format("native readback of copy format {:#x} is unsupported", copy.key.format));

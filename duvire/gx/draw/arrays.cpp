@@ -140,7 +140,6 @@ bool upload_arrays(const Vertices& vertices) {
 }
 
 gfx::Range push_array(base::ByteView bytes) {
-  perf::count(perf::g.array_calls);
   const bool fast = may_skip_hash(bytes.size());
   Uploads& uploads = fast ? sFastArrayUploads : sArrayUploads;
   const Uploads::key_type key{bytes.data(), bytes.size(), fast ? batch_epoch() : content_hash(bytes)};

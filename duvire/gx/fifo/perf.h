@@ -14,7 +14,7 @@ struct Counters {
   std::uint64_t hash_calls, hash_bytes, hash_time;
   std::uint64_t memo_hits, memo_bytes;
   std::uint64_t same_count, changed_count, new_count, same_bytes;
-  std::uint64_t array_calls, arrays_hashed, array_bytes, array_hash_time, arrays_fast, arrays_copied;
+  std::uint64_t arrays_hashed, array_bytes, array_hash_time, arrays_fast, arrays_copied;
   std::uint64_t scan_time, scanned_vertices;
 };
 

@@ -105,11 +105,6 @@ TextureHandle resolve_static(const GXTexObj_& object, const GXTlutObj_* tlut) {
   return texture;
 }
 
-const CopyTextureRef* copy_at(const void* address) {
-  const auto found = g_gxState.copyTextures.find(address);
-  return found != g_gxState.copyTextures.end() && found->second.texture ? &found->second : nullptr;
-}
-
 // Null when the object's slot holds no palette.
 const GXTlutObj_* tlut_of(const GXTexObj_& object) {
   const bool loaded = object.tlut < g_gxState.tluts.size() && !palette_of(g_gxState.tluts[object.tlut]).empty();

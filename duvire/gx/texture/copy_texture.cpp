@@ -72,6 +72,11 @@ void shutdown_copy_textures() {
   s_copy_cache.set_budget(gfx::RenderTextureCacheLimits.budget);
 }
 
+const CopyTextureRef* copy_at(const void* address) {
+  const auto found = g_gxState.copyTextures.find(address);
+  return found != g_gxState.copyTextures.end() && found->second.texture ? &found->second : nullptr;
+}
+
 } // namespace texture
 
 void evict_copy_texture(const void* address) {

@@ -36,6 +36,8 @@ namespace texture {
 
 // The entry of the state's copy textures for the key's address, with a texture for the key. Good until the next copy.
 CopyTextureRef& resolve_copy_texture(const CopyTextureKey& key);
+// Null when no copy to the address has a texture.
+const CopyTextureRef* copy_at(const void* address);
 void set_copy_cache_budget_for_testing(std::uint64_t bytes);
 
 } // namespace texture
