@@ -130,6 +130,8 @@ SaveId SaveIdOnCard() {
 
 fs::path SetupFileFor(const SaveId& id) { return engine::playthrough::FileFor(SetupFolder(), id.key); }
 
+fs::path PictureFileFor(const SaveId& id) { return SetupFolder() / (id.key + ".png"); }
+
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
   const SaveId id = SaveIdOf(before);
   std::error_code error;

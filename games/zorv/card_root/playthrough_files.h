@@ -45,6 +45,7 @@ SaveId SaveIdOnCard();
 
 // The playthrough record of a save.
 std::filesystem::path SetupFileFor(const SaveId& id);
+std::filesystem::path PictureFileFor(const SaveId& id);
 
 // After a save's data was changed in place. True when there was nothing to do.
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after);

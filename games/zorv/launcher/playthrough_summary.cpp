@@ -107,7 +107,7 @@ private:
 void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
   const playthrough::SaveId id = playthrough::SaveIdOf(data);
   if (!id.found) return;
-  summary.picture = playthrough::SetupFolder() / (id.key + ".png");
+  summary.picture = playthrough::PictureFileFor(id);
 
   const fs::path file = playthrough::SetupFileFor(id);
   std::error_code ignored;

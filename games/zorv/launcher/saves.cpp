@@ -120,7 +120,7 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   row.trainer = TrainerText(save);
   row.progress = PlayTime(save.play_time);
   const playthrough::SaveId id = playthrough::SaveIdOf(save);
-  row.picture = playthrough::SetupFolder() / (id.key + ".png");
+  row.picture = playthrough::PictureFileFor(id);
 
   bool tessiv = false;
   row.setup = SetupText(id, tessiv);

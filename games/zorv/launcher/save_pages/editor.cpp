@@ -72,7 +72,7 @@ public:
     opened.wanted = opened.on_card.save();
     const CardRootScope scope(slot);
     const playthrough::SaveId id = playthrough::SaveIdOf(opened.wanted);
-    if (const fs::path picture = playthrough::SetupFolder() / (id.key + ".png"); base::IsFile(picture)) {
+    if (const fs::path picture = playthrough::PictureFileFor(id); base::IsFile(picture)) {
       opened.picture = picture;
     }
     opened.modded = HasWorldMods(id);
