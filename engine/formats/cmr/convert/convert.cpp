@@ -4,16 +4,13 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/numbers/weights.h"
 #include "engine/formats/cmr/picture/fit.h"
 
 #include <algorithm>
 
 namespace cmr {
 namespace {
-
-// A model of more pieces gets coarser skin weights, which make fewer, down to thirds.
-constexpr std::int64_t kMostDrawingPieces = 80;
-constexpr double kCoarsestWeightStep = 0.34;
 
 // A pass that has run, and what it gave.
 struct Converted {
@@ -57,7 +54,7 @@ std::vector<std::string> coarsen_weights(Converted& converted, const Log& log) {
     hsd_write_archive(converted.out.model, &report);
     if (report.pobj <= kMostDrawingPieces) break;
 
-    const double step = py_round(options.weight_step + 0.05, 2);
+    const double step = coarser_step(options.weight_step);
     log(lines.emplace_back(
         sf("INFO: %d drawing pieces (%d with a reflection layer): skin weights redone in steps of %g",
            static_cast<int>(report.pobj), static_cast<int>(report.reflect_pieces), step)));

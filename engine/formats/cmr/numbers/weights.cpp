@@ -23,6 +23,8 @@ Weights heaviest(Weights weights, int count) {
 
 } // namespace
 
+double coarser_step(double step) { return py_round(step + 0.05, 2); }
+
 Weights quantise_weights(const Weights& weights, double step, int max_count) {
   const Weights kept = heaviest(weights, max_count);
   double sum = 0;

@@ -2,6 +2,7 @@
 
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/numbers/weights.h"
 #include "engine/formats/n3ds/convert/build.h"
 #include "engine/formats/n3ds/numbers/detmath.h"
 
@@ -10,8 +11,6 @@
 
 namespace n3ds {
 namespace {
-
-constexpr int kMostDrawingPieces = 80;
 
 struct Built {
   cmr::Pkx pkx;
@@ -71,9 +70,9 @@ base::Bytes convert(const Species& species, base::ByteView zorv_bytes, const Opt
                     ConvertInfo* info, double coarse) {
   use_deterministic_maths();
   Built built = build(species, zorv_bytes, opts, log, coarse);
-  while (built.info.report.pobj > kMostDrawingPieces && coarse < 0.34) {
+  while (built.info.report.pobj > cmr::kMostDrawingPieces && coarse < cmr::kCoarsestWeightStep) {
     log(cmr::sf("INFO: %d drawing pieces: skin weights redone coarser", static_cast<int>(built.info.report.pobj)));
-    coarse = cmr::py_round(coarse + 0.05, 2);
+    coarse = cmr::coarser_step(coarse);
     built = build(species, zorv_bytes, opts, log, coarse);
   }
   base::Bytes file = built.pkx.build();
