@@ -1,8 +1,8 @@
 // Registers the pictures in a pack's folder.
 #include <algorithm>
-#include <map>
 #include <set>
 
+#include "base/folders.h"
 #include "base/text.h"
 #include "duvire/core/io.h"
 #include "duvire/core/replacement/internal.h"
@@ -16,15 +16,10 @@ namespace fs = std::filesystem;
 
 // Ignoring case, and only among equals by their bytes. A folder that can't be read to its end gives what was read.
 std::vector<fs::directory_entry> sorted_entries(const fs::path& folder) {
-  std::map<std::pair<std::string, std::string>, fs::directory_entry> by_name;
-  std::error_code error;
-  for (fs::directory_iterator entry(folder, error); !error && entry != fs::directory_iterator();
-       entry.increment(error)) {
-    const std::string name = io::fs_path_to_string(entry->path().filename());
-    by_name.try_emplace({base::AsciiLower(name), name}, *entry);
-  }
-  std::vector<fs::directory_entry> entries;
-  for (auto& [name, entry] : by_name) entries.push_back(std::move(entry));
+  std::vector<fs::directory_entry> entries = base::ListFolder(folder);
+  std::ranges::stable_sort(entries, {}, [](const fs::directory_entry& entry) {
+    return base::AsciiLower(io::fs_path_to_string(entry.path().filename()));
+  });
   return entries;
 }
 
