@@ -37,8 +37,6 @@ public:
         }) {}
 
   bool joinable() const { return thread_.joinable(); }
-  std::thread::id get_id() const { return thread_.get_id(); }
-  void request_stop() { thread_.request_stop(); }
   void join() { thread_.join(); }
 
 private:

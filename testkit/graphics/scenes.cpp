@@ -194,8 +194,6 @@ void DrawCube() {
   CallList(faces);
 }
 
-std::span<const Scene> Scenes() { return kScenes; }
-
 const Scene* FindScene(std::string_view name) {
   const auto scene = std::ranges::find(kScenes, name, &Scene::name);
   return scene != std::end(kScenes) ? scene : nullptr;

@@ -2,7 +2,6 @@
 // with main memory, after `GXInit`, and count in the console's 640 x 480 pixels.
 #pragma once
 
-#include <span>
 #include <string_view>
 
 #include "duvire/gx/api/gx.h"
@@ -52,7 +51,6 @@ struct Scene {
 //   cube      the cube with the quartered texture, 4 away and turned by 30 degrees about the vertical
 //   copy      a red square with a green corner in the top left 128 x 128; copied, cleared, and shown from (320, 240) on
 //   fog       a white screen at half the depth, in blue range fog
-std::span<const Scene> Scenes();
 // Null if there is none of the name.
 const Scene* FindScene(std::string_view name);
 
