@@ -1,0 +1,43 @@
+// The cries of added creatures, from the battle game's sound streams or from any other 4-bit sound.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace cmr {
+
+class DiscSource;
+
+// A cry as the game keeps it.
+struct CryOut {
+  int species = 0;
+  base::Bytes header;
+  base::Bytes body;
+};
+
+// DSP-ADPCM sound. Set i of the coefficients belongs to channel i.
+struct CryStream {
+  std::uint32_t rate = 0;
+  std::uint32_t samples = 0; // of each channel
+  std::vector<std::array<std::int16_t, 16>> coefs;
+  std::vector<base::Bytes> channels;
+};
+
+// In the order of the species. The battle disc must have all; of a Gen 4 source folder, those that it has.
+std::vector<CryOut> gen4_cries(const DiscSource& source);
+
+// The first two channels of one of the battle game's sound streams.
+CryStream parse_rstm(base::ByteView file);
+
+// Keeps two channels, and cuts a long sound short with a note. Throws for a stream without sound or sample rate.
+void cry_build_zorv(const CryStream& stream, base::Bytes& header, base::Bytes& body, std::vector<std::string>& notes);
+
+// A cry's outline for the game's dex: how many columns, then a signed byte for each.
+base::Bytes cry_wave_disp(base::ByteView header, base::ByteView body);
+inline base::Bytes gen4_wave(const CryOut& cry) { return cry_wave_disp(cry.header, cry.body); }
+
+} // namespace cmr

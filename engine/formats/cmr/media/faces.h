@@ -1,0 +1,28 @@
+// The faces and body pictures of the Gen 4 creatures, as members of the game's picture archives.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <vector>
+
+namespace cmr {
+
+class DiscSource;
+
+struct FaceOut {
+  int species = 0;
+  base::Bytes bytes;
+};
+
+struct IconOut {
+  int species = 0;
+  base::Bytes normal;
+  base::Bytes variant;
+};
+
+// Both in the order of the species. From the battle disc's menu pictures, in the form of a picture of the game's disc;
+// of a Gen 4 source folder, the finished files that it has.
+std::vector<FaceOut> gen4_faces(const DiscSource& source, const DiscSource& game);
+std::vector<IconOut> gen4_icons(const DiscSource& source, const DiscSource& game);
+
+} // namespace cmr

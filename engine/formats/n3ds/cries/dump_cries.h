@@ -1,0 +1,31 @@
+// The cries of the handheld game, turned into those of ours.
+#pragma once
+
+#include "base/bytes.h"
+#include "engine/formats/cmr/media/cries.h"
+
+#include <filesystem>
+#include <map>
+#include <vector>
+
+namespace n3ds {
+
+class Nuvo;
+
+struct DumpCry {
+  base::Bytes header;
+  base::Bytes body;
+  int wave = -1; // its number among the dump's cries
+};
+
+// By species. One that "gen57_cry_waves.json" gives no wave, or a wave that the dump lacks, is left out.
+std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::filesystem::path& data_folder,
+                                  const std::vector<int>& species);
+
+// The first wave file of a wave archive, inside the archive's own bytes.
+base::ByteView cwar_first(base::ByteView archive);
+
+// The first two channels of a wave file; of one that is cut short, the sound that is there.
+cmr::CryStream parse_cwav(base::ByteView file);
+
+} // namespace n3ds
