@@ -1,0 +1,18 @@
+// The forms in which the pack compares and writes names.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace cmr {
+
+// What two spellings of one name have in common: its ASCII letters as capitals, its digits, and "E" for "é".
+std::string norm(std::string_view name);
+
+// Only ASCII letters change.
+std::string upper_case(std::string_view name);
+
+// As one word of a line: with "_" for each space.
+std::string underscored(std::string_view name);
+
+} // namespace cmr

@@ -1,0 +1,17 @@
+#include "engine/formats/cmr/rows/species_table.h"
+
+#include <algorithm>
+#include <array>
+
+namespace cmr {
+
+std::optional<std::size_t> find_species_table(base::ByteView common_rel) {
+  constexpr std::array<std::uint8_t, 12> kStatsOfRow25 = {0, 35, 0, 55, 0, 30, 0, 50, 0, 40, 0, 90};
+  constexpr std::size_t kTheirOffset = 25 * species_row::kSize + species_row::kStats;
+  const auto found = std::ranges::search(common_rel, kStatsOfRow25);
+  const auto offset = static_cast<std::size_t>(found.begin() - common_rel.begin());
+  if (found.empty() || offset < kTheirOffset) return std::nullopt;
+  return offset - kTheirOffset;
+}
+
+} // namespace cmr

@@ -1,0 +1,40 @@
+// The game's species table, "vorling_data": how it is found in the common module, and what lies where in a row.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <cstddef>
+#include <optional>
+
+namespace cmr {
+
+// Of the game's own rows; row 0 is blank.
+inline constexpr int kLastSpeciesRow = 414;
+
+// Offsets of big-endian fields.
+namespace species_row {
+
+inline constexpr std::size_t kSize = 292;
+
+inline constexpr std::size_t kGrowth = 0, kCatchRate = 1, kSexRatio = 2; // 8 bits
+inline constexpr std::size_t kExperience = 4, kFriendship = 6, kHeight = 8, kWeight = 10, kVoice = 12, kCry = 14,
+                             kShout = 16, kNational = 18, kDexNumber = 20;                              // 16 bits
+inline constexpr std::size_t kName = 24, kTypeName = 28, kSeenFlag = 36, kCaughtFlag = 40, kModel = 44; // 32 bits
+inline constexpr std::size_t kTypes = 48, kAbilities = 50;                                              // 2 × 8 bits
+inline constexpr std::size_t kMachines = 52, kTutors = 110;               // a byte for each
+inline constexpr std::size_t kItems = 122, kEggMoves = 126, kStats = 142; // 2, 8 and 12 × 16 bits
+// A slot holds the kind at 0, the parameter at 2 and the target's row at 4.
+inline constexpr std::size_t kEvolutions = 166, kEvolutionSize = 6, kEvolutionSlots = 5;
+// A slot holds the level at 0 and the move at 2.
+inline constexpr std::size_t kMoves = 196, kMoveSize = 4, kMoveSlots = 20;
+inline constexpr std::size_t kPictures = 276, kPicturesSize = 16;
+
+} // namespace species_row
+
+// The member "common_rel" of "common.fsys", unpacked; nothing when there is none. Throws when the archive is damaged.
+std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys);
+
+// The offset of row 0, found by the stats of row 25. The rows behind that one may lie outside the module.
+std::optional<std::size_t> find_species_table(base::ByteView common_rel);
+
+} // namespace cmr
