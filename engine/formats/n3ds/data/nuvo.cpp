@@ -1,0 +1,95 @@
+#include "engine/formats/n3ds/data/nuvo.h"
+
+#include "base/text.h"
+#include "engine/formats/n3ds/data/text.h"
+#include "engine/formats/n3ds/dump/packing.h"
+#include "engine/formats/n3ds/fail.h"
+
+#include <algorithm>
+
+namespace n3ds {
+namespace {
+
+constexpr char kMoveArchive[] = "a/0/1/1";
+
+// A species has some dozen moves and evolutions; a damaged list can unpack to a hundred megabytes.
+constexpr std::uint64_t kLongestList = 4096;
+
+std::string text_archive(const std::string& language) {
+  constexpr std::string_view kLanguages[] = {"ja", "jak", "en", "fr", "it", "de", "es", "ko"};
+  const auto known = std::ranges::find(kLanguages, language);
+  if (known == std::end(kLanguages)) throw Fail("unknown text language " + language);
+  return "a/0/3/" + std::to_string(known - std::begin(kLanguages));
+}
+
+base::Bytes list_of(const Garc& archive, int record) {
+  return lz11_maybe(archive.read(static_cast<std::size_t>(record)), kLongestList);
+}
+
+} // namespace
+
+std::string text_of_line(std::u16string_view units) {
+  // The last of a variable's first four units counts those that follow.
+  constexpr char16_t kVariable = 0x10;
+  constexpr std::size_t kVariableHead = 4;
+  std::string text;
+  for (std::size_t at = 0; at < units.size() && units[at] != 0;) {
+    if (units[at] == kVariable && at + kVariableHead <= units.size()) {
+      text += kVariableMark;
+      at += kVariableHead + units[at + kVariableHead - 1];
+    } else {
+      base::AppendUtf8(units[at++], text);
+    }
+  }
+  return text;
+}
+
+Nuvo::Nuvo(const std::string& dump_path) : rom(open_dump(dump_path)), found(detect(rom)) {}
+
+const Garc& Nuvo::garc(const std::string& path) {
+  const auto open = garcs_.find(path);
+  return (open != garcs_.end() ? open : garcs_.emplace(path, garc_at(rom, path)).first)->second;
+}
+
+base::Bytes Nuvo::read_entry(const std::string& path, std::uint64_t member) {
+  return lz11_maybe(garc(path).read(member));
+}
+
+const std::vector<std::string>& Nuvo::lines(const std::string& language, int file) {
+  if (const auto known = texts_.find({language, file}); known != texts_.end()) return known->second;
+  std::vector<std::string> decoded;
+  for (const std::u16string& units : unscramble_text(text_file(language, file), found.text_key)) {
+    decoded.push_back(text_of_line(units));
+  }
+  return texts_[{language, file}] = std::move(decoded);
+}
+
+const std::string& Nuvo::line(const std::string& language, int file, int number) {
+  const std::vector<std::string>& all = lines(language, file);
+  if (number < 0 || std::cmp_greater_equal(number, all.size())) {
+    throw std::out_of_range(base::Fmt("text file %d (%s) has no line %d", file, language.c_str(), number));
+  }
+  return all[static_cast<std::size_t>(number)];
+}
+
+std::vector<std::u32string> Nuvo::text_units(const std::string& language, int file) {
+  return decode_text_units(text_file(language, file), found.text_key);
+}
+
+PersonalRec Nuvo::personal(int record) { return read_personal(garc(found.personal), record); }
+
+LevelUpList Nuvo::levelup(int record) { return parse_levelup(list_of(garc(found.levelup), record)); }
+
+std::vector<EvoRec> Nuvo::evolutions(int record) { return parse_evolutions(list_of(garc(kEvolutionArchive), record)); }
+
+const std::vector<MoveRec>& Nuvo::moves() {
+  if (!moves_read_) move_recs_ = parse_move_pack(read_entry(kMoveArchive, 0));
+  moves_read_ = true;
+  return move_recs_;
+}
+
+base::Bytes Nuvo::text_file(const std::string& language, int file) {
+  return read_entry(text_archive(language), static_cast<std::uint64_t>(file));
+}
+
+} // namespace n3ds
