@@ -1,0 +1,47 @@
+#include "engine/formats/n3ds/support/files.h"
+
+#include "base/files.h"
+
+namespace n3ds {
+namespace {
+
+constexpr std::uint64_t kLargestFile = 256 << 20;
+
+} // namespace
+
+void spit(const std::filesystem::path& path, base::ByteView bytes) {
+  std::error_code error;
+  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), error);
+  if (!error) error = base::ReplaceFileUnflushed(path, bytes, ".part");
+  if (error) throw WriteFailed("cannot write " + path.string() + " (" + error.message() + ")");
+}
+
+void write_all(const std::filesystem::path& path, std::string_view text) {
+  spit(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+}
+
+std::string read_all(const std::filesystem::path& path) {
+  std::error_code error;
+  return base::ReadTextFile(path, kLargestFile, error).value_or("");
+}
+
+std::string jesc(std::string_view text) {
+  std::string escaped;
+  for (const char c : text) {
+    if (c == '"' || c == '\\') escaped += '\\';
+    escaped += static_cast<unsigned char>(c) < ' ' ? ' ' : c;
+  }
+  return escaped;
+}
+
+std::string eolfix(std::string_view text, bool crlf) {
+  std::string fixed;
+  fixed.reserve(text.size());
+  for (const char c : text) {
+    if (crlf && c == '\n') fixed += '\r';
+    fixed += c;
+  }
+  return fixed;
+}
+
+} // namespace n3ds

@@ -1,0 +1,16 @@
+// Short texts by which a later run knows a model file or a dump again.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <string>
+
+namespace n3ds {
+
+// 40 lower-case hexadecimal digits.
+std::string sha1_hex(base::ByteView bytes);
+
+// The dump's size, "-" and 16 digits of a hash of its first and last MiB. Throws when it can't be read.
+std::string dump_fingerprint(const std::string& path);
+
+} // namespace n3ds
