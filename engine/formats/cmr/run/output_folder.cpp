@@ -1,0 +1,102 @@
+#include "engine/formats/cmr/run/output_folder.h"
+
+#include "base/files.h"
+#include "base/folders.h"
+#include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/fail.h"
+
+#include <algorithm>
+
+namespace cmr {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Not inside or under the name of the work folder, which the launcher removes before every run.
+constexpr std::string_view kAside = ".old";
+constexpr std::uint64_t kLongestMark = 16 << 20;
+
+fs::path resolved(const fs::path& named) {
+  return base::WithoutTrailingSeparators(fs::weakly_canonical(fs::absolute(named)));
+}
+
+bool may_replace(const fs::path& folder, const OwnWork& own_work) {
+  if (!base::IsFolder(folder)) return false;
+  if (fs::is_empty(folder)) return true;
+  std::error_code error;
+  const std::optional<std::string> mark = base::ReadTextFile(folder / own_work.file, kLongestMark, error);
+  return mark && mark->find(own_work.text) != std::string::npos;
+}
+
+bool holds(const fs::path& folder, const fs::path& other) {
+  return std::mismatch(folder.begin(), folder.end(), other.begin(), other.end()).first == folder.end();
+}
+
+bool takes_with_it(const OutputFolder& output, const fs::path& other) {
+  return holds(output.path(), other) || holds(output.work(), other) || holds(output.beside(kAside), other);
+}
+
+template <typename Content>
+void write_content(const fs::path& path, Content content) {
+  std::error_code shows_in_the_write;
+  fs::create_directories(path.parent_path(), shows_in_the_write);
+  if (base::ReplaceFileUnflushed(path, content, ".part")) fail("cannot write " + path.string());
+}
+
+} // namespace
+
+OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work) {
+  if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
+  path_ = resolved(named);
+
+  const bool was_set_aside = !fs::exists(path_) && base::IsFolder(beside(kAside));
+  const fs::path earlier = was_set_aside ? beside(kAside) : path_;
+  if (fs::exists(earlier) && !may_replace(earlier, own_work)) {
+    throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
+               kUnusableInput);
+  }
+  if (was_set_aside) fs::rename(earlier, path_);
+}
+
+fs::path OutputFolder::beside(std::string_view ending) const { return fs::path(path_) += ending; }
+
+fs::path OutputFolder::begin() const {
+  if (base::IsFolder(work())) fs::remove_all(work());
+  fs::create_directories(work());
+  return work();
+}
+
+void OutputFolder::replace_with(const fs::path& fresh) const {
+  std::error_code error;
+  if (base::IsFolder(path_)) {
+    error = base::Swap(fresh, path_, beside(kAside));
+  } else {
+    fs::rename(fresh, path_, error);
+  }
+  if (error) fail("cannot replace " + path_.string() + ": " + error.message());
+
+  // The new folder is in place, and the next run removes what stays of the old.
+  fs::remove_all(fresh, error);
+  if (base::IsFolder(beside(kAside))) fs::remove_all(beside(kAside), error);
+}
+
+void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<fs::path>& inputs) {
+  for (const OutputFolder& output : outputs) {
+    for (const OutputFolder& other : outputs) {
+      if (&other == &output || !takes_with_it(output, other.path())) continue;
+      throw Fail("Each output needs a folder of its own: " + other.path().string() + " would be replaced with " +
+                     output.path().string() + ".",
+                 kUnusableInput);
+    }
+    for (const fs::path& input : inputs) {
+      if (input.empty() || !takes_with_it(output, resolved(input))) continue;
+      throw Fail(input.string() + " would be removed with the output folder " + output.path().string() + ".",
+                 kUnusableInput);
+    }
+  }
+}
+
+void write_file(const fs::path& path, base::ByteView bytes) { write_content(path, bytes); }
+void write_file(const fs::path& path, std::string_view text) { write_content(path, text); }
+
+} // namespace cmr

@@ -1,0 +1,52 @@
+// The folders that a converter makes. Each is built beside its place and takes that place when it is whole.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace cmr {
+
+// How a folder shows that an earlier run made it: it has this file, and the file holds this text.
+struct OwnWork {
+  std::string_view file;
+  std::string_view text = {};
+};
+
+inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
+
+// Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
+class OutputFolder {
+public:
+  // Throws `Fail` for an empty name, and for a folder that is neither empty nor an earlier run's work. Puts back a
+  // folder that a killed run had set aside.
+  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work);
+
+  // Absolute, without links, "." and "..", and without a separator at its end.
+  const std::filesystem::path& path() const { return path_; }
+  // The path with an ending added to its last part.
+  std::filesystem::path beside(std::string_view ending) const;
+  std::filesystem::path work() const { return beside(".tmp"); }
+
+  // Makes `work` anew, empty, and returns it.
+  std::filesystem::path begin() const;
+  // Puts `work`, or another folder on the same disk, in the folder's place and removes what was there. After a failure
+  // the earlier folder is where it was.
+  void commit() const { replace_with(work()); }
+  void replace_with(const std::filesystem::path& fresh) const;
+
+private:
+  std::filesystem::path path_;
+};
+
+// Throws `Fail` when replacing one of the folders would take another of them with it, or one of the run's inputs.
+void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<std::filesystem::path>& inputs = {});
+
+// Makes the folders above the file too. It bears its name only when it is whole; a failure throws "cannot write ...".
+void write_file(const std::filesystem::path& path, base::ByteView bytes);
+void write_file(const std::filesystem::path& path, std::string_view text);
+
+} // namespace cmr

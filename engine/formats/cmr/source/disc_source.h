@@ -1,0 +1,48 @@
+// Where the converters get their files: from a disc image, or from a folder that stands in for one.
+#pragma once
+
+#include "base/bytes.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace cmr {
+
+inline constexpr char kClashMeridianId[] = "RWNE01";
+inline constexpr char kZorvId[] = "GQVE01";
+inline constexpr char kSourceFolderId[] = "GEN4SRC";
+
+class DiscSource {
+public:
+  using Files = std::vector<std::pair<std::string, std::uint32_t>>; // path and size
+
+  virtual ~DiscSource() = default;
+
+  virtual std::string game_id() const = 0;
+  virtual Files files() const = 0;
+  // Throws when the file can't be read.
+  virtual base::Bytes read(const std::string& name) const = 0;
+  // Makes this the disc that the disc layer has open, for code that asks the layer itself.
+  virtual void activate() const {}
+  // The main program: nothing from a source that is no disc, no bytes from a disc without one.
+  virtual std::optional<base::Bytes> dol() const { return std::nullopt; }
+
+  // 40 lower-case digits; empty without a main program.
+  std::string main_dol_sha1() const;
+  // The paths of `files`, ascending by byte value.
+  std::vector<std::string> sorted_names() const;
+};
+
+// Any number of images may be open and any thread may read them: they take turns at the process's one disc, whose lease
+// the program holds. Throws `Fail` for what is no disc image. A failed `read` throws `unreadable` and the file's name.
+std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string unreadable = "read ");
+
+// The files at any depth of the folder. `read` takes no name that leads out of it.
+std::unique_ptr<DiscSource> open_source_folder(const std::filesystem::path& folder);
+
+} // namespace cmr
