@@ -8,6 +8,8 @@
 namespace zorv::content {
 namespace {
 
+namespace toc = engine::formats::toc;
+
 constexpr const char* kArchiveList = "Jnfsys.toc";
 constexpr std::uint32_t kLastArchiveOfTheGame = 5000;
 

@@ -2,8 +2,8 @@
 // archives.
 #pragma once
 
+#include "engine/formats/archive_list.h"
 #include "games/zorv/content/files.h"
-#include "games/zorv/data/archive_list.h"
 
 #include <map>
 #include <span>
@@ -85,7 +85,7 @@ public:
   void Write(RowsJob& job, std::string_view mods) const;
 
 private:
-  toc::Toc list_;
+  engine::formats::toc::Toc list_;
   std::uint32_t next_id_ = 0;
   std::vector<std::pair<std::uint32_t, std::string>> added_;
 };

@@ -1,7 +1,7 @@
 #include "games/zorv/data/catalog.h"
 
+#include "engine/formats/archive_list.h"
 #include "engine/i18n/i18n.h"
-#include "games/zorv/data/archive_list.h"
 #include "games/zorv/data/common_tables.h"
 #include "games/zorv/data/disc_tables.h"
 #include "games/zorv/data/dol_tables.h"
@@ -17,6 +17,8 @@
 
 namespace zorv::data {
 namespace {
+
+namespace toc = engine::formats::toc;
 
 using engine::i18n::Tr;
 using engine::mods::DataField;

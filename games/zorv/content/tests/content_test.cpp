@@ -3,15 +3,17 @@
 
 #include "engine/audio/sfx.h"
 #include "engine/audio/stream.h"
+#include "engine/formats/archive_list.h"
 #include "games/zorv/content/faces.h"
 #include "games/zorv/content/sounds.h"
 #include "games/zorv/content/species.h"
-#include "games/zorv/data/archive_list.h"
 #include "games/zorv/data/message_bank.h"
 #include "testkit/script.h"
 
 namespace zorv::content {
 namespace {
+
+namespace toc = engine::formats::toc;
 
 using testing::ElementsAre;
 using testing::HasSubstr;

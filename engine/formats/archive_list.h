@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-namespace zorv::toc {
+namespace engine::formats::toc {
 
 struct Toc {
   base::Bytes header;
@@ -28,4 +28,4 @@ std::uint32_t HighestId(const Toc& toc);
 // The list's file with more archives, given by id and name. What the old ones say stays as it is.
 base::Bytes Add(const Toc& toc, const std::vector<std::pair<std::uint32_t, std::string>>& archives);
 
-} // namespace zorv::toc
+} // namespace engine::formats::toc

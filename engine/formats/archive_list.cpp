@@ -1,8 +1,8 @@
-#include "games/zorv/data/archive_list.h"
+#include "engine/formats/archive_list.h"
 
 #include <algorithm>
 
-namespace zorv::toc {
+namespace engine::formats::toc {
 namespace {
 
 constexpr std::size_t kHeaderSize = 32;
@@ -60,4 +60,4 @@ base::Bytes Add(const Toc& toc, const std::vector<std::pair<std::uint32_t, std::
   return list.Take();
 }
 
-} // namespace zorv::toc
+} // namespace engine::formats::toc
