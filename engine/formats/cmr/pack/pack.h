@@ -1,0 +1,23 @@
+// Makes the Gen 4 pack: the folder of rows, texts and archives that adds the creatures 387 to 493 to the game.
+#pragma once
+
+#include "engine/formats/cmr/rows/content.h"
+#include "engine/formats/cmr/rows/zorv_tables.h"
+
+#include <filesystem>
+#include <vector>
+
+namespace cmr {
+
+class DiscSource;
+struct PackModel;
+struct PairRow;
+
+// `gen4_source` is the battle game's disc or a Gen 4 source folder. `pairs` lead from the models' stand-ins to the rows
+// that the new ones start from. The pack is made beside `out` and takes its place when it is whole; on any failure
+// this throws, and an earlier pack stays.
+void make_gen4_pack(const std::filesystem::path& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
+                    ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
+                    const PackContent& content = built_in_content());
+
+} // namespace cmr
