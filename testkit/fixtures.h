@@ -49,5 +49,9 @@ void AddModShelf(FixtureFolder& out);
 void AddSounds(FixtureFolder& out);
 void AddTrades(FixtureFolder& out);
 void AddUpdates(FixtureFolder& out);
+void AddWholeHandheldGame(FixtureFolder& out);
+
+// These take seconds and many megabytes.
+void AddLargeHandheldGames(FixtureFolder& out);
 
 } // namespace testkit

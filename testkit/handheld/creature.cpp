@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "testkit/handheld/containers.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
@@ -28,7 +29,7 @@ void AddSection(Writer& out, Writer content) {
   out.Text("section").U8(0).U32(Word(content.size())).U32(0).Add(content.bytes());
 }
 
-std::string IdOf(int species) { return base::Fmt("pm%04d_00", species); }
+std::string IdOf(const HandheldCreature& creature) { return base::Fmt("pm%04d_%02d", creature.species, creature.form); }
 
 struct Ball {
   const char* mesh;
@@ -45,7 +46,7 @@ constexpr Ball kBalls[] = {{"Body_Mesh", "Body", "Std", "_Body1", 1, 1},
                            {"Fire_Mesh", "FireA", "FireCore", "_Fire1", 3, 0.4}};
 
 Writer Skeleton(const HandheldCreature& creature) {
-  const std::string id = IdOf(creature.species);
+  const std::string id = IdOf(creature);
   Writer out;
   out.U32(0).U32(3);
   for (const char* texture : {"_Body1", "_Eye1", "_Fire1"}) NameField(out.U32(0), id + texture);
@@ -64,12 +65,12 @@ Writer Skeleton(const HandheldCreature& creature) {
   return out.PadTo(16).Zeros(8);
 }
 
-Writer Material(const Ball& ball, int species) {
+Writer Material(const Ball& ball, const HandheldCreature& creature) {
   Writer out;
   for (const char* name : {ball.material, ball.shader, "v", "f"}) Name(out.U32(0), name);
   out.Zeros(24);
   for (int i = 0; i < 12; ++i) out.U8(200).U8(150).U8(100).U8(255);
-  Name(out.Zeros(96).U32(1).U32(0), IdOf(species) + ball.texture).U16(0);
+  Name(out.Zeros(96).U32(1).U32(0), IdOf(creature) + ball.texture).U16(0);
   return Floats(out, {1, 1, 0, 0, 0}).U32(2).U32(3).Zeros(12);
 }
 
@@ -184,7 +185,7 @@ base::Bytes HandheldCreature::Model() const {
   Writer out;
   AddSection(out.Zeros(16), Skeleton(*this));
   const std::size_t first_material = out.size();
-  for (const Ball& ball : kBalls) AddSection(out, Material(ball, species));
+  for (const Ball& ball : kBalls) AddSection(out, Material(ball, *this));
   for (const Ball& ball : kBalls) AddSection(out, Mesh(ball, *this));
   if (damage == CreatureDamage::kRecordsOverlap) out.Put(first_material + 8, std::uint32_t{0});
   return MakePcPackage({out.Take()});
@@ -202,7 +203,7 @@ base::Bytes HandheldCreature::Textures() const {
     fire.U8(255).U8(static_cast<std::uint8_t>(level));
   }
   const auto piece = [&](const char* name, int format, const Writer& data) {
-    return MakeHandheldTexture(IdOf(species) + name, texture_edge, texture_edge, format, data.bytes());
+    return MakeHandheldTexture(IdOf(*this) + name, texture_edge, texture_edge, format, data.bytes());
   };
   base::Bytes package =
       MakePcPackage({piece("_Body1", 0x2A, body), piece("_Eye1", 0x16, eye), piece("_Fire1", 0x23, fire)});
@@ -223,19 +224,29 @@ base::Bytes HandheldCreature::Motions() const {
   return MakePcPackage(pieces);
 }
 
-HandheldFiles HandheldGameFiles(const std::map<int, HandheldCreature>& groups) {
-  constexpr std::size_t kSpecies = 808;
-  std::vector<base::Bytes> models(9 * 560 + 1), texts(61), personal(kSpecies, base::Bytes(84));
-  std::vector<base::Bytes> move_lists(kSpecies, Writer().U16(33).U16(1).U32(0xFFFFFFFF).Take());
+HandheldFile MakeModelArchive(const std::map<int, HandheldCreature>& groups) {
+  const int count = std::max(560, groups.empty() ? 0 : groups.rbegin()->first + 1);
+  std::vector<base::Bytes> models(static_cast<std::size_t>(9 * count + 1));
   for (const auto& [group, creature] : groups) {
     const auto first = static_cast<std::size_t>(9 * group);
     models[first + 1] = creature.Model();
     models[first + 2] = MakeLz11(creature.Textures());
     models[first + 5] = creature.Motions();
   }
-  std::vector<std::u16string> names = {u"Egg"};
-  while (names.size() < kSpecies) {
-    const std::string name = names.size() == 25 ? "Voltapi" : base::Fmt("Mon%04zu", names.size());
+  return {MakeGarc(models), kModelArchiveSize};
+}
+
+std::string HandheldSpeciesName(int species) {
+  return species == 0 ? "Egg" : species == 25 ? "Voltapi" : base::Fmt("Mon%04d", species);
+}
+
+HandheldFiles HandheldGameFiles(const std::map<int, HandheldCreature>& groups) {
+  constexpr int kSpecies = 808;
+  std::vector<base::Bytes> texts(61), personal(kSpecies, base::Bytes(84));
+  std::vector<base::Bytes> move_lists(kSpecies, Writer().U16(33).U16(1).U32(0xFFFFFFFF).Take());
+  std::vector<std::u16string> names;
+  for (int species = 0; species < kSpecies; ++species) {
+    const std::string name = HandheldSpeciesName(species);
     names.emplace_back(name.begin(), name.end());
   }
   texts[60] = MakeLz11(MakeTextFile(names));
@@ -244,7 +255,7 @@ HandheldFiles HandheldGameFiles(const std::map<int, HandheldCreature>& groups) {
   return {{"a/0/1/3", {MakeGarc(move_lists)}},
           {"a/0/1/7", {MakeGarc(personal)}},
           {"a/0/3/2", {MakeGarc(texts)}},
-          {"a/0/9/4", {MakeGarc(models), kModelArchiveSize}}};
+          {"a/0/9/4", MakeModelArchive(groups)}};
 }
 
 } // namespace testkit

@@ -1,12 +1,15 @@
-// Writes all made-up test data into a folder: make_fixtures DIR
+// Writes all made-up test data into a folder: make_fixtures DIR [--large]
 #include "testkit/fixtures.h"
 
 #include <cstdio>
+#include <string_view>
 
 int main(int argc, char** argv) {
-  if (argc != 2) {
-    std::fprintf(stderr,
-                 "Usage: make_fixtures DIR\nWrites made-up discs and other test data; DIR/README names them.\n");
+  const bool large = argc == 3 && std::string_view(argv[2]) == "--large";
+  if (argc != 2 && !large) {
+    std::fprintf(stderr, "Usage: make_fixtures DIR [--large]\n"
+                         "Writes made-up discs and other test data; DIR/README names them.\n"
+                         "--large adds those with hundreds of models, for the converters.\n");
     return 2;
   }
   testkit::FixtureFolder out(argv[1]);
@@ -21,6 +24,8 @@ int main(int argc, char** argv) {
   testkit::AddSounds(out);
   testkit::AddTrades(out);
   testkit::AddUpdates(out);
+  testkit::AddWholeHandheldGame(out);
+  if (large) testkit::AddLargeHandheldGames(out);
   if (const std::error_code error = out.Finish()) {
     std::fprintf(stderr, "make_fixtures: %s: %s\n", argv[1], error.message().c_str());
     return 1;
