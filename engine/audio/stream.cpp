@@ -10,7 +10,6 @@ namespace {
 
 using base::BigEndian;
 
-constexpr std::uint64_t kHeaderSize = 192;
 constexpr std::uint64_t kFirstChannel = 0x40, kChannelStride = 0x40;
 
 AdpcmChannel ReadChannel(const BigEndian& header, std::uint64_t at) {
@@ -23,24 +22,51 @@ AdpcmChannel ReadChannel(const BigEndian& header, std::uint64_t at) {
   return channel;
 }
 
-// The bytes of one channel, which lie in every `channels`th block.
-base::Bytes Gather(const BigEndian& body, std::uint32_t channel, const StreamInfo& info) {
+void WriteChannel(base::BigEndianWriter& header, const AdpcmChannel& channel) {
+  for (const std::int16_t coef : channel.coefs) header.U16(static_cast<std::uint16_t>(coef));
+  for (const std::int16_t field : {channel.gain, channel.pred_scale, channel.hist1, channel.hist2,
+                                   channel.loop_pred_scale, channel.loop_hist1, channel.loop_hist2})
+    header.U16(static_cast<std::uint16_t>(field));
+}
+
+} // namespace
+
+base::Bytes MakeStreamHeader(const StreamInfo& info, std::span<const EncodedChannel> channels) {
+  const std::uint32_t last = SampleAddress(info.samples - 1);
+  base::BigEndianWriter header;
+  header.Text("I_SF").U32(info.stamp).U32(info.rate).U32(info.samples).U32(last + 1);
+  header.U32(static_cast<std::uint32_t>(channels.size())).U32(kBlockBytes);
+  header.U32(info.loops).U32(SampleAddress(info.loops ? info.loop_start_sample : 0)).U32(last).U32(last);
+  for (const EncodedChannel& each : channels) WriteChannel(header.PadTo(kChannelStride), each.channel);
+  return header.PadTo(kStreamHeaderSize).Take();
+}
+
+base::Bytes MakeStreamBody(std::span<const EncodedChannel> channels) {
+  base::BigEndianWriter body;
+  for (std::size_t at = 0; at < channels.front().bytes.size(); at += kBlockBytes) {
+    for (const EncodedChannel& each : channels) {
+      const base::ByteView block = BigEndian(each.bytes).Slice(at, kBlockBytes);
+      body.Add(block).Zeros(kBlockBytes - block.size());
+    }
+  }
+  return body.Take();
+}
+
+base::Bytes ChannelBytes(base::ByteView body, std::uint32_t channel, const StreamInfo& info) {
   base::Bytes bytes;
   const std::uint64_t wanted = AdpcmSize(info.samples);
   for (std::uint64_t block = 0; bytes.size() < wanted; ++block) {
-    const base::ByteView piece = body.Slice((block * info.channels + channel) * kBlockBytes,
-                                            std::min<std::uint64_t>(kBlockBytes, wanted - bytes.size()));
+    const base::ByteView piece = BigEndian(body).Slice((block * info.channels + channel) * kBlockBytes,
+                                                       std::min<std::uint64_t>(kBlockBytes, wanted - bytes.size()));
     if (piece.empty()) break;
     bytes.insert(bytes.end(), piece.begin(), piece.end());
   }
   return bytes;
 }
 
-} // namespace
-
 bool ParseStreamHeader(const base::Bytes& header, StreamInfo& info, AdpcmChannel* channels, std::string& error) {
   const BigEndian in(header);
-  if (in.size() != kHeaderSize || in.Text(0, 4) != "I_SF") {
+  if (in.size() != kStreamHeaderSize || in.Text(0, 4) != "I_SF") {
     error = "this is not a sound stream header (192 bytes starting with I_SF)";
     return false;
   }
@@ -81,7 +107,7 @@ bool DecodeStream(const base::Bytes& header, const base::Bytes& body, Pcm& pcm, 
   pcm = {.rate = static_cast<std::int32_t>(info.rate)};
   loop = {};
   for (std::uint32_t c = 0; c < info.channels; ++c) {
-    const base::Bytes bytes = Gather(BigEndian(body), c, info);
+    const base::Bytes bytes = ChannelBytes(body, c, info);
     std::vector<float>& samples = pcm.channels.emplace_back();
     for (const std::int16_t sample : AdpcmDecode(bytes.data(), bytes.size(), info.samples, channels[c], false))
       samples.push_back(static_cast<float>(sample * 0x1p-15));

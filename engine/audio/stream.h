@@ -9,6 +9,7 @@
 
 namespace engine::audio {
 
+inline constexpr std::size_t kStreamHeaderSize = 192;
 inline constexpr std::uint32_t kBlockBytes = 0x8000; // of one channel
 inline constexpr std::uint32_t kBlockSamples = kBlockBytes / kFrameBytes * kFrameSamples;
 
@@ -23,6 +24,11 @@ struct StreamInfo {
   std::uint64_t loop_start_sample = 0;
   std::uint64_t loop_end_sample = 0;
   std::uint32_t stamp = 0x20040109;
+};
+
+struct EncodedChannel {
+  AdpcmChannel channel;
+  base::Bytes bytes;
 };
 
 struct BuildOptions {
@@ -41,6 +47,18 @@ struct BuildResult {
   StreamInfo info;
   std::vector<std::string> notes; // what was changed, in whole sentences
 };
+
+// In half bytes, of which each frame has two for its header.
+constexpr std::uint32_t SampleAddress(std::uint64_t sample) {
+  return static_cast<std::uint32_t>(sample / kFrameSamples * 16 + 2 + sample % kFrameSamples);
+}
+
+// Of one or two channels. A loop ends where the sound does: of the loop, only `loops` and `loop_start_sample` count.
+base::Bytes MakeStreamHeader(const StreamInfo& info, std::span<const EncodedChannel> channels);
+// As many blocks of each channel as the first one needs.
+base::Bytes MakeStreamBody(std::span<const EncodedChannel> channels);
+// The bytes of one of the `info.channels`, which are at least one; fewer than `info.samples` need when the body ends.
+base::Bytes ChannelBytes(base::ByteView body, std::uint32_t channel, const StreamInfo& info);
 
 // False with a whole sentence, in English, for what can't be used. `channels` has room for two, or is null.
 bool ParseStreamHeader(const base::Bytes& header, StreamInfo& info, AdpcmChannel* channels, std::string& error);

@@ -152,60 +152,32 @@ private:
     }
   }
 
-  struct Encoded {
-    AdpcmChannel channel;
-    base::Bytes bytes;
-  };
-
-  Encoded EncodeChannel(const std::vector<float>& samples) const {
+  EncodedChannel EncodeChannel(const std::vector<float>& samples) const {
     std::vector<std::int16_t> pcm(samples.size());
     std::ranges::transform(samples, pcm.begin(), ToInt16);
-    Encoded encoded;
+    EncodedChannel encoded;
     AdpcmEncode(pcm, options_.loop ? static_cast<std::int64_t>(loop_start_) : -1, encoded.channel, encoded.bytes);
     return encoded;
   }
 
   void Encode() {
-    std::future<Encoded> other;
+    std::future<EncodedChannel> other;
     if (channels_.size() == 2) other = std::async([this] { return EncodeChannel(channels_.back()); });
-    const Encoded left = EncodeChannel(channels_.front());
-    const Encoded right = other.valid() ? other.get() : left; // a mono sound comes from both sides
+    std::array<EncodedChannel, 2> sides = {EncodeChannel(channels_.front())};
+    sides[1] = other.valid() ? other.get() : sides[0]; // a mono sound comes from both sides
 
-    const std::uint64_t blocks = (left.bytes.size() + kBlockBytes - 1) / kBlockBytes;
-    result_.body.assign(blocks * 2 * kBlockBytes, 0);
-    Scatter(left.bytes, 0);
-    Scatter(right.bytes, kBlockBytes);
-    WriteHeader(left.channel, right.channel);
+    result_.body = MakeStreamBody(sides);
+    result_.header = MakeStreamHeader({.rate = static_cast<std::uint32_t>(std::min(rate_, 4294967295.0)),
+                                       .samples = static_cast<std::uint32_t>(length()),
+                                       .loops = options_.loop,
+                                       .loop_start_sample = loop_start_,
+                                       .stamp = options_.stamp},
+                                      sides);
+    const std::uint64_t blocks = result_.body.size() / sides.size() / kBlockBytes;
     std::string error;
     ParseStreamHeader(result_.header, result_.info, nullptr, error);
     Note(Fmt("%.1f seconds, %llu blocks of 0x8000 bytes", static_cast<double>(length()) / rate_,
              static_cast<unsigned long long>(blocks)));
-  }
-
-  void Scatter(const base::Bytes& bytes, std::size_t to) {
-    for (std::size_t from = 0; from < bytes.size(); from += kBlockBytes, to += 2 * kBlockBytes)
-      std::copy_n(&bytes[from], std::min<std::size_t>(kBlockBytes, bytes.size() - from), &result_.body[to]);
-  }
-
-  // In half bytes, of which each frame has two for its header.
-  static std::uint32_t Address(std::uint64_t sample) {
-    return static_cast<std::uint32_t>(sample / kFrameSamples * 16 + 2 + sample % kFrameSamples);
-  }
-
-  void WriteHeader(const AdpcmChannel& left, const AdpcmChannel& right) {
-    const std::uint32_t last = Address(length() - 1);
-    base::BigEndianWriter out;
-    out.Text("I_SF").U32(options_.stamp).U32(static_cast<std::uint32_t>(std::min(rate_, 4294967295.0)));
-    out.U32(static_cast<std::uint32_t>(length())).U32(last + 1).U32(2).U32(kBlockBytes);
-    out.U32(options_.loop).U32(Address(options_.loop ? loop_start_ : 0)).U32(last).U32(last);
-    for (const AdpcmChannel& channel : {left, right}) {
-      out.PadTo(0x40);
-      for (const std::int16_t coef : channel.coefs) out.U16(static_cast<std::uint16_t>(coef));
-      for (const std::int16_t value : {channel.gain, channel.pred_scale, channel.hist1, channel.hist2,
-                                       channel.loop_pred_scale, channel.loop_hist1, channel.loop_hist2})
-        out.U16(static_cast<std::uint16_t>(value));
-    }
-    result_.header = out.PadTo(0x40).Take();
   }
 
   const BuildOptions& options_;

@@ -25,6 +25,15 @@ constexpr Texel FromRgb5a3(unsigned colour) {
   return {TexelPart<4>(colour, 8), TexelPart<4>(colour, 4), TexelPart<4>(colour, 0), TexelPart<3>(colour, 12)};
 }
 
+// As the tools for menu pictures read the same colours: each field is scaled to 255 and rounded down.
+constexpr Texel FromRgb5a3Scaled(unsigned colour) {
+  const auto part = [colour](int shift, unsigned most) {
+    return static_cast<std::uint8_t>((colour >> shift & most) * 255 / most);
+  };
+  if ((colour & 0x8000) != 0) return {part(10, 31), part(5, 31), part(0, 31), 255};
+  return {part(8, 15), part(4, 15), part(0, 15), part(12, 7)};
+}
+
 constexpr Texel FromIa8(unsigned colour) {
   const std::uint8_t intensity = TexelPart<8>(colour, 0);
   return {intensity, intensity, intensity, TexelPart<8>(colour, 8)};

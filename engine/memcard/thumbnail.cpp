@@ -5,17 +5,17 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <optional>
 #include <zlib.h>
 
 namespace engine::memcard::thumbnail {
 namespace {
 
+using formats::kPngSignature;
+
 constexpr std::uint32_t kWidest = 256;
 constexpr std::uint32_t kLargestSide = 8192;
 constexpr std::uint64_t kLongestFile = 512 << 20; // far beyond the largest picture that is taken
-constexpr std::array<std::uint8_t, 8> kSignature = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
 constexpr std::uint32_t kHeaderSize = 13;
 constexpr std::uint32_t kChunkFrame = 12; // length, type and checksum
 constexpr std::uint8_t kRgb = 2, kRgba = 6;
@@ -36,7 +36,7 @@ struct Header {
 // Collects the header and the compressed pixels up to the end of the picture or the first chunk that doesn't fit.
 void ReadChunks(base::ByteView png, Header& header, base::Bytes& compressed) {
   const base::BigEndian in(png);
-  for (std::uint64_t at = kSignature.size(); in.Holds(at, kChunkFrame);) {
+  for (std::uint64_t at = kPngSignature.size(); in.Holds(at, kChunkFrame);) {
     const std::uint32_t length = in.U32(at);
     if (!in.Holds(at, std::uint64_t{length} + kChunkFrame)) return;
     const std::string_view type = in.Text(at + 4, 4);
@@ -49,38 +49,6 @@ void ReadChunks(base::ByteView png, Header& header, base::Bytes& compressed) {
       compressed.insert(compressed.end(), part.begin(), part.end());
     }
     at += std::uint64_t{length} + kChunkFrame;
-  }
-}
-
-int Paeth(int left, int up, int upper_left) {
-  const int guess = left + up - upper_left;
-  const int to_left = std::abs(guess - left), to_up = std::abs(guess - up), to_corner = std::abs(guess - upper_left);
-  if (to_left <= to_up && to_left <= to_corner) return left;
-  return to_up <= to_corner ? up : upper_left;
-}
-
-// Turns a stored row into its bytes, given the row above. Unknown filters leave it as it is.
-void Unfilter(std::uint8_t filter, std::span<std::uint8_t> row, base::ByteView above, std::size_t pixel) {
-  for (std::size_t i = 0; i < row.size(); ++i) {
-    const int left = i < pixel ? 0 : row[i - pixel], up = above[i], corner = i < pixel ? 0 : above[i - pixel];
-    int guess = 0;
-    switch (filter) {
-    case 1:
-      guess = left;
-      break;
-    case 2:
-      guess = up;
-      break;
-    case 3:
-      guess = (left + up) / 2;
-      break;
-    case 4:
-      guess = Paeth(left, up, corner);
-      break;
-    default:
-      return;
-    }
-    row[i] = static_cast<std::uint8_t>(row[i] + guess);
   }
 }
 
@@ -132,7 +100,7 @@ base::Bytes EncodePng(const Picture& picture) {
 
 bool DecodePng(base::ByteView png, Picture& out, std::string& error, bool keep_alpha) {
   out = {};
-  if (png.size() <= 32 || !std::ranges::equal(png.first(kSignature.size()), kSignature)) {
+  if (png.size() <= 32 || !std::ranges::equal(png.first(kPngSignature.size()), kPngSignature)) {
     error = "not a PNG picture";
     return false;
   }
@@ -159,7 +127,7 @@ bool DecodePng(base::ByteView png, Picture& out, std::string& error, bool keep_a
   base::ByteView above = nothing;
   for (std::size_t y = 0; y < header.height; ++y) {
     const std::span row = std::span(rows).subspan(y * (row_size + 1) + 1, row_size);
-    Unfilter(rows[y * (row_size + 1)], row, above, pixel);
+    formats::Unfilter(rows[y * (row_size + 1)], row, above, pixel);
     above = row;
     for (std::size_t x = 0; x < row_size; x += pixel) {
       out.pixels.insert(out.pixels.end(), &row[x], &row[x] + 3);

@@ -1,6 +1,8 @@
 // Face textures: 42 x 84 pixels as indices into a palette of 256 colours.
 #include "games/zorv/content/faces.h"
 
+#include "engine/formats/texel.h"
+
 #include <algorithm>
 #include <array>
 #include <map>
@@ -34,10 +36,8 @@ std::uint16_t Pack(const Rgba& c) {
 }
 
 Rgba Expand(std::uint32_t packed) {
-  const auto five = [&](int shift) { return (packed >> shift & 31) * 255 / 31; };
-  const auto four = [&](int shift) { return (packed >> shift & 15) * 17; };
-  if ((packed & 0x8000) != 0) return {five(10), five(5), five(0), 255};
-  return {four(8), four(4), four(0), (packed >> 12 & 7) * 255 / 7};
+  const auto [r, g, b, a] = engine::formats::FromRgb5a3Scaled(packed);
+  return {r, g, b, a};
 }
 
 // The mean of a part of the picture. Transparent pixels add no colour.

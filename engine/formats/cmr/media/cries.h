@@ -2,6 +2,8 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/cmr/checked_reader.h"
+#include "engine/formats/cmr/source/disc_source.h"
 
 #include <array>
 #include <cstdint>
@@ -10,7 +12,18 @@
 
 namespace cmr {
 
-class DiscSource;
+inline constexpr std::size_t kMostCryChannels = 2;
+// The number of this coding in the sound files of both other games.
+inline constexpr std::uint8_t kDspAdpcm = 2;
+
+using AdpcmCoefs = std::array<std::int16_t, 16>;
+
+template <std::endian kOrder>
+AdpcmCoefs read_coefs(const CheckedReader<kOrder>& in, std::uint64_t at) {
+  AdpcmCoefs coefs;
+  for (std::size_t i = 0; i < coefs.size(); ++i) coefs[i] = in.i16(at + 2 * i);
+  return coefs;
+}
 
 // A cry as the game keeps it.
 struct CryOut {
@@ -23,7 +36,7 @@ struct CryOut {
 struct CryStream {
   std::uint32_t rate = 0;
   std::uint32_t samples = 0; // of each channel
-  std::vector<std::array<std::int16_t, 16>> coefs;
+  std::vector<AdpcmCoefs> coefs;
   std::vector<base::Bytes> channels;
 };
 

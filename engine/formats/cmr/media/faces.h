@@ -2,12 +2,11 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/cmr/source/disc_source.h"
 
 #include <vector>
 
 namespace cmr {
-
-class DiscSource;
 
 struct FaceOut {
   int species = 0;

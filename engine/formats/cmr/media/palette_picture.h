@@ -6,6 +6,8 @@
 
 namespace cmr {
 
+inline constexpr char kFaceTooShort[] = "face: file too short";
+
 Rgba decode_c8(base::ByteView file);
 
 // A copy of `model`, a file of the same width and height, with new indices and a new palette. A pixel becomes either

@@ -5,7 +5,7 @@
 
 namespace cmr {
 
-// Colours are weighted by their alpha, so what is transparent comes out black. All sizes are positive.
+// Colours are weighted by their alpha, so a transparent pixel adds none. All sizes are positive.
 Rgba resize_lanczos(const Rgba& picture, int width, int height);
 
 } // namespace cmr

@@ -3,24 +3,27 @@
 
 #include "base/bytes.h"
 #include "engine/formats/cmr/media/cries.h"
+#include "engine/formats/n3ds/data/nuvo.h"
 
-#include <filesystem>
+#include <cstdint>
 #include <map>
+#include <string>
 #include <vector>
 
 namespace n3ds {
-
-class Nuvo;
 
 struct DumpCry {
   base::Bytes header;
   base::Bytes body;
   int wave = -1; // its number among the dump's cries
+  std::vector<std::string> notes;
 };
 
+// Reads this wave alone. Throws `std::out_of_range` for one that the dump lacks.
+DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave);
+
 // By species. One that "gen57_cry_waves.json" gives no wave, or a wave that the dump lacks, is left out.
-std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::filesystem::path& data_folder,
-                                  const std::vector<int>& species);
+std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::string& data_folder, const std::vector<int>& species);
 
 // The first wave file of a wave archive, inside the archive's own bytes.
 base::ByteView cwar_first(base::ByteView archive);

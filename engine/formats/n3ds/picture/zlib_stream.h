@@ -5,7 +5,7 @@
 
 namespace n3ds {
 
-// Tests neither the stream's header nor its checksum. Throws `std::runtime_error`.
+// Tests neither the stream's header nor its checksum. Throws `std::runtime_error`, also beyond 64 MB.
 base::Bytes zlib_inflate(base::ByteView stream);
 
 // Of less than 2 GB.
