@@ -5,6 +5,7 @@
 #include "testkit/noise.h"
 #include "testkit/rel.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace testkit {
@@ -118,6 +119,8 @@ void CommonModule::Resize(std::string_view table, std::uint32_t rows) {
     for (std::uint32_t row = 0; row < rows; ++row) Set(table, row, field.name, 0);
   }
 }
+
+void CommonModule::Clear(std::string_view table) { std::ranges::fill(tables_.at(std::string(table)), 0); }
 
 void CommonModule::Set(std::string_view table, std::uint32_t row, std::string_view field, std::uint32_t value,
                        std::uint32_t element) {

@@ -20,6 +20,9 @@ public:
   // Fills the table anew.
   void Resize(std::string_view table, std::uint32_t rows);
 
+  // Makes every byte of the table 0.
+  void Clear(std::string_view table);
+
   // Addresses can't be set: each row has its own.
   void Set(std::string_view table, std::uint32_t row, std::string_view field, std::uint32_t value,
            std::uint32_t element = 0);

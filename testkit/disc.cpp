@@ -109,7 +109,7 @@ Offsets PlaceFiles(const Disc& disc, std::size_t first) {
   for (const DiscFile& file : disc.files) {
     offsets[file.path] = at;
     at = base::RoundUp(at + file.content.size(), 4);
-    if (file.content.size() > kBigFile) at += kGapBehindBigFile;
+    if (disc.gaps_between_files && file.content.size() > kBigFile) at += kGapBehindBigFile;
   }
   return offsets;
 }

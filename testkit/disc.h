@@ -33,6 +33,7 @@ struct Disc {
   std::vector<std::string> empty_folders{};
   std::uint64_t size = 0;     // of the image, when that is more than its content needs
   bool noise_in_gaps = false; // as real discs have it; containers know how to leave it out
+  bool gaps_between_files = true;
 };
 
 // Tests damage an image by changing these.

@@ -38,7 +38,9 @@ private:
 };
 
 // Each adds one group.
+void AddConverterDiscs(FixtureFolder& out);
 void AddDiscs(FixtureFolder& out);
+void AddDiscsOfManyModels(FixtureFolder& out);
 void AddGameFiles(FixtureFolder& out);
 void AddHandheldDumps(FixtureFolder& out);
 void AddModels(FixtureFolder& out);

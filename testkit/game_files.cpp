@@ -77,11 +77,20 @@ base::Bytes TableContent(const zorv::data::DolTable& table) {
   return content;
 }
 
+DolSection ModelTable() {
+  constexpr std::uint32_t kRowSize = 8;
+  DolSection table = {0x8040D0A8, base::Bytes(base::RoundUp(kModelRows * kRowSize, 32))};
+  for (const int row : {1, 18, 25}) {
+    base::PutNumber<std::endian::big>(table.content, static_cast<std::uint32_t>(row) * kRowSize, ModelArchiveId(row));
+  }
+  return table;
+}
+
 } // namespace
 
 base::Bytes MainProgram() {
   Dol dol = SmallDol();
-  dol.data = {{0x802F4D00, base::Bytes(0x116200)}, {0x804E7F80, base::Bytes(0x40)}};
+  dol.data = {{0x802F4D00, base::Bytes(0x116200)}, {0x804E7F80, base::Bytes(0x40)}, ModelTable()};
   dol.bss_address = 0x8040AF00; // up to behind the second section
   dol.bss_size = 0xDF740;
   for (const zorv::data::DolTable& table : zorv::data::DolTables()) {
@@ -153,13 +162,14 @@ base::Bytes Banner() {
   return banner.Take();
 }
 
-std::vector<DiscFile> PictureArchives() {
+std::vector<DiscFile> PictureArchives(const std::map<std::string, FsysMember>& more) {
   std::vector<DiscFile> archives;
   std::vector<FsysMember> members;
   for (std::size_t i = 0; i < std::size(kTextures); ++i) {
     members.push_back(TextureMember(kTextures[i], static_cast<std::uint32_t>(members.size())));
     const std::string_view archive = kTextures[i].archive;
     if (i + 1 < std::size(kTextures) && kTextures[i + 1].archive == archive) continue;
+    if (const auto last = more.find(kTextures[i].archive); last != more.end()) members.push_back(last->second);
     archives.push_back({std::string(archive), MakeFsys(static_cast<std::uint32_t>(100 + archives.size()), members)});
     members.clear();
   }

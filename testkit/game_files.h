@@ -1,6 +1,7 @@
 // The files of the made-up game disc.
 #pragma once
 
+#include "engine/formats/fsys_write.h"
 #include "testkit/disc.h"
 #include "testkit/game_data.h"
 
@@ -10,6 +11,10 @@ namespace testkit {
 
 // With all tables that the suite reads from it.
 base::Bytes MainProgram();
+
+// Its table of models names the archives of rows 1, 18 and 25 only, which `ConverterGameDisc` has.
+inline constexpr std::uint32_t kModelRows = 419;
+constexpr std::uint32_t ModelArchiveId(int row) { return static_cast<std::uint32_t>(1000 + row); }
 
 // That of another edition or game, which differs in one byte of its code.
 base::Bytes OtherMainProgram(char edition);
@@ -24,7 +29,7 @@ std::vector<DiscFile> SoundFiles();
 
 base::Bytes Banner();
 
-// The archives from which the launcher takes its pictures.
-std::vector<DiscFile> PictureArchives();
+// The archives from which the launcher takes its pictures. `more` has a last member for those that it names.
+std::vector<DiscFile> PictureArchives(const std::map<std::string, engine::formats::FsysMember>& more = {});
 
 } // namespace testkit

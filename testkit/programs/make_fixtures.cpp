@@ -25,7 +25,11 @@ int main(int argc, char** argv) {
   testkit::AddTrades(out);
   testkit::AddUpdates(out);
   testkit::AddWholeHandheldGame(out);
-  if (large) testkit::AddLargeHandheldGames(out);
+  testkit::AddConverterDiscs(out);
+  if (large) {
+    testkit::AddLargeHandheldGames(out);
+    testkit::AddDiscsOfManyModels(out);
+  }
   if (const std::error_code error = out.Finish()) {
     std::fprintf(stderr, "make_fixtures: %s: %s\n", argv[1], error.message().c_str());
     return 1;
