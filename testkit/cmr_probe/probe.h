@@ -23,6 +23,7 @@ struct Command {
 std::vector<Command> ConvertCommands();
 std::vector<Command> ModelCommands();
 std::vector<Command> PictureCommands();
+std::vector<Command> TableCommands();
 
 // Runs the command that the program's arguments name, and returns the exit status.
 int RunCommand(const char* program, const std::vector<std::vector<Command>>& groups, int argc, char** argv);

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "engine/formats/fsys_write.h"
 #include "testkit/converters/internal.h"
+#include "testkit/converters/made_up_content.h"
 #include "testkit/fixtures.h"
 #include "testkit/game_files.h"
 #include "testkit/picture.h"
@@ -76,6 +77,7 @@ std::vector<DiscModel> ManyModels(bool large) {
 void AddConverterDiscs(FixtureFolder& out) {
   out.Group("Discs for the model converters");
   AddDiscPair(out, "converters/", FewModels());
+  out.Add("converters/content.tsv", "made-up game content for the Gen 4 pack", MadeUpContent());
 }
 
 void AddDiscsOfManyModels(FixtureFolder& out) {

@@ -3,5 +3,5 @@
 
 int main(int argc, char** argv) {
   using namespace cmr_probe;
-  return RunCommand("cmr_probe", {ModelCommands(), PictureCommands(), ConvertCommands()}, argc, argv);
+  return RunCommand("cmr_probe", {ModelCommands(), PictureCommands(), ConvertCommands(), TableCommands()}, argc, argv);
 }

@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/rows/names.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/fail.h"
 
 #include <algorithm>
 
@@ -17,6 +18,12 @@ std::string norm(std::string_view name) {
   return key;
 }
 
+int port_move_named(const std::map<std::string, int>& moves, const std::string& name) {
+  const auto found = moves.find(norm(name));
+  if (found == moves.end()) throw Fail("no ZORV move named " + name);
+  return found->second;
+}
+
 std::string upper_case(std::string_view name) {
   std::string upper(name);
   for (char& c : upper) {
@@ -29,6 +36,18 @@ std::string underscored(std::string_view name) {
   std::string word(name);
   std::ranges::replace(word, ' ', '_');
   return word;
+}
+
+std::vector<std::string> split_at(std::string_view text, char separator) {
+  std::vector<std::string> pieces(1);
+  for (const char c : text) {
+    if (c == separator) {
+      pieces.emplace_back();
+    } else {
+      pieces.back() += c;
+    }
+  }
+  return pieces;
 }
 
 } // namespace cmr

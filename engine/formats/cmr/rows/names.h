@@ -1,18 +1,26 @@
 // The forms in which the pack compares and writes names.
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace cmr {
 
 // What two spellings of one name have in common: its ASCII letters as capitals, its digits, and "E" for "é".
 std::string norm(std::string_view name);
 
+// The game's move with that name in any spelling, from the numbers by `norm`. Throws `Fail` when there is none.
+int port_move_named(const std::map<std::string, int>& moves, const std::string& name);
+
 // Only ASCII letters change.
 std::string upper_case(std::string_view name);
 
 // As one word of a line: with "_" for each space.
 std::string underscored(std::string_view name);
+
+// What stands before, between and behind the separators, empty or not.
+std::vector<std::string> split_at(std::string_view text, char separator);
 
 } // namespace cmr

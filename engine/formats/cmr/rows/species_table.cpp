@@ -1,9 +1,18 @@
 #include "engine/formats/cmr/rows/species_table.h"
 
+#include "engine/formats/cmr/source/fsys_members.h"
+
 #include <algorithm>
 #include <array>
 
 namespace cmr {
+
+std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys) {
+  for (const FsysEntry& entry : fsys_entries(common_fsys)) {
+    if (entry.name == "common_rel") return fsys_extract(common_fsys, entry);
+  }
+  return std::nullopt;
+}
 
 std::optional<std::size_t> find_species_table(base::ByteView common_rel) {
   constexpr std::array<std::uint8_t, 12> kStatsOfRow25 = {0, 35, 0, 55, 0, 30, 0, 50, 0, 40, 0, 90};

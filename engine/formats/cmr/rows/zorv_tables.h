@@ -32,9 +32,10 @@ public:
 // The first value of a field. Throws `Fail` when the row or the field isn't there.
 int table_value(ZorvTables& tables, const std::string& table, int index, const std::string& field);
 
-inline constexpr int kPortMachines = 58;
+inline constexpr int kPortMachines = 58, kPortTutors = 12;
 
 // The moves of the game's own machines; none on a disc where their table can't be found.
 std::vector<int> port_machine_moves(ZorvTables& tables);
+std::vector<int> port_tutor_moves(ZorvTables& tables);
 
 } // namespace cmr
