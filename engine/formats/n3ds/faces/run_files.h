@@ -1,0 +1,44 @@
+// What the face run keeps in its work folder, and the forms of its numbers and texts.
+#pragma once
+
+#include "engine/formats/n3ds/faces/head_view.h"
+#include "engine/formats/n3ds/picture/image.h"
+#include "engine/formats/n3ds/support/json_value.h"
+
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace n3ds {
+
+// By species.
+using Views = std::map<int, FaceView>;
+using Reasons = std::map<int, std::string>;
+
+// The fewest digits that read back as the same number, and never as a whole one.
+std::string shortest_d(double number);
+// With its quotes.
+std::string jstr(std::string_view text);
+// With ", " between them.
+std::string listed(const std::vector<int>& species);
+
+// Empty for a file that can't be read.
+base::Bytes read_bytes(const std::filesystem::path& path);
+// Nothing for a file that is missing or damaged.
+std::optional<Image8> read_drawing(const std::filesystem::path& path);
+
+// These two throw `WriteFailed`.
+void write_text(const std::filesystem::path& path, std::string_view text, bool crlf);
+// Without `why`, the views are the whole file.
+void write_views(const std::filesystem::path& path, const Views& views, const Reasons* why, bool crlf);
+
+// These two throw for a view that lacks a number.
+FaceView view_of(const JV& record);
+Views views_of(const JV& object);
+
+Reasons reasons_of(const JV& object);
+
+} // namespace n3ds
