@@ -3,7 +3,7 @@
 #include "base/environment.h"
 #include "base/text.h"
 #include "engine/formats/cmr/json/json.h"
-#include "engine/formats/n3ds/packs/numbering.h"
+#include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
@@ -26,7 +26,7 @@ int count_in(const cmr::Json& stamp, const char* name, int absent) {
   constexpr int kMostRows = 0xFFFF;
   const cmr::Json* const member = stamp.find(name);
   if (member == nullptr) return absent;
-  const std::int64_t count = member->integer();
+  const std::int64_t count = member->integer;
   if (count < 0 || count > kMostRows) throw Fail(base::Fmt("gen57.json has an impossible number of %s", name));
   return static_cast<int>(count);
 }
@@ -53,38 +53,20 @@ bool is_sound(const fs::path& picture) {
   return file && start == kSignature && end.substr(4, 4) == "IEND";
 }
 
-// The games' own folders for the time of one call.
-class Workplace {
-public:
-  Workplace() = default;
-  ~Workplace() {
-    std::error_code ignored;
-    fs::remove_all(folder_, ignored);
-  }
-  Workplace(const Workplace&) = delete;
-  Workplace& operator=(const Workplace&) = delete;
-
-  fs::path of_run(std::size_t run) const { return folder_ / ("run" + std::to_string(run)); }
-
-private:
-  fs::path folder_ = fs::temp_directory_path() / ("dexpics_" + std::to_string(std::time(nullptr)) + "_" +
-                                                  std::to_string(std::random_device()()));
-};
-
 // What all runs of one call have in common.
 struct Drawing {
-  void draw(std::size_t run, const Share& share) const;
+  // In its own folder below `workplace`.
+  void draw(std::size_t run, const Share& share, const fs::path& workplace) const;
 
   const PicturesArgs& args;
   fs::path pack;
   fs::path gen4;
   fs::path pictures;
   const cmr::Log& log;
-  Workplace workplace;
 };
 
-void Drawing::draw(std::size_t run, const Share& share) const {
-  const fs::path folder = workplace.of_run(run);
+void Drawing::draw(std::size_t run, const Share& share, const fs::path& workplace) const {
+  const fs::path folder = workplace / ("run" + std::to_string(run));
   const PrivateGame game({.settings = folder / "settings",
                           .appdata = folder / "appdata",
                           .card = folder / "card",
@@ -111,17 +93,22 @@ void Drawing::draw(std::size_t run, const Share& share) const {
 // Returns why a run couldn't start, if one couldn't. The others go on.
 std::optional<std::string> draw_all(const Drawing& drawing, const std::vector<Share>& shares,
                                     const std::function<void()>& report) {
+  std::error_code error;
+  const fs::path workplace = fs::temp_directory_path(error) / ("dexpics_" + std::to_string(std::time(nullptr)) + "_" + std::to_string(std::random_device()()));
+  if (error && !shares.empty()) return "no temporary folder: " + error.message();
+
   std::mutex mutex;
   std::optional<std::string> complaint;
   const auto draw = [&](std::size_t run, const Share& share) {
     try {
-      drawing.draw(run, share);
+      drawing.draw(run, share, workplace);
     } catch (const std::exception& failure) {
       const std::lock_guard lock(mutex);
       complaint = failure.what();
     }
   };
   draw_shares(shares, draw, report);
+  fs::remove_all(workplace, error);
   return complaint;
 }
 

@@ -1,7 +1,7 @@
 // The drawings of a face run.
 #include "base/text.h"
+#include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/faces/internal.h"
-#include "engine/formats/n3ds/packs/numbering.h"
 
 #include <chrono>
 

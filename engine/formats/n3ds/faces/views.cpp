@@ -1,7 +1,7 @@
 // The views of many species: stored ones where they still fit, and the others worked out on several threads.
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/workers.h"
+#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/n3ds/convert/species.h"
 #include "engine/formats/n3ds/faces/internal.h"
 
@@ -88,7 +88,7 @@ void Faces::views_parallel(const std::vector<int>& species, bool wide, Views& vi
   if (done > 0) args.progress(done, total, "face cameras");
 
   std::mutex results;
-  cmr::run_parallel(todo.size(), args.jobs, [&](std::size_t i) {
+  cmr::run_jobs(todo.size(), args.jobs, [&](std::size_t i) {
     const Outcome outcome = work_out(args, todo[i], wide);
     const std::lock_guard lock(results);
     keep(todo[i], outcome);
