@@ -34,6 +34,8 @@ expect said "written $(stat -c %s out.pkx) bytes"
 "$TESTKIT/cmr_probe" pose out.pkx out.obj 0 10
 [ "$(grep -c '^f ' out.obj)" = 2596 ] || fail "the file has other triangles than the log says"
 "$probe" compare NUVO.3ds 20 out.pkx side_by_side.png
+"$probe" view NUVO.3ds 20 out.pkx >said
+expect said "(bone Head, "
 
 "$probe" all NUVO.3ds $template one 1
 "$probe" all NUVO.3ds $template eight 8

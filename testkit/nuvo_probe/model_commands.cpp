@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/convert/template_model.h"
+#include "engine/formats/n3ds/faces/head_view.h"
 #include "engine/formats/n3ds/pose/decimate.h"
 #include "engine/formats/n3ds/pose/measures.h"
 #include "testkit/cmr_probe/figure.h"
@@ -117,6 +118,20 @@ void Compare(Arguments arguments) {
   WritePng(arguments[3], Draw({source, result}));
 }
 
+void View(Arguments arguments) {
+  const n3ds::KqModel model = n3ds::load_model_only(ModelArchive(arguments[0]), NumberAt(arguments, 1));
+  const base::Bytes file = Read(arguments[2]);
+  const base::Bytes pkx = arguments[2].ends_with(".fsys") ? n3ds::fsys_pkx(file) : file;
+  constexpr bool kMeasureScale = true; // right for the models of both packs
+  for (const bool wide : {false, true}) {
+    n3ds::FaceView view;
+    if (!n3ds::face_view(model, pkx, n3ds::kqi::species_of(model), wide, &view, kMeasureScale))
+      cmr::fail("no head bone");
+    std::printf("%s: %.3f %.3f %.3f r %.3f (%s)\n", wide ? "body" : "head", view.x, view.y, view.z, view.r,
+                view.how.c_str());
+  }
+}
+
 } // namespace
 
 std::vector<Command> ModelCommands() {
@@ -130,6 +145,7 @@ std::vector<Command> ModelCommands() {
        ConvertAll},
       {"compare", "DUMP GROUP CONVERTED.pkx OUT.png",
        "draws its motions half way, and those of the converted file below", Compare},
+      {"view", "DUMP GROUP CONVERTED", "says where the camera looks for the face, in a .pkx or .fsys", View},
   };
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "testkit/scratch.h"
+#include "testkit/variable.h"
 
 namespace zorv {
 
@@ -12,16 +13,6 @@ inline testkit::ScratchFolder& PlayerData() {
   return folder;
 }
 
-// Sets a variable of the environment for the time of a test.
-class Variable {
-public:
-  Variable(const char* name, const std::string& value) : name_(name) { setenv(name, value.c_str(), 1); }
-  ~Variable() { unsetenv(name_); }
-  Variable(const Variable&) = delete;
-  Variable& operator=(const Variable&) = delete;
-
-private:
-  const char* name_;
-};
+using testkit::Variable;
 
 } // namespace zorv

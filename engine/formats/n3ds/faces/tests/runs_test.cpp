@@ -120,7 +120,8 @@ protected:
   std::string text_of(const char* file) const { return read_all(folder_ / file); }
 
   static constexpr testkit::HandheldCreature kCreature{.segments = 12};
-  Garc garc_{ByteFile(folder_.Write("models", testkit::HandheldGameFiles({{kGroup, kCreature}})["a/0/9/4"].content)), 0};
+  Garc garc_{ByteFile(folder_.Write("models", testkit::HandheldGameFiles({{kGroup, kCreature}})["a/0/9/4"].content)),
+             0};
   std::map<std::string, Environment> starts_;
   FacesArgs args_{.game = STAND_IN_GAME,
                   .zorv_disc = "disc.iso",
@@ -309,10 +310,10 @@ TEST_F(IndexPictures, AGameThatFailsLeavesPicturesMissing) {
               AllOf(HasSubstr("ZORV_RENDER_ICON_SIZE=256\n"), HasSubstr("ZORV_RUN_LABEL=zibbdex pictures 0\n"),
                     HasSubstr("ZORV_RECORD=0\n"), Not(HasSubstr("ZORV_DETERMINISTIC")), HasSubstr("preset = enhanced"),
                     HasSubstr("cmr_gen4:\ngen4.json"), HasSubstr("nuvo_gen57:\ngen57.json")));
-  EXPECT_THAT(lines_,
-              IsSupersetOf({"pictures MISSING: 1 of 1073; the pack is finished without them: make it again to draw them",
-                            "progress 1 1 1 Zibbdex pictures are missing: they show a question mark; make the pack "
-                            "again to draw them"}));
+  EXPECT_THAT(lines_, IsSupersetOf(
+                          {"pictures MISSING: 1 of 1073; the pack is finished without them: make it again to draw them",
+                           "progress 1 1 1 Zibbdex pictures are missing: they show a question mark; make the pack "
+                           "again to draw them"}));
 
   fs::remove(folder_ / "temporary");
   make();

@@ -5,7 +5,6 @@
 #include "engine/formats/n3ds/faces/head_points.h"
 #include "engine/formats/n3ds/faces/run_files.h"
 #include "engine/formats/n3ds/faces/silhouette.h"
-#include "engine/formats/n3ds/numbers/sums.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "testkit/handheld/creature.h"
 #include "testkit/models/models.h"
@@ -62,6 +61,8 @@ TEST(HeadPoints, NeedHalfTheirWeightOnTheBones) {
   EXPECT_THAT(head_points(model, {0}), ElementsAre(Vec3{3, 0, 0}));
 }
 
+double scale_of(const base::Bytes& pkx) { return cmr::hsd_read_pkx(pkx, false).model.world_static()[1][5]; }
+
 class HeadView : public testing::Test {
 protected:
   base::Bytes converted(bool bake_scale) const {
@@ -80,27 +81,22 @@ protected:
 };
 
 TEST_F(HeadView, FollowsTheHeadIntoTheFirstPoseWhereverTheScaleIs) {
-  constexpr std::size_t kHeadJoint = 4;
-  @@IDLE
+  const FaceView at_rest = view(converted(false));
+  EXPECT_THAT(at_rest.how, StartsWith("bone Head, "));
+
+  species_.motions[0].second.bones[1].channels[8] = {{0, 40}, {60, 40}}; // the idle head is 40 forward
   const base::Bytes pkx = converted(false);
   const FaceView head = view(pkx);
-  EXPECT_THAT(head.how, StartsWith("bone Head, "));
+  EXPECT_NEAR(head.z - at_rest.z, 40 * scale_of(pkx), 0.01);
+
   const FaceView baked = view(converted(true), false, true);
   EXPECT_NEAR(baked.y, head.y, 1e-3);
   EXPECT_NEAR(baked.r, head.r, 1e-3);
-
-  const cmr::Model port = cmr::hsd_read_pkx(pkx, false).model;
-  const auto distance_in = [&](const cmr::Animation* animation) {
-    const cmr::Mat34 joint = cmr::pose_at(port, animation, 0)[kHeadJoint];
-    return length(minus({head.x, head.y, head.z}, cmr::mat_point(joint, {})));
-  };
-  EXPECT_LT(distance_in(&port.animations[0]), head.r / 2);
-  EXPECT_GT(distance_in(nullptr), head.r);
 }
 
 TEST_F(HeadView, MeasuresBetweenThePercentiles) {
   const base::Bytes pkx = converted(false);
-  const double scale = cmr::hsd_read_pkx(pkx, false).model.world_static()[1][5];
+  const double scale = scale_of(pkx);
   species_.model.meshes = {{.subs = {{.palette = {2}}}}};
   Arr& points = species_.model.meshes[0].subs[0].verts.attrs["pos"] = {20, 3};
   for (int i = 0; i < points.rows; ++i) points.data.insert(points.data.end(), {0, 0.5 * i, 1.0 * i});
@@ -126,7 +122,7 @@ TEST_F(HeadView, TakesTheTopPartOrAHandCameraAndRefusesAnotherModel) {
   EXPECT_THAT(view(pkx).how, StartsWith("top part, "));
   EXPECT_GT(view(pkx).y, view(pkx, true).y);
 
-  species_.model.bones[3].name = "Head";
+  species_.model.bones = {{"A"}, {"B"}, {"C"}, {"Waist"}}; // the template has joints for three
   EXPECT_EQ(failure_of([&] { view(testkit::GameModel{}.Make()); }), "joint number out of range");
 }
 
