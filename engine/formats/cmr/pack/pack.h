@@ -3,15 +3,13 @@
 
 #include "engine/formats/cmr/rows/content.h"
 #include "engine/formats/cmr/rows/zorv_tables.h"
+#include "engine/formats/cmr/run/records.h"
+#include "engine/formats/cmr/source/disc_source.h"
 
 #include <filesystem>
 #include <vector>
 
 namespace cmr {
-
-class DiscSource;
-struct PackModel;
-struct PairRow;
 
 // `gen4_source` is the battle game's disc or a Gen 4 source folder. `pairs` lead from the models' stand-ins to the rows
 // that the new ones start from. The pack is made beside `out` and takes its place when it is whole; on any failure
