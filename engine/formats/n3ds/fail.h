@@ -1,20 +1,12 @@
-// How the reading of a handheld dump and the conversion of its models fail.
+// The reading of a handheld dump and the conversion of its models fail as the battle converter does.
 #pragma once
 
-#include <stdexcept>
-#include <string>
+#include "engine/formats/cmr/fail.h"
 
 namespace n3ds {
 
-// Exit statuses.
-inline constexpr int kFaultyData = 1;
-inline constexpr int kUnusableInput = 2;
-
-// One English sentence for the player, and the status with which the program ends.
-struct Fail : std::runtime_error {
-  explicit Fail(const std::string& sentence, int status = kFaultyData) : std::runtime_error(sentence), code(status) {}
-
-  int code;
-};
+using cmr::Fail;
+using cmr::kFaultyData;
+using cmr::kUnusableInput;
 
 } // namespace n3ds

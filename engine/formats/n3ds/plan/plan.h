@@ -16,8 +16,14 @@ namespace n3ds {
 
 class ZorvSide;
 
+// A `source` that begins so names a model on the game's disc.
+inline constexpr char kDiscSourcePrefix[] = "zorv:";
+
 // One model job.
 struct PlanItem {
+  // "zorv" and "g4" convert with the options of these species; any other mode goes down the ladder.
+  std::string conversion_mode() const;
+
   std::string pack;    // "nuvo", "gen4", "g57", "form"; "plan" for a line of a plan file
   std::string name;    // the stem of its files
   std::string label;   // "nuvo": the member's name; "gen4": that of its archive; "plan": the conversion mode

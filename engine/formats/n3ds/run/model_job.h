@@ -13,6 +13,8 @@
 
 namespace n3ds {
 
+inline constexpr char kPlanNeedsDisc[] = "a plan line asks for the ZORV image (--zorv-disc)";
+
 // Only read while jobs run. A folder that is left empty lies below `out`.
 struct JobContext {
   const Garc* garc = nullptr;     // the dump's models
@@ -28,6 +30,8 @@ struct JobContext {
 // Whether the item's model goes into the models mod: those of the packs "nuvo" and "gen4".
 bool is_in_models_mod(const PlanItem& item);
 
+std::filesystem::path models_mod_folder(const JobContext& context);
+std::filesystem::path gen4_source_folder(const JobContext& context);
 std::filesystem::path model_path(const JobContext& context, const PlanItem& item);
 std::filesystem::path report_path(const JobContext& context, const PlanItem& item);
 // The second copy of a "gen4" item's model, for the Gen 4 pack's builder.

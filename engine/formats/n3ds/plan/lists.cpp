@@ -1,0 +1,65 @@
+#include "engine/formats/n3ds/plan/lists.h"
+
+#include "base/environment.h"
+#include "engine/formats/cmr/source/names.h"
+#include "engine/formats/n3ds/fail.h"
+#include "engine/formats/n3ds/support/fingerprint.h"
+
+namespace n3ds {
+namespace {
+
+namespace fs = std::filesystem;
+
+const JV* member_in(const JV& object, std::string_view section, std::string_view key) {
+  const JV* const inner = object.get(section);
+  return inner != nullptr ? inner->get(key) : nullptr;
+}
+
+} // namespace
+
+std::string find_lists(const std::string& named) {
+  if (!named.empty()) return named;
+  for (const char* folder : {"tools/n3ds", "../tools/n3ds", "data", "."}) {
+    std::error_code unreadable;
+    if (fs::exists(fs::path(folder) / kGen4PlanList, unreadable)) return folder;
+  }
+  throw Fail("the plan lists (nuvo_gen4_plan.json ...) were not found: give --data <folder>");
+}
+
+void require_gen57_lists(const fs::path& lists) {
+  if (fs::exists(lists / "gen57_tables.json")) return;
+  throw Fail("The Gen 5-7 pack cannot be made: its lists (gen57_tables.json ...) do not come with this suite.");
+}
+
+ModelNumbers::ModelNumbers(const fs::path& lists) : list_(json_read_file(lists / "gen57_model_numbers.json")) {
+  list_.at("model_number");
+}
+
+std::optional<int> ModelNumbers::of_species(int nat) const {
+  if (nat <= kLastSpeciesNumberedAlike) return nat;
+  const JV* const number = member_in(list_, "model_number", std::to_string(nat));
+  if (number == nullptr) return std::nullopt;
+  return number->text.empty() ? number->integer() : cmr::leading_number(number->text);
+}
+
+std::optional<int> ModelNumbers::group_override(int nat) const {
+  const JV* const group = member_in(list_, "group_override", std::to_string(nat));
+  return group != nullptr ? std::optional(group->integer()) : std::nullopt;
+}
+
+FirstSteps::FirstSteps(const fs::path& lists, const std::string& dump) {
+  if (base::Environment("GEN57_NO_SPEED_TABLE") == "1") return;
+  try {
+    const JV list = json_read_file(lists / "gen57_speed_numbers.json");
+    if (list.at("version").integer() == 1) of_dump_ = list.at("dumps").at(dump_fingerprint(dump));
+  } catch (const Fail&) {
+    // The models come out the same, only later.
+  }
+}
+
+int FirstSteps::step(std::string_view section, std::string_view key) const {
+  const JV* const number = member_in(of_dump_, section, key);
+  return number != nullptr ? number->integer() : 0;
+}
+
+} // namespace n3ds

@@ -1,0 +1,22 @@
+// Chooses the species of the game whose model is the template, or shell, for a creature that the game lacks.
+#pragma once
+
+#include "engine/formats/n3ds/data/records.h"
+
+#include <map>
+#include <utility>
+#include <vector>
+
+namespace n3ds {
+
+// By the game's type: the height and the national number of each species that can serve.
+using ShellsByType = std::map<int, std::vector<std::pair<int, int>>>;
+
+// The first two generations can, but for those that have become Fairies since.
+bool can_be_shell(int nat);
+void add_shell(ShellsByType& shells, int nat, const PersonalRec& record);
+
+// Of the creature's type, or else of type 0, the one nearest to its height. Throws when there is none of either.
+int pick_from(const ShellsByType& shells, const PersonalRec& record);
+
+} // namespace n3ds
