@@ -7,6 +7,7 @@
 #include "launcher/app.h"
 #include "launcher/extra/converters.h"
 #include "launcher/sys/text.h"
+#include "platform/user_folder.h"
 
 #include <algorithm>
 
@@ -101,7 +102,8 @@ extra::MakeRequest RequestFor(const App& app, const Source& source, const std::s
           .out = files.out,
           .out2 = files.out2,
           .out3 = files.out3,
-          .output_file = files.out.string() + ".log"};
+          .output_file = files.out.string() + ".log",
+          .data_folder = fs::absolute(PortUser_Folder(info.name.c_str()))};
 }
 
 std::string ResultLine(const MakeJob::Snapshot& result) {

@@ -71,6 +71,7 @@ struct MakeRequest {
   std::filesystem::path out2; // these two may be empty
   std::filesystem::path out3;
   std::filesystem::path output_file; // takes what the converter says
+  std::filesystem::path data_folder; // the player's; a converter lies too deep to find a portable one
 };
 
 class MakeJob {

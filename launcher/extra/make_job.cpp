@@ -110,13 +110,16 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
   RemoveAllLeftovers(request);
 
   std::string reason;
-  sys::Process* const converter = sys::StartProgram({.program = request.program.string(),
-                                                     .arguments = request.arguments,
-                                                     .folder = request.program.parent_path().string(),
-                                                     .hidden = true,
-                                                     .output_file = request.output_file.string(),
-                                                     .new_process_group = true},
-                                                    reason);
+  sys::Process* const converter =
+      sys::StartProgram({.program = request.program.string(),
+                         .arguments = request.arguments,
+                         .folder = request.program.parent_path().string(),
+                         .hidden = true,
+                         .custom_environment = true,
+                         .set_variables = {"ZORV_DATA_FOLDER=" + request.data_folder.string()},
+                         .output_file = request.output_file.string(),
+                         .new_process_group = true},
+                        reason);
   if (converter == nullptr) {
     error = base::Fmt(Tr("The converter couldn't be started (%s, %s)."), request.program.c_str(), reason.c_str());
     return false;

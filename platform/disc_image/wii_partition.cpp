@@ -87,9 +87,10 @@ std::optional<AesBlock> ReadCommonKey(const std::filesystem::path& file) {
   constexpr std::uint64_t kLongest = 4096;
   std::error_code error;
   const std::optional<base::Bytes> content = base::ReadFile(file, kLongest, error);
-  if (!content)
-    return Fail(std::string("the disc is encrypted and the file with the Wii common key is missing") +
-                kOpensWithoutKey);
+  if (!content) {
+    return Fail("the disc is encrypted and the file with the Wii common key is missing" +
+                (file.empty() ? "" : ": " + file.string()) + kOpensWithoutKey);
+  }
   const std::optional<AesBlock> key = ParseKey(*content);
   if (!key) return Fail("the file with the Wii common key must hold 16 bytes or 32 hexadecimal digits");
   return key;

@@ -22,7 +22,8 @@ std::optional<int> archive_number(std::string_view archive) {
 }
 
 bool is_plain_file_name(std::string_view name) {
-  if (name.empty() || name == "." || name == "..") return false;
+  constexpr std::size_t kLongest = 200; // leaves room for what is put around it
+  if (name.empty() || name.size() > kLongest || name == "." || name == "..") return false;
   return std::ranges::none_of(name, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\'; });
 }
 

@@ -18,7 +18,7 @@ int leading_number(std::string_view text);
 // The national number behind "pkx_" in the name of a battle-game archive; nothing for a name that begins otherwise.
 std::optional<int> archive_number(std::string_view archive);
 
-// One part of a path: not empty, "." or "..", and without separators and control characters.
+// One part of a path: not empty, overlong, "." or "..", and without separators and control characters.
 bool is_plain_file_name(std::string_view name);
 
 // A path that names something inside whatever folder it is joined to.

@@ -1,3 +1,4 @@
+#include "engine/formats/cmr/convert/for_game.h"
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/convert/tests/creature.h"
 
@@ -30,6 +31,17 @@ TEST(Convert, TheJointsOfTheWrittenFileMoveAsTheNodesDid) {
       }
     }
   }
+}
+
+TEST(Convert, AFileThatTheGameCannotLoadIsRefused) {
+  const auto convert_within = [](std::int64_t memory) {
+    std::vector<std::string> lines;
+    return convert_for_game(testkit::BattleModel{}.Make(), testkit::GameModel{}.Make(), "demo", log_into(lines),
+                            nullptr, memory);
+  };
+  const base::Bytes whole = convert_within(kModelBudget);
+  EXPECT_EQ(convert_within(std::ssize(whole)), whole);
+  EXPECT_THROW(convert_within(1000), KeepZORV);
 }
 
 TEST(Convert, ShowsOnlyTheLogOfThePassThatCounts) {

@@ -1,0 +1,37 @@
+// Converts all paired models, on several threads, into a mod that lays them over the game's own.
+#pragma once
+
+#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/run/records.h"
+
+#include <cstdint>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace cmr {
+
+inline constexpr OwnWork kModelsModWork = {"mod.json", "\"clash-meridian-models\""};
+
+struct BatchResult {
+  std::set<std::string> converted; // by name
+  int kept = 0;                    // the game shows its own model for these
+  std::int64_t bytes = 0;
+};
+
+// `jobs` 0 leaves one processor to the player.
+int worker_count(int jobs, unsigned processors, std::size_t models);
+
+// Writes the whole mod into `folder` and lets go of each row's bytes when its model is done. A model that can't be
+// converted is kept; one that can't be written throws.
+BatchResult make_models_mod(const std::filesystem::path& folder, std::vector<PairRow>& pairs, int workers,
+                            const Emit& emit);
+
+// "KIND finished total name", on one line whatever the name holds.
+std::string progress_line(std::string_view kind, int finished, int total, std::string_view name);
+
+// A model's part of a log file.
+std::string log_block(const std::string& heading, std::size_t bytes, double seconds,
+                      const std::vector<std::string>& lines);
+
+} // namespace cmr

@@ -1,0 +1,25 @@
+// Gets the Gen 4 models from where they come, the stand-in run or a source folder, to where they go: the pack's builder
+// or a folder of their own.
+#pragma once
+
+#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/run/records.h"
+#include "engine/formats/cmr/source/disc_source.h"
+#include "engine/formats/cmr/standins/gen4_run.h"
+
+#include <vector>
+
+namespace cmr {
+
+inline constexpr OwnWork kGen4ModelsWork = {"gen4_log.txt"};
+
+// The converted ones among the results. `all` are the battle game's models, whose archives bear the national numbers.
+std::vector<PackModel> pack_models(const std::vector<Gen4Result>& results, const std::vector<PairRow>& all);
+
+// Those that the folder's plan names and that can be read. Throws `Fail` for a line without its three fields.
+std::vector<PackModel> planned_models(const DiscSource& source_folder);
+
+// Writes the converted models and the log of all; gives the number of the first.
+int write_gen4_models(const std::filesystem::path& folder, std::vector<Gen4Result> results);
+
+} // namespace cmr

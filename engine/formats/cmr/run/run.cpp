@@ -1,0 +1,142 @@
+#include "engine/formats/cmr/run/run.h"
+
+#include "base/folders.h"
+#include "base/text.h"
+#include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/pack/pack.h"
+#include "engine/formats/cmr/run/batch.h"
+#include "engine/formats/cmr/run/gen4_models.h"
+#include "engine/formats/cmr/run/pairs.h"
+#include "engine/formats/cmr/source/names.h"
+
+#include <optional>
+#include <thread>
+
+namespace cmr {
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Game {
+  std::string id;
+  std::string role;
+  std::string title;
+};
+
+std::unique_ptr<DiscSource> open_checked(const Host& host, const std::string& path, const Game& game) {
+  if (!base::IsFile(path)) throw Fail(game.role + " disc image not found: " + path, kUnusableInput);
+  std::unique_ptr<DiscSource> disc = host.open_disc(path);
+  if (disc->game_id() != game.id) {
+    throw Fail("The " + game.role + " disc image is " + disc->game_id() + ", but this needs " + game.id + " (" +
+                   game.title + ").",
+               kUnusableInput);
+  }
+  return disc;
+}
+
+std::unique_ptr<DiscSource> open_battle_disc(const Host& host, const std::string& path) {
+  return open_checked(host, path, {kClashMeridianId, "Clash Meridian", "Vorling Clash Meridian, USA"});
+}
+
+std::unique_ptr<DiscSource> open_game_disc(const Host& host, const std::string& path) {
+  std::unique_ptr<DiscSource> disc = open_checked(host, path, {kZorvId, "ZORV", "Vorling ZORV, USA"});
+  if (!host.tessiv_digest.empty() && disc->main_dol_sha1() == host.tessiv_digest) {
+    throw Fail("The disc given as the ZORV disc is Vorling Tessiv (a romhack of ZORV), not plain Vorling ZORV. Making "
+               "the Clash Meridian models and the Gen 4 pack needs the plain Vorling ZORV disc (USA, game ID GQVE01); "
+               "you can play Tessiv afterwards.",
+               kUnusableInput);
+  }
+  return disc;
+}
+
+std::unique_ptr<ZorvTables> open_tables(const Host& host, const DiscSource& zorv_disc) {
+  std::unique_ptr<ZorvTables> tables = host.make_tables(zorv_disc);
+  zorv_disc.activate();
+  return tables;
+}
+
+// The folders of a run from two discs, checked before it begins.
+struct Outputs {
+  explicit Outputs(const RunArgs& args) : mod(args.out, kModelsModWork) {
+    std::vector<OutputFolder> all = {mod};
+    if (!args.gen4_out.empty()) all.push_back(gen4_models.emplace(args.gen4_out, kGen4ModelsWork));
+    if (!args.gen4_pack.empty()) all.push_back(pack.emplace(args.gen4_pack, kGen4PackWork));
+    check_apart(all, {args.cmr_disc, args.zorv_disc});
+  }
+
+  OutputFolder mod;
+  std::optional<OutputFolder> gen4_models;
+  std::optional<OutputFolder> pack;
+};
+
+std::vector<Gen4Result> convert_gen4(const std::vector<PairRow>& all, const BatchResult& batch, int workers,
+                                     const Gen4Progress& progress) {
+  std::vector<Gen4Source> sources;
+  for (const PairRow& row : all) sources.push_back({row.sdr_archive, row.name, row.sdr, row.pkx});
+  std::set<std::string> may_stand_in;
+  for (const std::string& name : batch.converted) may_stand_in.insert(model_key(name));
+  for (const std::string& key : built_in_content().not_standin) may_stand_in.erase(key);
+  return gen4_run(sources, may_stand_in, workers, progress);
+}
+
+void run_from_discs(const RunArgs& args, const Host& host) {
+  const Outputs outputs(args);
+  const bool wants_gen4 = outputs.gen4_models || outputs.pack;
+  const std::unique_ptr<DiscSource> cmr_disc = open_battle_disc(host, args.cmr_disc);
+  const std::unique_ptr<DiscSource> zorv_disc = open_game_disc(host, args.zorv_disc);
+  std::vector<PairRow> all;
+  std::vector<PairRow> pairs = read_pairs(*cmr_disc, *zorv_disc, wants_gen4 ? &all : nullptr);
+  if (pairs.empty()) throw Fail("No Clash Meridian model has an ZORV counterpart on these discs.");
+
+  const int workers = worker_count(args.jobs, std::thread::hardware_concurrency(), pairs.size());
+  const BatchResult batch = make_models_mod(outputs.mod.begin(), pairs, workers, host.emit);
+  outputs.mod.commit();
+
+  const Gen4Progress progress = [&](int finished, int total, const std::string& key) {
+    host.emit(progress_line(outputs.pack ? "progress" : "gen4", finished, total, key));
+  };
+  std::vector<Gen4Result> gen4;
+  if (wants_gen4) gen4 = convert_gen4(all, batch, workers, progress);
+  if (outputs.pack) {
+    const std::unique_ptr<ZorvTables> tables = open_tables(host, *zorv_disc);
+    make_gen4_pack(outputs.pack->path(), *cmr_disc, *zorv_disc, *tables, pack_models(gen4, all), pairs);
+  }
+  if (outputs.gen4_models) {
+    const std::size_t tried = gen4.size();
+    const int converted = write_gen4_models(outputs.gen4_models->begin(), std::move(gen4));
+    outputs.gen4_models->commit();
+    host.emit(base::Fmt("gen4done %d %zu", converted, tried));
+  }
+  host.emit(base::Fmt("done %zu %d %lld", batch.converted.size(), batch.kept, static_cast<long long>(batch.bytes)));
+}
+
+void run_from_source_folder(const RunArgs& args, const Host& host) {
+  const fs::path folder = args.gen4_source;
+  if (!base::IsFile(folder / "gen4src.txt")) {
+    throw Fail("Not a Gen 4 source folder: " + args.gen4_source, kUnusableInput);
+  }
+  const OutputFolder pack(args.gen4_pack, kGen4PackWork);
+  check_apart({pack}, {folder, args.zorv_disc});
+  const std::unique_ptr<DiscSource> source = open_source_folder(folder);
+  const std::unique_ptr<DiscSource> zorv_disc = open_game_disc(host, args.zorv_disc);
+  const std::vector<PackModel> models = planned_models(*source);
+  const std::unique_ptr<ZorvTables> tables = open_tables(host, *zorv_disc);
+
+  host.emit("progress 0 1 pack");
+  make_gen4_pack(pack.path(), *source, *zorv_disc, *tables, models, {});
+  host.emit("progress 1 1 pack");
+  host.emit(base::Fmt("done %zu 0 0", models.size()));
+}
+
+} // namespace
+
+void run_models(const RunArgs& args, const Host& host) {
+  const bool from_folder = !args.gen4_source.empty();
+  if ((from_folder || !args.gen4_pack.empty()) && !host.make_tables) {
+    throw Fail("This program cannot make the Gen 4 pack (no reader for ZORV's tables).");
+  }
+  if (from_folder) return run_from_source_folder(args, host);
+  run_from_discs(args, host);
+}
+
+} // namespace cmr
