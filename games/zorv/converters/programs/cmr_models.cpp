@@ -1,0 +1,34 @@
+// Makes the models mod and the Gen 4 pack from the player's discs. The launcher and nuvo_models start it.
+#include "engine/formats/cmr/run/run.h"
+#include "games/zorv/converters/zorv_cmr_tables.h"
+#include "games/zorv/data/known_discs.h"
+#include "platform/disc/disc.h"
+#include "platform/disc/disc_lease.h"
+#include "platform/user_folder.h"
+
+#include <cstdio>
+
+namespace {
+
+// Only a Wii disc may need the key, and asking for the player's data folder makes it.
+std::unique_ptr<cmr::DiscSource> OpenDisc(const std::string& path) {
+  if (PortDisc_Probe(path.c_str(), nullptr, nullptr, 0) == kPortDiscWii) {
+    PortDisc_SetWiiKeyFile(std::filesystem::absolute(PortUser_Folder("Vorling ZORV") / "wii_common_key.bin").c_str());
+  }
+  return cmr::open_disc_image(path);
+}
+
+void PrintLine(const std::string& line) {
+  std::puts(line.c_str());
+  std::fflush(stdout);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+  const port_disc::DiscLease lease = port_disc::DiscLease::Take();
+  return cmr::cmr_models_main({argv + 1, argv + argc}, {.open_disc = OpenDisc,
+                                                        .make_tables = cmr_make_zorv_tables,
+                                                        .tessiv_digest = zorv::data::kTessivDisc.main_program,
+                                                        .emit = PrintLine});
+}
