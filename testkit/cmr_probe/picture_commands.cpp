@@ -1,8 +1,12 @@
 // Commands for the console's pictures.
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/media/faces.h"
+#include "engine/formats/cmr/media/palette_picture.h"
 #include "engine/formats/cmr/model/hsd_read.h"
+#include "platform/disc/disc_lease.h"
 #include "testkit/cmr_probe/probe.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace cmr_probe {
@@ -25,12 +29,22 @@ void Decode(Arguments arguments) {
   WritePng(arguments[2], cmr::gx_decode(image.format, image.width, image.height, image.data));
 }
 
+void Face(Arguments arguments) {
+  const port_disc::DiscLease lease = port_disc::DiscLease::Take();
+  const std::unique_ptr<cmr::DiscSource> battle = cmr::open_disc_image(arguments[0]);
+  const std::vector<cmr::FaceOut> faces = cmr::gen4_faces(*battle, *cmr::open_disc_image(arguments[1]));
+  const auto face = std::ranges::find(faces, NumberAt(arguments, 2), &cmr::FaceOut::species);
+  if (face == faces.end()) cmr::fail("the Gen 4 pack has no face for " + arguments[2]);
+  WritePng(arguments[3], cmr::decode_c8(face->bytes));
+}
+
 } // namespace
 
 std::vector<Command> PictureCommands() {
   return {
       {"picture", "IN.png WIDTH HEIGHT OUT.png", "shows what scaling and CMPR leave of a picture", Compress},
       {"decode", "MODEL.pkx PICTURE OUT.png", "decodes one of a model's pictures", Decode},
+      {"face", "BATTLE.iso GAME.iso SPECIES OUT.png", "shows a face as the Gen 4 pack has it", Face},
   };
 }
 

@@ -1,4 +1,4 @@
-// The commands of nuvo_probe. The first argument of each is a dump.
+// The commands of nuvo_probe.
 #pragma once
 
 #include "engine/formats/n3ds/convert/species.h"
@@ -13,6 +13,7 @@ using cmr_probe::Command;
 
 std::vector<Command> DumpCommands();
 std::vector<Command> ModelCommands();
+std::vector<Command> PictureCommands();
 
 n3ds::Garc ModelArchive(const std::string& dump);
 // The groups of it that have a model.

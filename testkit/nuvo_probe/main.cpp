@@ -4,5 +4,7 @@
 
 int main(int argc, char** argv) {
   n3ds::use_deterministic_maths();
-  return cmr_probe::RunCommand("nuvo_probe", {nuvo_probe::DumpCommands(), nuvo_probe::ModelCommands()}, argc, argv);
+  return cmr_probe::RunCommand("nuvo_probe",
+                               {nuvo_probe::DumpCommands(), nuvo_probe::ModelCommands(), nuvo_probe::PictureCommands()},
+                               argc, argv);
 }

@@ -51,6 +51,5 @@ void cry_build_zorv(const CryStream& stream, base::Bytes& header, base::Bytes& b
 
 // A cry's outline for the game's dex: how many columns, then a signed byte for each.
 base::Bytes cry_wave_disp(base::ByteView header, base::ByteView body);
-inline base::Bytes gen4_wave(const CryOut& cry) { return cry_wave_disp(cry.header, cry.body); }
 
 } // namespace cmr

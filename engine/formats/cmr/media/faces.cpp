@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/checked_reader.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/media/palette_picture.h"
+#include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/picture/blocks.h"
 #include "engine/formats/cmr/picture/lanczos.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
@@ -29,7 +30,6 @@ constexpr MenuKind kMenuBody{.archive = "menu_vorling.fsys", .id_field = 4, .sid
 
 constexpr int kFaceSide = 42;
 constexpr std::size_t kBodyHeadSize = 160; // before the picture file
-constexpr int kSpeciesWithoutBody = 438;
 
 class MenuPictures {
 public:
@@ -141,7 +141,7 @@ std::vector<IconOut> gen4_icons(const DiscSource& source, const DiscSource& game
   const MenuPictures pictures(source, kMenuBody);
   std::vector<IconOut> icons;
   for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species) {
-    if (species == kSpeciesWithoutBody) continue;
+    if (species == gen4::kFinishedSpecies) continue;
     const auto [normal, variant] = pictures.squares_of(species);
     icons.push_back({species, body_file(normal, model), body_file(variant, model)});
   }

@@ -1,5 +1,6 @@
 // The pack's text files, whose lines the game applies to its tables at its start.
 #include "base/text.h"
+#include "engine/formats/cmr/pack/cry_lines.h"
 #include "engine/formats/cmr/pack/internal.h"
 #include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/pack/species_fields.h"
@@ -17,9 +18,7 @@ constexpr std::size_t kBaseStats = 6; // what the species gives in battle follow
 std::string sound_rows(const Creature& creature) {
   const int cry = creature.cry.index;
   const int template_row = base::BigEndian(creature.personal).U16(species_row::kVoice);
-  return Fmt("row snd_file %d 1 -1 0:4:%d 4:4:%u 8:4:%u\n", sound_file_row(cry), kCryArchiveId,
-             kCryHeaderMember.id(cry_header_group(cry)), kCryBodyMember.id(cry_body_group(cry))) +
-         Fmt("row snd_data %d 1 %d 6:2:%d\n", sound_row(cry), template_row, sound_file_row(cry));
+  return sound_file_line(cry, kCryArchiveId, cry_header_group(cry)) + "\n" + sound_data_line(cry, template_row) + "\n";
 }
 
 std::string flag_rows(base::ByteView flag_row) {
@@ -27,12 +26,6 @@ std::string flag_rows(base::ByteView flag_row) {
     return Fmt("row flag_data %d %d %u\n", first, kFlagsOfAKind, base::BigEndian(flag_row).U32(field));
   };
   return line(kFirstSeenFlag, species_row::kSeenFlag) + line(kFirstSeenFlag + kFlagsOfAKind, species_row::kCaughtFlag);
-}
-
-std::string wave_line(const CryOut& cry) {
-  std::string line = Fmt("wave %d ", cry.species);
-  for (const std::uint8_t byte : gen4_wave(cry)) line += Fmt("%02x", byte);
-  return line + "\n";
 }
 
 std::string face_lines(const Creatures& creatures) {
@@ -71,7 +64,7 @@ std::string tables_text(const Creatures& creatures, base::ByteView flag_row,
   for (const Creature& creature : creatures) {
     if (creature.cry) {
       sounds += sound_rows(creature);
-      waves += wave_line(*creature.cry.thing);
+      waves += wave_line(creature.cry->species, creature.cry->header, creature.cry->body) + "\n";
     }
     if (const auto& model = creature.pkx) {
       models += Fmt("pkx %d %u %u\n", model_row(model.index), model_archive_id(model.index), kModelFileId);
