@@ -1,11 +1,11 @@
 #include "engine/formats/n3ds/packs/files.h"
 
 #include "base/files.h"
+#include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/support/files.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 namespace n3ds {
@@ -61,12 +61,8 @@ std::string slurp_lines_lf(const std::string& path) {
 }
 
 std::vector<std::string> split_lines(std::string_view text) {
-  std::vector<std::string> lines;
-  for (std::size_t start = 0; start < text.size();) {
-    const std::size_t end = std::min(text.find('\n', start), text.size());
-    lines.emplace_back(text.substr(start, end - start));
-    start = end + 1;
-  }
+  std::vector<std::string> lines = cmr::split_at(text, '\n');
+  if (lines.back().empty()) lines.pop_back();
   return lines;
 }
 
