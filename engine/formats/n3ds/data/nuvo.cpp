@@ -22,10 +22,6 @@ std::string text_archive(const std::string& language) {
   return "a/0/3/" + std::to_string(known - std::begin(kLanguages));
 }
 
-base::Bytes list_of(const Garc& archive, int record) {
-  return lz11_maybe(archive.read(static_cast<std::size_t>(record)), kLongestList);
-}
-
 } // namespace
 
 std::string text_of_line(std::u16string_view units) {
@@ -55,6 +51,10 @@ base::Bytes Nuvo::read_entry(const std::string& path, std::uint64_t member) {
   return lz11_maybe(garc(path).read(member));
 }
 
+base::Bytes Nuvo::read_list(const std::string& path, int record) {
+  return lz11_maybe(garc(path).read(static_cast<std::size_t>(record)), kLongestList);
+}
+
 const std::vector<std::string>& Nuvo::lines(const std::string& language, int file) {
   if (const auto known = texts_.find({language, file}); known != texts_.end()) return known->second;
   std::vector<std::string> decoded;
@@ -78,9 +78,9 @@ std::vector<std::u32string> Nuvo::text_units(const std::string& language, int fi
 
 PersonalRec Nuvo::personal(int record) { return read_personal(garc(found.personal), record); }
 
-LevelUpList Nuvo::levelup(int record) { return parse_levelup(list_of(garc(found.levelup), record)); }
+LevelUpList Nuvo::levelup(int record) { return parse_levelup(read_list(found.levelup, record)); }
 
-std::vector<EvoRec> Nuvo::evolutions(int record) { return parse_evolutions(list_of(garc(kEvolutionArchive), record)); }
+std::vector<EvoRec> Nuvo::evolutions(int record) { return parse_evolutions(read_list(kEvolutionArchive, record)); }
 
 const std::vector<MoveRec>& Nuvo::moves() {
   if (!moves_read_) move_recs_ = parse_move_pack(read_entry(kMoveArchive, 0));
