@@ -100,15 +100,24 @@ void add_personal(Writer& out, const Gen4& source, int species) {
     held_items = {r.held_item1, r.held_item2};
   }
   int type1 = battle_type(r.type1), type2 = battle_type(r.type2), experience = std::min(r.base_exp, 255);
-  overwrite({{"hp", &r.hp}, {"atk", &r.atk}, {"def", &r.def}, {"spe", &r.spe}, {"spa", &r.spa}, {"spd", &r.spd},
-             {"t1", &type1}, {"t2", &type2}, {"catch", &r.catch_rate}, {"exp", &experience}},
+  overwrite({{"hp", &r.hp},
+             {"atk", &r.atk},
+             {"def", &r.def},
+             {"spe", &r.spe},
+             {"spa", &r.spa},
+             {"spd", &r.spd},
+             {"t1", &type1},
+             {"t2", &type2},
+             {"catch", &r.catch_rate},
+             {"exp", &experience}},
             source.gen4_value("species", std::to_string(species)), 255);
 
   add_machine_bits(out, source.tm, machine_moves);
   add_halves(out, {list_at(held_items, 0), list_at(held_items, 1), r.height / 10, r.weight, 0, 0, 0});
   add_bytes(out, {r.hp, r.atk, r.def, r.spe, r.spa, r.spd, type1, type2, r.catch_rate, experience});
   add_bytes(out, {r.ev_hp << 6 | r.ev_atk << 4 | r.ev_def << 2 | r.ev_spe, r.ev_spa << 6 | r.ev_spd << 4});
-  add_bytes(out, {r.gender, r.hatch_cycles, r.friendship, r.growth, r.egg_group1, r.egg_group2, r.ability1, r.ability2});
+  add_bytes(out,
+            {r.gender, r.hatch_cycles, r.friendship, r.growth, r.egg_group1, r.egg_group2, r.ability1, r.ability2});
 }
 
 // The handheld game put a method of its own in at 7, and added those from 28 on.
@@ -133,7 +142,8 @@ void add_evolutions(Writer& out, Nuvo& nuvo, int species) {
   for (const EvoRec& evolution : parse_evolutions(base::ByteView(member).first(kHandheldSize))) {
     const std::optional<int> method = battle_method(evolution.method);
     if (!method || evolution.species > kLastSpecies || (evolution.form != 0 && evolution.form != kSameForm)) continue;
-    add_halves(out, {*method, takes_level(*method, evolution.param) ? evolution.level : evolution.param, evolution.species});
+    add_halves(out,
+               {*method, takes_level(*method, evolution.param) ? evolution.level : evolution.param, evolution.species});
     if (++filled == kEvolutionSlots) break;
   }
 }
