@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/packs/gen4/gen4_source.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"
 #include "engine/formats/n3ds/data/text.h"
@@ -14,7 +15,6 @@ namespace n3ds {
 namespace {
 
 constexpr std::uint32_t kCommonArchive = 1217, kMessageArchive = 1218;
-constexpr int kFirstNewSpecies = 387;
 constexpr int kSpeciesWithOwnCry = 438; // the game has it already
 
 // None when the file is missing, damaged or too short to be such a list.
@@ -76,7 +76,7 @@ std::string title_of(std::string_view product_code) {
 
 std::size_t write_cries(Nuvo& nuvo, const std::string& lists_folder, const PackFiles& files) {
   std::vector<int> wanted;
-  for (int species = kFirstNewSpecies; species <= gen4::kLastSpecies; ++species) {
+  for (int species = cmr::kFirstGen4Species; species <= cmr::kLastGen4Species; ++species) {
     if (species != kSpeciesWithOwnCry) wanted.push_back(species);
   }
   const std::map<int, DumpCry> cries = dump_cries(nuvo, lists_folder, wanted);

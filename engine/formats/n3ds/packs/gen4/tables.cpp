@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/packs/gen4/tables.h"
 
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/packs/files.h"
@@ -38,8 +39,8 @@ void add_halves(Writer& out, std::initializer_list<int> values) {
 }
 
 bool contains(const auto& list, const auto& value) { return std::ranges::find(list, value) != list.end(); }
-bool is_species(int number) { return number >= 1 && number <= kLastSpecies; }
-bool is_move(int number) { return number >= 1 && number <= kLastMove; }
+bool is_species(int number) { return number >= 1 && number <= cmr::kLastGen4Species; }
+bool is_move(int number) { return number >= 1 && number <= cmr::kLastGen4Move; }
 int battle_type(int type) { return type_zorv(type).value_or(0); }
 
 // Sets the fields that the members of `values`, which may be null, name.
@@ -141,7 +142,8 @@ void add_evolutions(Writer& out, Nuvo& nuvo, int species) {
   std::size_t filled = 0;
   for (const EvoRec& evolution : parse_evolutions(base::ByteView(member).first(kHandheldSize))) {
     const std::optional<int> method = battle_method(evolution.method);
-    if (!method || evolution.species > kLastSpecies || (evolution.form != 0 && evolution.form != kSameForm)) continue;
+    if (!method || evolution.species > cmr::kLastGen4Species || (evolution.form != 0 && evolution.form != kSameForm))
+      continue;
     add_halves(out,
                {*method, takes_level(*method, evolution.param) ? evolution.level : evolution.param, evolution.species});
     if (++filled == kEvolutionSlots) break;
@@ -277,7 +279,7 @@ base::Bytes machine_table(const Gen4& source) {
 base::Bytes move_table(const Gen4& source) {
   Writer out;
   out.Zeros(kMoveTableHeader + kMoveSize);
-  for (int move = 1; move <= kLastMove; ++move) add_move(out, source, list_at(source.nuvo.moves(), move));
+  for (int move = 1; move <= cmr::kLastGen4Move; ++move) add_move(out, source, list_at(source.nuvo.moves(), move));
   return out.Take();
 }
 
@@ -289,7 +291,7 @@ base::Bytes message_file(const Names& names) {
   };
   place(10, names.species, 496);
   for (std::string& name : strings) name = upper_str(name);
-  place(506, names.moves, kLastMove);
+  place(506, names.moves, cmr::kLastGen4Move);
   place(1991, names.items, 959);
   place(2990, names.abilities, 123);
 

@@ -10,9 +10,6 @@
 
 namespace n3ds::gen4 {
 
-inline constexpr int kLastSpecies = 493;
-inline constexpr int kLastMove = 467;
-
 // English, by number.
 struct Names {
   std::vector<std::string> species, moves, abilities, items;
