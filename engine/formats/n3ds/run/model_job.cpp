@@ -11,6 +11,7 @@
 #include "engine/formats/n3ds/support/output.h"
 
 #include <chrono>
+#include <cmath>
 #include <mutex>
 
 namespace n3ds {
@@ -62,6 +63,7 @@ JobResult write_model(const JobContext& context, const PlanItem& item) {
 
   JobFigures figures{.template_size = shell.size()};
   base::Bytes file = convert_item(item, species, shell, figures);
+  if (!std::isfinite(figures.info.scale)) throw Fail("the model has no size that the game can show");
   figures.model_size = file.size();
   if (!is_in_models_mod(item)) file = in_own_archive(item, std::move(file));
   spit(model_path(context, item), file);

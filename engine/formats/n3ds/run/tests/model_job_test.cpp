@@ -13,6 +13,8 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
+
 namespace n3ds {
 namespace {
 
@@ -70,13 +72,17 @@ TEST_F(ModelJobs, PutEachPacksFilesInTheirPlaces) {
               HasSubstr(R"("size": )" + std::to_string(member.size) + R"(, "group": 0, "step": 2, )"));
 }
 
-TEST_F(ModelJobs, TakeTheTemplateThatAPlanLineNames) {
+TEST_F(ModelJobs, FollowAPlanLineOrSayWhyNot) {
   context_.single_folder = true;
   const auto line = [](const char* name, const std::string& source) {
     return PlanItem{.pack = "plan", .name = name, .label = "zorv", .group = 0, .source = source};
   };
   inputs_.Write("own.pkx", side_.pkx_of(25));
   EXPECT_EQ(make_one(context_, line("a", "zorv: 25")).bytes, make_one(context_, line("b", inputs_ / "own.pkx")).bytes);
+
+  PlanItem endless = gen57_;
+  endless.scale = std::numeric_limits<double>::infinity();
+  EXPECT_ANY_THROW(make_one(context_, endless));
 
   context_.side = nullptr;
   EXPECT_ANY_THROW(make_one(context_, line("c", "")));
