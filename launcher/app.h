@@ -5,6 +5,7 @@
 // frame.
 #pragma once
 
+#include "engine/i18n/i18n.h"
 #include "engine/memcard/backups.h"
 #include "engine/mods/mod_list.h"
 #include "engine/mods/review.h"
@@ -47,14 +48,14 @@ struct PageName {
   const char* label; // in English
 };
 // The pages that there are, in the order of the navigation.
-inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", "Disc"},
-                                        {Page::kExtra, "extra", "Extra assets"},
-                                        {Page::kPreset, "preset", "Preset"},
-                                        {Page::kSettings, "settings", "Settings"},
-                                        {Page::kControls, "controls", "Controls"},
-                                        {Page::kMods, "mods", "Mods"},
-                                        {Page::kSave, "save", "Save"},
-                                        {Page::kReports, "reports", "Reports"}};
+inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", engine::i18n::TrLater("Disc")},
+                                        {Page::kExtra, "extra", engine::i18n::TrLater("Extra assets")},
+                                        {Page::kPreset, "preset", engine::i18n::TrLater("Preset")},
+                                        {Page::kSettings, "settings", engine::i18n::TrLater("Settings")},
+                                        {Page::kControls, "controls", engine::i18n::TrLater("Controls")},
+                                        {Page::kMods, "mods", engine::i18n::TrLater("Mods")},
+                                        {Page::kSave, "save", engine::i18n::TrLater("Save##page")},
+                                        {Page::kReports, "reports", engine::i18n::TrLater("Reports")}};
 
 inline constexpr const char* kGamesCard = "Card A";
 
@@ -97,7 +98,8 @@ public:
   bool preset_asked = false;
   bool preset_pending = false;
   bool data_asked = false;
-  std::string followed_language = "\x01"; // no language, so that the first one is followed
+  static constexpr const char* kNoLanguage = "\x01"; // no setting has it, so that the first one is followed
+  std::string followed_language = kNoLanguage;
 
   // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
   void LoadLook(Display& display); // fonts and style, for the scale
@@ -474,6 +476,7 @@ public:
   void ExtraStart();
   void ExtraPoll();
   void ExtraLook(int source);
+  void ExtraLookAgain(int source); // and at the chosen file
   void TakeExtraLook(int source);
   void ExtraSelectDisc(int source, const std::string& path);
   void ExtraMake(int source, bool confirmed);

@@ -4,6 +4,7 @@
 // `error`. Those with a `stop` run on threads that somebody may have to wait for: they end soon after it is set.
 #pragma once
 
+#include "engine/i18n/i18n.h"
 #include "engine/mods/load.h"
 #include "engine/settings/settings.h"
 #include "launcher/pictures/icon.h"
@@ -123,7 +124,7 @@ struct GameInfo {
     std::string disc_title;
     std::vector<std::string> disc_ids;
     std::string title;
-    std::string make_label = "Make";
+    std::string make_label = engine::i18n::TrLater("Make");
     std::string description;
     std::string disc_setting;
     std::string mod_id;

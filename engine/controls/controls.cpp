@@ -1,10 +1,13 @@
 #include "engine/controls/controls.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 
 #include <algorithm>
 
 namespace engine::controls {
+
+using i18n::TrLater;
 
 namespace detail {
 namespace {
@@ -46,11 +49,11 @@ constexpr std::array<KeyInfo, 97> kKeys = {{
     {37, "8", "8"},
     {38, "9", "9"},
     {39, "0", "0"},
-    {40, "enter", "Enter"},
-    {41, "escape", "Esc"},
-    {42, "backspace", "Backspace"},
-    {43, "tab", "Tab"},
-    {44, "space", "Space"},
+    {40, "enter", TrLater("Enter##key")},
+    {41, "escape", TrLater("Esc##key")},
+    {42, "backspace", TrLater("Backspace##key")},
+    {43, "tab", TrLater("Tab##key")},
+    {44, "space", TrLater("Space##key")},
     {45, "minus", "-"},
     {46, "equals", "="},
     {47, "lbracket", "["},
@@ -62,7 +65,7 @@ constexpr std::array<KeyInfo, 97> kKeys = {{
     {54, "comma", ","},
     {55, "period", "."},
     {56, "slash", "/"},
-    {57, "capslock", "Caps Lock"},
+    {57, "capslock", TrLater("Caps Lock##key")},
     {58, "f1", "F1"},
     {59, "f2", "F2"},
     {60, "f3", "F3"},
@@ -75,21 +78,21 @@ constexpr std::array<KeyInfo, 97> kKeys = {{
     {67, "f10", "F10"},
     {68, "f11", "F11"},
     {69, "f12", "F12"},
-    {73, "insert", "Insert"},
-    {74, "home", "Home"},
-    {75, "pageup", "Page Up"},
-    {76, "delete", "Delete"},
-    {77, "end", "End"},
-    {78, "pagedown", "Page Down"},
-    {79, "right", "Right Arrow"},
-    {80, "left", "Left Arrow"},
-    {81, "down", "Down Arrow"},
-    {82, "up", "Up Arrow"},
+    {73, "insert", TrLater("Insert##key")},
+    {74, "home", TrLater("Home##key")},
+    {75, "pageup", TrLater("Page Up##key")},
+    {76, "delete", TrLater("Delete##key")},
+    {77, "end", TrLater("End##key")},
+    {78, "pagedown", TrLater("Page Down##key")},
+    {79, "right", TrLater("Right Arrow##key")},
+    {80, "left", TrLater("Left Arrow##key")},
+    {81, "down", TrLater("Down Arrow##key")},
+    {82, "up", TrLater("Up Arrow##key")},
     {84, "kp_divide", "Num /"},
     {85, "kp_multiply", "Num *"},
     {86, "kp_minus", "Num -"},
     {87, "kp_plus", "Num +"},
-    {88, "kp_enter", "Num Enter"},
+    {88, "kp_enter", TrLater("Num Enter##key")},
     {89, "kp_1", "Num 1"},
     {90, "kp_2", "Num 2"},
     {91, "kp_3", "Num 3"},
@@ -101,12 +104,12 @@ constexpr std::array<KeyInfo, 97> kKeys = {{
     {97, "kp_9", "Num 9"},
     {98, "kp_0", "Num 0"},
     {99, "kp_period", "Num ."},
-    {224, "lctrl", "Left Ctrl"},
-    {225, "lshift", "Left Shift"},
-    {226, "lalt", "Left Alt"},
-    {228, "rctrl", "Right Ctrl"},
-    {229, "rshift", "Right Shift"},
-    {230, "ralt", "Right Alt"},
+    {224, "lctrl", TrLater("Left Ctrl##key")},
+    {225, "lshift", TrLater("Left Shift##key")},
+    {226, "lalt", TrLater("Left Alt##key")},
+    {228, "rctrl", TrLater("Right Ctrl##key")},
+    {229, "rshift", TrLater("Right Shift##key")},
+    {230, "ralt", TrLater("Right Alt##key")},
 }};
 
 constexpr std::array<const char*, kPadButtonCount> kPadButtonTokens = {

@@ -2,6 +2,8 @@
 // which settings.ini names them. Ports count from 0 in code and from 1 in setting ids and texts.
 #pragma once
 
+#include "engine/i18n/i18n.h"
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -51,28 +53,28 @@ inline constexpr std::array<Name, kGcInputCount> kGcInputs = {{
     {"l", "L"},
     {"r", "R"},
     {"start", "Start"},
-    {"dpad_up", "D-pad up"},
-    {"dpad_down", "D-pad down"},
-    {"dpad_left", "D-pad left"},
-    {"dpad_right", "D-pad right"},
-    {"stick_up", "Main stick up"},
-    {"stick_down", "Main stick down"},
-    {"stick_left", "Main stick left"},
-    {"stick_right", "Main stick right"},
-    {"c_up", "C-stick up"},
-    {"c_down", "C-stick down"},
-    {"c_left", "C-stick left"},
-    {"c_right", "C-stick right"},
+    {"dpad_up", i18n::TrLater("D-pad up")},
+    {"dpad_down", i18n::TrLater("D-pad down")},
+    {"dpad_left", i18n::TrLater("D-pad left")},
+    {"dpad_right", i18n::TrLater("D-pad right")},
+    {"stick_up", i18n::TrLater("Main stick up")},
+    {"stick_down", i18n::TrLater("Main stick down")},
+    {"stick_left", i18n::TrLater("Main stick left")},
+    {"stick_right", i18n::TrLater("Main stick right")},
+    {"c_up", i18n::TrLater("C-stick up")},
+    {"c_down", i18n::TrLater("C-stick down")},
+    {"c_left", i18n::TrLater("C-stick left")},
+    {"c_right", i18n::TrLater("C-stick right")},
 }};
 
 // What a port does besides playing; each works only while its game setting is on.
 enum class Action : std::uint8_t { kFastForward, kSpeedrunBreak, kReplayBar, kCheatMenu };
 inline constexpr std::size_t kActionCount = 4;
 inline constexpr std::array<Name, kActionCount> kActions = {{
-    {"fast_forward", "Fast-forward"},
-    {"speedrun_break", "Speedrun break"},
-    {"replay_bar", "Replay bar"},
-    {"cheat_menu", "Cheat menu"},
+    {"fast_forward", i18n::TrLater("Fast-forward")},
+    {"speedrun_break", i18n::TrLater("Speedrun break")},
+    {"replay_bar", i18n::TrLater("Replay bar")},
+    {"cheat_menu", i18n::TrLater("Cheat menu")},
 }};
 
 // What the game reads from a port: twelve buttons, then six numbers.

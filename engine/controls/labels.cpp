@@ -1,84 +1,153 @@
 #include "engine/controls/labels.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 
 namespace engine::controls {
 namespace {
+
+using i18n::TrLater;
+
+constexpr const char* kUp = TrLater("D-pad Up");
+constexpr const char* kDown = TrLater("D-pad Down");
+constexpr const char* kLeft = TrLater("D-pad Left");
+constexpr const char* kRight = TrLater("D-pad Right");
+constexpr const char* kTouchpad = TrLater("Touchpad");
+
+struct Stick {
+  const char* left;
+  const char* right;
+  const char* up;
+  const char* down;
+};
+constexpr Stick kLeftStick = {TrLater("Left stick left"), TrLater("Left stick right"), TrLater("Left stick up"),
+                              TrLater("Left stick down")};
+constexpr Stick kRightStick = {TrLater("Right stick left"), TrLater("Right stick right"), TrLater("Right stick up"),
+                               TrLater("Right stick down")};
+constexpr Stick kControlStick = {TrLater("Control stick left"), TrLater("Control stick right"),
+                                 TrLater("Control stick up"), TrLater("Control stick down")};
+constexpr Stick kCStick = {TrLater("C-stick left"), TrLater("C-stick right"), TrLater("C-stick up"),
+                           TrLater("C-stick down")};
 
 // What one make of controllers calls its parts.
 struct Family {
   const char* prefix;
   std::array<const char*, kPadButtonCount> buttons;
-  const char* left_stick;
-  const char* right_stick;
+  Stick left_stick;
+  Stick right_stick;
   const char* left_trigger;
   const char* right_trigger;
 };
 
 constexpr Family kXbox = {
     .prefix = "xbox",
-    .buttons = {"A",  "B",  "X",        "Y",          "View",       "Xbox",        "Menu",   "LS",    "RS",
-                "LB", "RB", "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Share",  "P1",    "P3",
-                "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5", "Misc 6"},
-    .left_stick = "Left stick",
-    .right_stick = "Right stick",
+    .buttons = {"A",  "B",  "X",       "Y",      "View",   "Xbox",   "Menu",   "LS",    "RS",
+                "LB", "RB", kUp,       kDown,    kLeft,    kRight,   "Share",  "P1",    "P3",
+                "P2", "P4", kTouchpad, "Misc 2", "Misc 3", "Misc 4", "Misc 5", "Misc 6"},
+    .left_stick = kLeftStick,
+    .right_stick = kRightStick,
     .left_trigger = "LT",
     .right_trigger = "RT",
 };
 
 constexpr Family kPlayStation = {
     .prefix = "ps",
-    .buttons = {"Cross",       "Circle", "Square",       "Triangle",    "Share",    "PS",         "Options",
-                "L3",          "R3",     "L1",           "R1",          "D-pad Up", "D-pad Down", "D-pad Left",
-                "D-pad Right", "Mic",    "Right paddle", "Left paddle", "Right Fn", "Left Fn",    "Touchpad",
-                "Misc 2",      "Misc 3", "Misc 4",       "Misc 5",      "Misc 6"},
-    .left_stick = "Left stick",
-    .right_stick = "Right stick",
+    .buttons = {TrLater("Cross"),
+                TrLater("Circle"),
+                TrLater("Square"),
+                TrLater("Triangle"),
+                "Share",
+                "PS",
+                "Options",
+                "L3",
+                "R3",
+                "L1",
+                "R1",
+                kUp,
+                kDown,
+                kLeft,
+                kRight,
+                TrLater("Mic"),
+                TrLater("Right paddle"),
+                TrLater("Left paddle"),
+                TrLater("Right Fn"),
+                TrLater("Left Fn"),
+                kTouchpad,
+                "Misc 2",
+                "Misc 3",
+                "Misc 4",
+                "Misc 5",
+                "Misc 6"},
+    .left_stick = kLeftStick,
+    .right_stick = kRightStick,
     .left_trigger = "L2",
     .right_trigger = "R2",
 };
 
 constexpr Family kSwitch = {
     .prefix = "switch",
-    .buttons = {"B",           "A",       "Y",        "X",       "Minus",    "Home",       "Plus",
-                "LS",          "RS",      "L",        "R",       "D-pad Up", "D-pad Down", "D-pad Left",
-                "D-pad Right", "Capture", "Right SR", "Left SL", "Right SL", "Left SR",    "Touchpad",
-                "Misc 2",      "Misc 3",  "Misc 4",   "Misc 5",  "Misc 6"},
-    .left_stick = "Left stick",
-    .right_stick = "Right stick",
+    .buttons = {"B",
+                "A",
+                "Y",
+                "X",
+                TrLater("Minus"),
+                "Home",
+                TrLater("Plus"),
+                "LS",
+                "RS",
+                "L",
+                "R",
+                kUp,
+                kDown,
+                kLeft,
+                kRight,
+                TrLater("Capture"),
+                TrLater("Right SR"),
+                TrLater("Left SL"),
+                TrLater("Right SL"),
+                TrLater("Left SR"),
+                kTouchpad,
+                "Misc 2",
+                "Misc 3",
+                "Misc 4",
+                "Misc 5",
+                "Misc 6"},
+    .left_stick = kLeftStick,
+    .right_stick = kRightStick,
     .left_trigger = "ZL",
     .right_trigger = "ZR",
 };
 
 constexpr Family kGameCube = {
     .prefix = "gc",
-    .buttons = {"A",  "X",  "B",        "Y",          "Back",       "Guide",       "Start",  "LS",    "RS",
-                "LB", "Z",  "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Misc 1", "P1",    "P3",
-                "P2", "P4", "Touchpad", "Misc 2",     "L",          "R",           "Misc 5", "Misc 6"},
-    .left_stick = "Control stick",
-    .right_stick = "C-stick",
+    .buttons = {"A",  "X",  "B",       "Y",      "Back", "Guide", "Start",  "LS",    "RS",
+                "LB", "Z",  kUp,       kDown,    kLeft,  kRight,  "Misc 1", "P1",    "P3",
+                "P2", "P4", kTouchpad, "Misc 2", "L",    "R",     "Misc 5", "Misc 6"},
+    .left_stick = kControlStick,
+    .right_stick = kCStick,
     .left_trigger = "L",
     .right_trigger = "R",
 };
 
 constexpr Family kNsoGameCube = {
     .prefix = "gc",
-    .buttons = {"A",  "X",  "B",        "Y",          "Z",          "Home",        "Start",   "LS",    "RS",
-                "L",  "R",  "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Capture", "P1",    "P3",
-                "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5",  "Misc 6"},
-    .left_stick = "Control stick",
-    .right_stick = "C-stick",
+    .buttons = {"A",      "X",     "B",  "Y",  "Z",       "Home",   "Start",  "LS",
+                "RS",     "L",     "R",  kUp,  kDown,     kLeft,    kRight,   TrLater("Capture"),
+                "P1",     "P3",    "P2", "P4", kTouchpad, "Misc 2", "Misc 3", "Misc 4",
+                "Misc 5", "Misc 6"},
+    .left_stick = kControlStick,
+    .right_stick = kCStick,
     .left_trigger = "L",
     .right_trigger = "R",
 };
 
 constexpr Family kGeneric = {
     .prefix = "pad",
-    .buttons = {"A",  "B",  "X",        "Y",          "Back",       "Guide",       "Start",  "LS",    "RS",
-                "LB", "RB", "D-pad Up", "D-pad Down", "D-pad Left", "D-pad Right", "Misc 1", "P1",    "P3",
-                "P2", "P4", "Touchpad", "Misc 2",     "Misc 3",     "Misc 4",      "Misc 5", "Misc 6"},
-    .left_stick = "Left stick",
-    .right_stick = "Right stick",
+    .buttons = {"A",  "B",  "X",       "Y",      "Back",   "Guide",  "Start",  "LS",    "RS",
+                "LB", "RB", kUp,       kDown,    kLeft,    kRight,   "Misc 1", "P1",    "P3",
+                "P2", "P4", kTouchpad, "Misc 2", "Misc 3", "Misc 4", "Misc 5", "Misc 6"},
+    .left_stick = kLeftStick,
+    .right_stick = kRightStick,
     .left_trigger = "LT",
     .right_trigger = "RT",
 };
@@ -121,7 +190,7 @@ ButtonLabel Named(const char* prefix, std::string text) {
 
 ButtonLabel KeyLabel(std::uint16_t code) {
   const detail::KeyInfo* const key = detail::FindKey(code);
-  if (key != nullptr) return {key->label, std::string("key_") + key->token};
+  if (key != nullptr) return {std::string(i18n::PlainOf(key->label)), std::string("key_") + key->token};
   const std::string number = std::to_string(code);
   return {"Key " + number, "key_" + number};
 }
@@ -130,10 +199,10 @@ ButtonLabel AxisLabel(const Input& axis, const Family& family) {
   if (axis.code == 4) return Named(family.prefix, family.left_trigger);
   if (axis.code == 5) return Named(family.prefix, family.right_trigger);
   if (axis.code > 5) return {};
-  const char* const stick = axis.code <= 1 ? family.left_stick : family.right_stick;
+  const Stick& stick = axis.code <= 1 ? family.left_stick : family.right_stick;
   const bool sideways = axis.code % 2 == 0;
-  const char* const way = axis.direction < 0 ? (sideways ? " left" : " up") : (sideways ? " right" : " down");
-  return Named(family.prefix, std::string(stick) + way);
+  if (axis.direction < 0) return Named(family.prefix, sideways ? stick.left : stick.up);
+  return Named(family.prefix, sideways ? stick.right : stick.down);
 }
 
 } // namespace

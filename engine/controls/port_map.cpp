@@ -1,9 +1,13 @@
 #include "engine/controls/port_map.h"
 
+#include "engine/i18n/i18n.h"
+
 #include <algorithm>
 
 namespace engine::controls {
 namespace {
+
+using i18n::TrLater;
 
 // SDL's gamepad buttons. The adapter's driver reports the clicks of L and R as the last two.
 constexpr std::uint16_t kSouth = 0, kEast = 1, kWest = 2, kNorth = 3, kBack = 4, kStart = 6, kRightStickClick = 8,
@@ -37,7 +41,7 @@ struct PadPresetInfo {
   Layout layout;
 };
 constexpr std::array<PadPresetInfo, kPadPresetCount> kPadPresets = {{
-    {"GameCube controller (adapter)", Device::kGameCube, Layout::kPosition},
+    {TrLater("GameCube controller (adapter)"), Device::kGameCube, Layout::kPosition},
     {"Xbox", Device::kXbox, Layout::kPosition},
     {"PlayStation", Device::kPlayStation, Layout::kPosition},
     {"Switch Pro", Device::kSwitch, Layout::kLabel},

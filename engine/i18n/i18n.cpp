@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -59,23 +60,47 @@ std::string Unescape(std::string_view text) {
   return out;
 }
 
-// What printf would take from its arguments, in order: each conversion with its length, and each `*`.
-std::string Directives(std::string_view text) {
-  constexpr std::string_view kFlagsAndDigits = "-+ #0123456789.'$";
-  constexpr std::string_view kLengths = "hljztL";
-  std::string found;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != '%') continue;
-    for (++i; i < text.size() && (kFlagsAndDigits.find(text[i]) != text.npos || text[i] == '*'); ++i) {
-      if (text[i] == '*' || text[i] == '$') found += text[i];
-    }
-    for (; i < text.size() && kLengths.find(text[i]) != text.npos; ++i) found += text[i];
-    const char conversion = i < text.size() ? text[i] : '?';
-    if (conversion != '%') found += conversion;
-    found += ' ';
+struct Directive {
+  std::size_t number = 0; // the 2 of "%2$s"; 0 without one
+  std::string takes;      // each `*`, the length and the conversion
+};
+
+// Of the text behind a percent sign, which moves on past it.
+Directive ReadDirective(std::string_view& text) {
+  const auto take_while = [&text](std::string_view characters) {
+    const std::string_view taken = text.substr(0, text.find_first_not_of(characters));
+    text.remove_prefix(taken.size());
+    return taken;
+  };
+  Directive directive;
+  if (text.size() > 1 && text[0] >= '1' && text[0] <= '9' && text[1] == '$') {
+    directive.number = static_cast<std::size_t>(text[0] - '0');
+    text.remove_prefix(2);
   }
-  std::erase(found, ' ');
-  return found;
+  directive.takes.assign(static_cast<std::size_t>(std::ranges::count(take_while("-+ #0123456789.'*"), '*')), '*');
+  directive.takes += take_while("hljztL");
+  directive.takes += text.empty() ? '?' : text.front();
+  text.remove_prefix(text.empty() ? 0 : 1);
+  return directive;
+}
+
+// What printf would take of each argument. Nothing when the directives are numbered, but not all, or not one for each
+// argument.
+std::optional<std::vector<std::string>> Arguments(std::string_view text) {
+  std::vector<Directive> directives;
+  for (std::size_t at = text.find('%'); at != text.npos; at = text.find('%')) {
+    text.remove_prefix(at + 1);
+    Directive directive = ReadDirective(text);
+    if (directive.number != 0 || directive.takes != "%") directives.push_back(std::move(directive));
+  }
+  const bool numbered = std::ranges::any_of(directives, &Directive::number);
+  std::ranges::stable_sort(directives, {}, &Directive::number);
+  std::vector<std::string> arguments;
+  for (Directive& directive : directives) {
+    if (numbered && (directive.number != arguments.size() + 1 || directive.takes.starts_with('*'))) return std::nullopt;
+    arguments.push_back(std::move(directive.takes));
+  }
+  return arguments;
 }
 
 // "Speedrun 100% checklist" is no format, though printf would find a directive in it.
@@ -101,7 +126,7 @@ Table Parse(std::string_view catalogue, std::size_t& count) {
     } else if (line.starts_with('>') && key) {
       line.remove_prefix(line.starts_with("> ") ? 2 : 1);
       std::string translation = Unescape(line);
-      if (!translation.empty() && (!IsFormat(*key) || Directives(*key) == Directives(translation))) {
+      if (!translation.empty() && (!IsFormat(*key) || Arguments(*key) == Arguments(translation))) {
         table.insert_or_assign(std::move(*key), std::move(translation));
         ++count;
       }
@@ -110,8 +135,6 @@ Table Parse(std::string_view catalogue, std::size_t& count) {
   }
   return table;
 }
-
-std::string_view PlainOf(std::string_view text) { return text.substr(0, text.find("##")); }
 
 [[gnu::format_arg(1)]] const char* PlainCstr(const char* text) {
   const std::string_view whole = text;

@@ -19,6 +19,12 @@ const char* LanguageName(std::string_view code);
 [[gnu::format_arg(1)]] const char* Tr(const char* text);
 std::string Tr(const std::string& text);
 
+// Marks a text that goes through `Tr` elsewhere, so that `script/texts` finds it.
+[[gnu::format_arg(1)]] constexpr const char* TrLater(const char* text) { return text; }
+
+// A key without its "##" and identifier.
+constexpr std::string_view PlainOf(std::string_view text) { return text.substr(0, text.find("##")); }
+
 // The catalogue that is built into the program; empty for other codes.
 std::string_view EmbeddedLocaleText(std::string_view code);
 

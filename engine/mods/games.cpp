@@ -10,6 +10,8 @@
 namespace engine::mods {
 namespace {
 
+using i18n::TrLater;
+
 constexpr std::string_view kMainGame = "zorv";
 
 struct Alias {
@@ -164,8 +166,8 @@ std::string SupportText(const std::vector<GameSupport>& supports, bool translate
   std::vector<std::string> parts;
   for (const GameSupport& support : supports) {
     std::string part = support.short_name.empty() ? support.code : support.short_name;
-    if (support.level == GameSupport::kSharedPartsOnly) part += std::string(": ") + word("shared parts only");
-    if (support.level == GameSupport::kNothing) part += std::string(": ") + word("nothing for it in this mod");
+    if (support.level == GameSupport::kSharedPartsOnly) part += std::string(": ") + word(TrLater("shared parts only"));
+    if (support.level == GameSupport::kNothing) part += std::string(": ") + word(TrLater("nothing for it in this mod"));
     if (!Contains(parts, part)) parts.push_back(part);
   }
   return base::Join(parts, "; ");

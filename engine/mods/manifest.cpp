@@ -15,6 +15,7 @@ namespace {
 using base::Fmt;
 using base::IsDigit;
 using i18n::Tr;
+using i18n::TrLater;
 
 constexpr int kFormat = 1;
 constexpr int kScriptApi = 1;
@@ -30,9 +31,9 @@ struct AppliesWord {
   const char* name;
 };
 constexpr std::array<AppliesWord, 3> kApplies = {{
-    {"any_time", "Any time"},
-    {"restart", "On restart"},
-    {"new_playthrough", "New playthrough only"},
+    {"any_time", TrLater("Any time")},
+    {"restart", TrLater("On restart")},
+    {"new_playthrough", TrLater("New playthrough only")},
 }};
 
 const AppliesWord& WordOf(Applies applies) {

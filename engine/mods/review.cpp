@@ -112,6 +112,7 @@ private:
     const Manifest& mod = row.folder->manifest;
     if (!SupportsGame(mod, target_)) {
       row.problems.push_back(NotForTargetText(mod, target_) + " " + Tr("It isn't used."));
+      row.for_other_game = true;
       return;
     }
     if (!target_.empty() && !row.folder->texture_pack) WarnOfMissingParts(row);

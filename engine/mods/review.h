@@ -16,6 +16,7 @@ struct ReviewRow {
   bool on = false;
   const ModFolder* folder = nullptr; // null when the mod isn't installed
   std::vector<std::string> problems; // a mod that is on is used when it has none
+  bool for_other_game = false;       // which is then its only problem
   std::vector<std::string> warnings;
   std::vector<std::string> hints;
 };

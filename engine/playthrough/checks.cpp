@@ -12,6 +12,7 @@ namespace {
 
 using base::Fmt;
 using i18n::Tr;
+using i18n::TrLater;
 using mods::LabelRow;
 using mods::ModFolder;
 
@@ -22,9 +23,9 @@ struct BoundTable {
 };
 constexpr std::array<BoundTable, 4> kBoundTables = {{
     {"vorling_data", "Vorling"},
-    {"waza_data", "move"},
-    {"item_data_prime", "item"},
-    {"flag_data", "story flag"},
+    {"waza_data", TrLater("move")},
+    {"item_data_prime", TrLater("item")},
+    {"flag_data", TrLater("story flag")},
 }};
 
 bool SaveHoldsNumbersOf(const AddedRowRef& row) {

@@ -5,6 +5,7 @@
 namespace engine::playthrough {
 namespace {
 
+using i18n::TrLater;
 using settings::Preset;
 using settings::Registry;
 
@@ -23,7 +24,7 @@ void Report(const Registry& registry, std::size_t i, std::string& changes) {
 } // namespace
 
 const char* EngineId(Engine engine) { return engine == Engine::enhanced ? "enhanced" : "faithful"; }
-const char* EngineName(Engine engine) { return engine == Engine::enhanced ? "Enhanced" : "Faithful"; }
+const char* EngineName(Engine engine) { return engine == Engine::enhanced ? TrLater("Enhanced") : TrLater("Faithful"); }
 
 bool ParseEngine(std::string_view text, Engine& out) {
   for (const Engine engine : {Engine::faithful, Engine::enhanced}) {

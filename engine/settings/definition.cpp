@@ -1,14 +1,19 @@
 #include "engine/settings/definition.h"
 
+#include "engine/i18n/i18n.h"
+
 #include <algorithm>
 #include <array>
 
 namespace engine::settings {
 namespace {
 
+using i18n::TrLater;
+
 constexpr std::array kPresetIds = {"original", "enhanced", "custom"};
 constexpr std::array kCategoryIds = {"video", "audio", "gameplay", "controls", "accessibility", "system"};
-constexpr std::array kCategoryNames = {"Video", "Audio", "Gameplay", "Controls", "Accessibility", "System"};
+constexpr std::array kCategoryNames = {TrLater("Video"),    TrLater("Audio"),         TrLater("Gameplay"),
+                                       TrLater("Controls"), TrLater("Accessibility"), TrLater("System")};
 constexpr std::array kTypeIds = {"bool", "int", "float", "enum", "text"};
 
 // Numbers that no enumerator has read as `fallback`.

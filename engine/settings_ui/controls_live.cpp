@@ -13,6 +13,7 @@ using base::Fmt;
 using controls::PadState;
 using controls::Target;
 using i18n::Tr;
+using i18n::TrLater;
 using settings::Registry;
 
 constexpr ImVec4 Rgb(int red, int green, int blue) {
@@ -169,9 +170,9 @@ std::string PressedButtons(const PadState& state) {
   for (const auto& [target, name] : kOrder) {
     if ((state.buttons & controls::ButtonBit(target)) == 0) continue;
     if (!names.empty()) names += ", ";
-    names += Tr(controls::GcInputName(name));
+    names += InputName(name);
   }
-  return names.empty() ? Tr("none") : names;
+  return names.empty() ? Tr("none##button") : names;
 }
 
 std::string TestExplanation(const ControlsPanel& panel, int pad) {
@@ -205,7 +206,7 @@ void ControlsPanel::DrawLiveTest(const Registry& registry, const Options& option
   const PadState state = LiveReading(registry);
   const int pad = AssignedPad(registry, port);
 
-  const char* const label = keyboard_test ? "Stop the keyboard test (Esc)" : "Try the keyboard";
+  const char* const label = keyboard_test ? TrLater("Stop the keyboard test (Esc)") : TrLater("Try the keyboard");
   if (ChoiceButton(Tr(label), label, keyboard_test, options)) {
     keyboard_test = !keyboard_test;
     ClearCapture();

@@ -17,19 +17,21 @@ using controls::Input;
 using controls::InputList;
 using controls::PortMap;
 using i18n::Tr;
+using i18n::TrLater;
 using settings::Registry;
 
 constexpr std::uint16_t kEscape = 41;
 constexpr float kMeantPush = 0.6F; // of a stick or trigger; less may be a stick that doesn't rest at its centre
 
-std::string InputName(const Input& input, controls::Device device) {
-  return Tr(controls::InputLabel(input, device).text);
+std::string BindingName(const Input& input, controls::Device device) {
+  const bool is_key = input.kind == controls::InputKind::kKey; // "Home" is a controller's button too
+  return Tr(controls::InputLabel(input, device).text + (is_key ? "##key" : ""));
 }
 
 std::string Join(const InputList& list, controls::Device device) {
-  if (list.empty()) return Tr("none");
+  if (list.empty()) return device == controls::Device::kKeyboard ? Tr("none##key") : Tr("none##button");
   std::string names;
-  for (const Input& input : list) names += (names.empty() ? "" : ", ") + InputName(input, device);
+  for (const Input& input : list) names += (names.empty() ? "" : ", ") + BindingName(input, device);
   return names;
 }
 
@@ -99,11 +101,11 @@ public:
   bool Draw() {
     if (!BeginRows("mapping", 3)) return false;
     const auto column = [](const char* name, float weight) {
-      ImGui::TableSetupColumn(Lbl(name).c_str(), ImGuiTableColumnFlags_WidthStretch, weight);
+      ImGui::TableSetupColumn(TrLbl(name).c_str(), ImGuiTableColumnFlags_WidthStretch, weight);
     };
-    column("GameCube", 0.8F);
-    column("Keyboard", 1.0F);
-    column("PC controller", 1.2F);
+    column(TrLater("GameCube"), 0.8F);
+    column(TrLater("Keyboard"), 1.0F);
+    column(TrLater("PC controller"), 1.2F);
     ImGui::TableHeadersRow();
     for (unsigned i = 0; i < controls::kGcInputCount; ++i) DrawInputRow(i);
     DrawWalkRow();
@@ -114,7 +116,7 @@ public:
 
 private:
   void DrawInputRow(unsigned i) {
-    BeginRow(static_cast<int>(i), Tr(controls::kGcInputs[i].label));
+    BeginRow(static_cast<int>(i), InputName(static_cast<GcInput>(i)));
     const InputList& keys = map_.keyboard.keys[i];
     DrawCell({.keyboard = true, .input = i}, Join(keys, controls::Device::kKeyboard),
              keys != standard_.keyboard.keys[i]);
@@ -130,7 +132,7 @@ private:
     const Input& walk = map_.keyboard.walk;
     const bool has_walk = walk.kind != controls::InputKind::kNone;
     DrawCell({.keyboard = true, .walk = true, .input = kRow},
-             has_walk ? InputName(walk, controls::Device::kKeyboard) : Tr("none"), has_walk);
+             has_walk ? BindingName(walk, controls::Device::kKeyboard) : Tr("none##key"), has_walk);
     ImGui::TableNextColumn();
     ImGui::AlignTextToFramePadding();
     WrappedText(options_.muted_rgba, Tr("(keyboard only: arrow keys tilt part way)"));
@@ -148,12 +150,12 @@ private:
     ImGui::PopID();
   }
 
-  static void BeginRow(int id, const char* name) {
+  static void BeginRow(int id, const std::string& name) {
     ImGui::PushID(id);
     ImGui::TableNextRow();
     ImGui::TableNextColumn();
     ImGui::AlignTextToFramePadding();
-    ImGui::TextUnformatted(name);
+    WrappedText(ImGui::GetStyleColorVec4(ImGuiCol_Text), name);
   }
 
   void DrawCell(const Cell& cell, const std::string& text, bool changed) {
@@ -193,11 +195,11 @@ private:
 
   void DrawMenu(const Cell& cell) {
     const auto offer = [&](const char* key, const char* button) {
-      return ImGui::Selectable(Lbl(cell.keyboard ? key : button).c_str());
+      return ImGui::Selectable(TrLbl(cell.keyboard ? key : button).c_str());
     };
-    if (!cell.walk && offer("Add another key", "Add another button")) cell.StartCapture(panel_, true);
-    const bool empty = offer("No key", "No button");
-    const bool restore = !cell.walk && offer("Standard key", "Standard button");
+    if (!cell.walk && offer(TrLater("Add another key"), TrLater("Add another button"))) cell.StartCapture(panel_, true);
+    const bool empty = offer(TrLater("No key"), TrLater("No button"));
+    const bool restore = !cell.walk && offer(TrLater("Standard key"), TrLater("Standard button"));
     if (!empty && !restore) return;
 
     PortMap map = controls::ReadPort(registry_, panel_.port);
@@ -228,7 +230,7 @@ bool ControlsPanel::DrawMapping(Registry& registry, const Options& options) {
       Tr("Fast-forward is the PC version's own key, not a GameCube button: it works only while the Fast-forward "
          "setting is on (Settings, Gameplay; never in Original)."));
   ImGui::Spacing();
-  if (ImGui::Button(Lbl("Reset this controller to the defaults").c_str())) {
+  if (ImGui::Button(TrLbl("Reset this controller to the defaults").c_str())) {
     PortMap map = controls::DefaultPort(port);
     map.controller = controls::ReadPort(registry, port).controller;
     stored = controls::WritePort(registry, port, map) || stored;
@@ -239,12 +241,20 @@ bool ControlsPanel::DrawMapping(Registry& registry, const Options& options) {
   return stored;
 }
 
+std::vector<std::string> StickSettings(int port) {
+  std::vector<std::string> ids;
+  for (const char* format : {"gamepad%d.left_stick_deadzone", "gamepad%d.right_stick_deadzone", "gamepad%d.l_click",
+                             "gamepad%d.r_click", "gamepad%d.layout", "keyboard%d.walk_tilt"}) {
+    ids.push_back(base::Fmt(format, port + 1));
+  }
+  return ids;
+}
+
 bool ControlsPanel::DrawSticks(Registry& registry, const Options& options) {
   if (!BeginSettingRows("sticks")) return false;
   bool stored = false;
-  for (const char* format : {"gamepad%d.left_stick_deadzone", "gamepad%d.right_stick_deadzone", "gamepad%d.l_click",
-                             "gamepad%d.r_click", "gamepad%d.layout", "keyboard%d.walk_tilt"}) {
-    const std::size_t i = registry.Find(base::Fmt(format, port + 1));
+  for (const std::string& id : StickSettings(port)) {
+    const std::size_t i = registry.Find(id);
     if (i != settings::npos) stored = DrawSettingRow(registry, i, options) || stored;
   }
   ImGui::EndTable();

@@ -15,6 +15,7 @@ using controls::ControllerChoice;
 using controls::PadPreset;
 using controls::PortMap;
 using i18n::Tr;
+using i18n::TrLater;
 using settings::Registry;
 using Mode = ControllerChoice::Mode;
 using Pads = std::vector<ControlsPanel::Pad>;
@@ -76,10 +77,10 @@ std::optional<ControllerChoice> DrawChoiceList(const Pads& pads, const Controlle
   const std::optional<std::size_t> found = FindChosen(pads, choice);
   ImGui::SetNextItemWidth(24 * ImGui::GetFontSize());
   if (!ImGui::BeginCombo("##pc_controller", shown.c_str())) return picked;
-  if (ImGui::Selectable(Lbl("Automatic: the first free controller").c_str(), choice.mode == Mode::kAuto)) {
+  if (ImGui::Selectable(TrLbl("Automatic: the first free controller").c_str(), choice.mode == Mode::kAuto)) {
     picked = ControllerChoice{};
   }
-  if (ImGui::Selectable(Lbl("None: keyboard only").c_str(), choice.mode == Mode::kNone)) {
+  if (ImGui::Selectable(TrLbl("None: keyboard only").c_str(), choice.mode == Mode::kNone)) {
     picked = ControllerChoice{Mode::kNone, {}, 0, {}};
   }
   if (choice.mode == Mode::kPad && !found) ImGui::Selectable(Lbl(shown, "missing").c_str(), true);
@@ -158,7 +159,7 @@ void DrawPadTexts(const ControlsPanel& panel, const ControllerChoice& choice, in
   WrappedText(options.muted_rgba, Fmt(Tr("Plugged in: %s"), names.c_str()));
 }
 
-std::string PadPresetLabel(PadPreset preset) { return Tr(controls::PadPresetName(preset)); }
+std::string PadPresetLabel(PadPreset preset) { return Tr(std::string(controls::PadPresetName(preset))); }
 
 // Standard buttons for whatever controller it is.
 bool IsAuto(const controls::GamepadMap& map) {
@@ -234,14 +235,14 @@ bool DrawKeyboardDefaults(const Registry& registry, int port, controls::Keyboard
   const bool is_first = port == 0;
   bool changed = false;
   RowLabel(Tr("Keyboard"));
-  const char* const label = is_first ? "Keyboard default" : "No keys (default)";
+  const char* const label = is_first ? TrLater("Keyboard default") : TrLater("No keys (default)");
   if (ChoiceButton(Tr(label), label, map == standard, options)) {
     map = standard;
     changed = true;
   }
   if (!is_first) {
     ImGui::SameLine();
-    if (ImGui::Button(Lbl("Copy controller 1's keys").c_str())) {
+    if (ImGui::Button(TrLbl("Copy controller 1's keys").c_str())) {
       map = controls::ReadPort(registry, 0).keyboard;
       changed = true;
     }
@@ -316,10 +317,10 @@ bool ControlsPanel::DrawController(Registry& registry, const Options& options) {
   ImGui::Spacing();
   if (DrawKeyboardDefaults(registry, port, map.keyboard, options)) write();
   ImGui::Spacing();
-  if (ImGui::Checkbox(Lbl("Rumble").c_str(), &map.gamepad.rumble)) write();
+  if (ImGui::Checkbox(TrLbl("Rumble").c_str(), &map.gamepad.rumble)) write();
   ImGui::SameLine();
   ImGui::BeginDisabled(pad < 0 || !map.gamepad.rumble);
-  if (ImGui::Button(Lbl("Test rumble").c_str())) rumble_test = true;
+  if (ImGui::Button(TrLbl("Test rumble").c_str())) rumble_test = true;
   ImGui::EndDisabled();
   WrappedText(options.dim_rgba,
               Tr("When the game rumbles the controller (the game's own Rumble option in its menu still "

@@ -60,4 +60,7 @@ struct ControlsPanel {
   void ClearCapture();
 };
 
+// Ids of the settings that `DrawSticks` shows.
+std::vector<std::string> StickSettings(int port);
+
 } // namespace engine::settings_ui

@@ -1,19 +1,22 @@
 // What the settings pages and the controls panel draw with.
 #pragma once
 
+#include "engine/controls/controls.h"
 #include "engine/settings_ui/settings_ui.h"
+#include "platform/ui/text/wrapped_text.h"
 
 namespace engine::settings_ui {
 
 // A widget's label: what is shown, and the English text that makes it unique.
 std::string Lbl(const std::string& text, const std::string& id);
-std::string Lbl(const char* text); // translates what is shown
+std::string TrLbl(const char* text); // translates what is shown
 
 // Whether settings.ini would show both values alike.
 bool SameAs(const settings::Registry& registry, std::size_t i, const settings::Value& a, const settings::Value& b);
 
-// Texts are drawn as they are, without a look at percent signs.
-void WrappedText(const ImVec4& color, const std::string& text);
+std::string InputName(controls::GcInput input); // translated, where it is more than a letter
+
+using platform::ui::WrappedText;
 void Heading(const Options& options, const std::string& text);
 void PushHeadingFont(const Options& options);
 

@@ -69,9 +69,9 @@ bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& ti
   say(Tr("Your own changes to the game settings are replaced by its settings."));
   say(Tr("(Volumes, window and controls stay as you set them.)"));
   ImGui::Spacing();
-  const bool switched = ImGui::Button(Lbl("Switch").c_str());
+  const bool switched = ImGui::Button(TrLbl("Switch").c_str());
   ImGui::SameLine();
-  const bool kept = ImGui::Button(Lbl("Keep my settings").c_str());
+  const bool kept = ImGui::Button(TrLbl("Keep my settings").c_str());
   if (switched) registry.ApplyPreset(wanted);
   const bool cancelled = options.cancelled ? options.cancelled() : ImGui::IsKeyPressed(ImGuiKey_Escape, false);
   if (switched || kept || cancelled) ImGui::CloseCurrentPopup();
@@ -84,9 +84,10 @@ bool DrawLookPresets(Registry& registry, const Options& options) {
               Tr("Look presets: set resolution, frame rate, anti-aliasing and texture filtering together. Only how the "
                  "picture is drawn changes, never the game."));
   int changed = 0;
-  if (ImGui::Button(Lbl("Best looks (fast PC)").c_str())) changed += ApplyLookPreset(registry, LookPreset::kBestLooks);
+  if (ImGui::Button(TrLbl("Best looks (fast PC)").c_str()))
+    changed += ApplyLookPreset(registry, LookPreset::kBestLooks);
   ImGui::SameLine();
-  if (ImGui::Button(Lbl("Smooth on a weak PC").c_str())) changed += ApplyLookPreset(registry, LookPreset::kSmooth);
+  if (ImGui::Button(TrLbl("Smooth on a weak PC").c_str())) changed += ApplyLookPreset(registry, LookPreset::kSmooth);
   return changed > 0;
 }
 
@@ -154,7 +155,7 @@ int ApplyLookPreset(Registry& registry, LookPreset preset) {
 bool DrawPresetChooser(Registry& registry, const Options& options) {
   static Preset sPending = Preset::kOriginal;
   const Preset current = registry.preset;
-  const std::string question = Lbl("Switch preset");
+  const std::string question = TrLbl("Switch preset");
   bool changed = false;
   if (const std::optional<Preset> clicked = DrawPresets(registry, options); clicked && *clicked != current) {
     if (current == Preset::kCustom) {

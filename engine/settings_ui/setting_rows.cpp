@@ -66,7 +66,7 @@ std::optional<std::size_t> DrawList(const std::string& shown, std::size_t count,
   if (!ImGui::BeginCombo("##v", shown.c_str())) return picked;
   for (std::size_t option = 0; option < count; ++option) {
     const bool is_chosen = option == chosen;
-    if (ImGui::Selectable(Lbl(label_of(option).c_str()).c_str(), is_chosen) && !is_chosen) picked = option;
+    if (ImGui::Selectable(TrLbl(label_of(option).c_str()).c_str(), is_chosen) && !is_chosen) picked = option;
     if (is_chosen) ImGui::SetItemDefaultFocus();
   }
   ImGui::EndCombo();

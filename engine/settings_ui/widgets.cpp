@@ -4,18 +4,12 @@
 namespace engine::settings_ui {
 
 std::string Lbl(const std::string& text, const std::string& id) { return text + "##" + id; }
-std::string Lbl(const char* text) { return Lbl(i18n::Tr(text), text); }
+std::string TrLbl(const char* text) { return Lbl(i18n::Tr(text), text); }
+
+std::string InputName(controls::GcInput input) { return i18n::Tr(std::string(controls::GcInputName(input))); }
 
 bool SameAs(const settings::Registry& registry, std::size_t i, const settings::Value& a, const settings::Value& b) {
   return registry.TextOf(i, a) == registry.TextOf(i, b);
-}
-
-void WrappedText(const ImVec4& color, const std::string& text) {
-  ImGui::PushStyleColor(ImGuiCol_Text, color);
-  ImGui::PushTextWrapPos(0);
-  ImGui::TextUnformatted(text.data(), text.data() + text.size());
-  ImGui::PopTextWrapPos();
-  ImGui::PopStyleColor();
 }
 
 void Heading(const Options& options, const std::string& text) {

@@ -130,11 +130,16 @@ bool App::ConverterRuns() const {
 
 void App::ExtraStart() {
   for (const Source& source : info.extra.sources) {
-    ExtraState& state = *extra_jobs.emplace_back(std::make_unique<ExtraState>());
+    extra_jobs.push_back(std::make_unique<ExtraState>());
     TakeOverOldMod(*this, source);
-    state.disc_check.Start(source, settings.Text(source.disc_setting), info.extra);
-    ExtraLook(static_cast<int>(extra_jobs.size()) - 1);
+    ExtraLookAgain(static_cast<int>(extra_jobs.size()) - 1);
   }
+}
+
+void App::ExtraLookAgain(int source) {
+  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  extra_jobs[static_cast<std::size_t>(source)]->disc_check.Start(row, settings.Text(row.disc_setting), info.extra);
+  ExtraLook(source);
 }
 
 void App::ExtraPoll() {

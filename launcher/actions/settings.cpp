@@ -5,6 +5,8 @@
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
+#include <utility>
+
 namespace launcher {
 
 using base::Fmt;
@@ -40,6 +42,15 @@ bool WriteSettings(App& app) {
 }
 
 std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
+
+// What was put into words when it was found out is found out again.
+void RenewTexts(App& app) {
+  app.ForgetReview();
+  app.LookAtSlots(true);
+  app.StartWorker(app.settings.Text("system.disc_path"));
+  for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) app.ExtraLookAgain(static_cast<int>(i));
+  app.LookAtReports(true);
+}
 
 } // namespace
 
@@ -98,9 +109,9 @@ void App::FollowLanguage() {
   if (i == engine::settings::npos) return;
   const std::string language = settings.ValueText(i);
   if (language == followed_language) return;
-  followed_language = language;
+  const bool is_first = std::exchange(followed_language, language) == kNoLanguage;
   const bool translated = engine::i18n::SetLanguage(language);
-  ForgetReview();
+  if (!is_first) RenewTexts(*this);
   Log("language: " + language + (translated ? " (texts of this port translated)" : " (English)"));
 }
 

@@ -16,6 +16,7 @@ namespace fs = std::filesystem;
 namespace json = engine::mods::json;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 std::int32_t Narrow(std::int64_t count) {
   return static_cast<std::int32_t>(std::min<std::int64_t>(count, std::numeric_limits<std::int32_t>::max()));
@@ -79,15 +80,15 @@ struct Stage {
   const char* name;
   const char* label;
 };
-constexpr Stage kStages[] = {{"base", "Unpacking the dump, converting Gen 1-4 models"},
-                             {"data", "Writing Vorling, moves and abilities"},
-                             {"forms", "Converting forms and Apex Evolutions"},
-                             {"faces", "Rendering faces"},
-                             {"check", "Checking the pack"},
-                             {"tables", "Reading the game's tables"},
-                             {"models", "Converting models"},
-                             {"entries", "Writing Zibbdex entries"},
-                             {"pictures", "Drawing Zibbdex pictures"}};
+constexpr Stage kStages[] = {{"base", TrLater("Unpacking the dump, converting Gen 1-4 models")},
+                             {"data", TrLater("Writing Vorling, moves and abilities")},
+                             {"forms", TrLater("Converting forms and Apex Evolutions")},
+                             {"faces", TrLater("Rendering faces")},
+                             {"check", TrLater("Checking the pack")},
+                             {"tables", TrLater("Reading the game's tables")},
+                             {"models", TrLater("Converting models")},
+                             {"entries", TrLater("Writing Zibbdex entries")},
+                             {"pictures", TrLater("Drawing Zibbdex pictures")}};
 
 std::string StageLabel(const std::string& name) {
   const auto stage = std::ranges::find_if(kStages, [&](const Stage& known) { return name == known.name; });

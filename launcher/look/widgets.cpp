@@ -22,25 +22,6 @@ void DropLastCharacter(std::string& text) {
   text.pop_back();
 }
 
-// ImGui may end a line behind any quotation mark: that tears an opening one from its word, and has the next line begin
-// with the full stop behind a closing one. Such a line ends at the blank before.
-std::string WithQuotesKept(std::string text, float width) {
-  ImFont& font = *ImGui::GetFont();
-  const float scale = ImGui::GetFontSize() / font.FontSize;
-  for (std::size_t start = 0; start < text.size();) {
-    const char* const line = text.data() + start;
-    const std::size_t paragraph_end = std::min(text.find('\n', start), text.size());
-    std::size_t end = start + static_cast<std::size_t>(
-                                  font.CalcWordWrapPositionA(scale, line, text.data() + paragraph_end, width) - line);
-    if (end > start && end < paragraph_end && text[end] != ' ' && (text[end - 1] == '"' || text[end] == '"')) {
-      const std::size_t blank = text.rfind(' ', end);
-      if (blank != text.npos && blank > start) text[end = blank] = '\n';
-    }
-    start = text.find_first_not_of(" \n", std::max(end, start + 1));
-  }
-  return text;
-}
-
 } // namespace
 
 std::string Lbl(const char* text, const char* id) { return std::string(text) + "###" + id; }
@@ -72,18 +53,6 @@ bool SmallButton(const char* label) {
   const bool pressed = ImGui::Button(label);
   ImGui::PopStyleVar();
   return pressed;
-}
-
-void WrappedText(const ImVec4& colour, const std::string& text) {
-  ImGui::PushStyleColor(ImGuiCol_Text, colour);
-  ImGui::PushTextWrapPos(0);
-  if (text.find('"') == text.npos) {
-    ImGui::TextUnformatted(text.data(), text.data() + text.size());
-  } else {
-    ImGui::TextUnformatted(WithQuotesKept(text, ImGui::CalcWrapWidthForPos(ImGui::GetCursorScreenPos(), 0)).c_str());
-  }
-  ImGui::PopTextWrapPos();
-  ImGui::PopStyleColor();
 }
 
 void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text) {
@@ -145,9 +114,7 @@ bool ItemIsLit() { return ImGui::IsItemHovered() || ItemHasCursor(); }
 void Explain(const std::string& text) {
   if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || ItemHasCursor())) return;
   if (!ImGui::BeginTooltip()) return;
-  ImGui::PushTextWrapPos(24 * ImGui::GetFontSize());
-  ImGui::TextUnformatted(text.c_str());
-  ImGui::PopTextWrapPos();
+  WrappedText(kText, text, 24 * ImGui::GetFontSize());
   ImGui::EndTooltip();
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "launcher/look/style.h"
+#include "platform/ui/text/wrapped_text.h"
 
 #include <cstdint>
 #include <string>
@@ -21,8 +22,8 @@ bool PrimaryButton(const char* label, const ImVec2& size = {});
 // For what is seldom needed. ImGui's own leaves no room around its text.
 bool SmallButton(const char* label);
 
-// Wrapped, and never taken for a format.
-void WrappedText(const ImVec4& colour, const std::string& text);
+using platform::ui::WrappedHeight;
+using platform::ui::WrappedText;
 void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text);
 
 // On one line. A text that is wider than `room` ends with dots and is shown whole when the mouse is over it.

@@ -12,6 +12,7 @@ namespace launcher::modtools {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using engine::modcheck::Category;
 using engine::modcheck::Finding;
 using engine::modcheck::Severity;
@@ -112,12 +113,12 @@ void Tools::DrawFindings(const modupd::Ui& ui) const {
   if (report.findings.empty() && report.permissions.empty()) return ui.Note(Tr("No findings at all."));
   ImGui::SetNextWindowSizeConstraints({0, 40 * ui.scale}, {FLT_MAX, 360 * ui.scale});
   BeginArea("##findings", {}, ImGuiChildFlags_Border | ImGuiChildFlags_AutoResizeY);
-  DrawGroup(ui, Category::safety, Severity::problem, "Safety problems");
-  DrawGroup(ui, Category::safety, Severity::warning, "Safety warnings");
-  DrawGroup(ui, Category::safety, Severity::note, "Safety notes");
-  DrawGroup(ui, Category::checks, Severity::problem, "Problems");
-  DrawGroup(ui, Category::checks, Severity::warning, "Warnings");
-  DrawGroup(ui, Category::checks, Severity::note, "Notes");
+  DrawGroup(ui, Category::safety, Severity::problem, TrLater("Safety problems"));
+  DrawGroup(ui, Category::safety, Severity::warning, TrLater("Safety warnings"));
+  DrawGroup(ui, Category::safety, Severity::note, TrLater("Safety notes"));
+  DrawGroup(ui, Category::checks, Severity::problem, TrLater("Problems"));
+  DrawGroup(ui, Category::checks, Severity::warning, TrLater("Warnings"));
+  DrawGroup(ui, Category::checks, Severity::note, TrLater("Notes"));
   if (!report.permissions.empty()) ui.Heading(Tr("What this mod can do"));
   for (const engine::modcheck::Permission& permission : report.permissions) ui.Row(kDim, "- " + permission.text);
   EndArea();
@@ -144,17 +145,17 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   bool switch_on = false;
   bool close = false;
   if (asks && !has_problems) {
-    switch_on = ui.Primary("Switch it on");
-    close = ui.Button("Keep it off");
+    switch_on = ui.Primary(TrLater("Switch it on"));
+    close = ui.Button(TrLater("Keep it off"));
   } else {
-    close = ui.Primary(asks ? "Keep it off" : "Close");
-    switch_on = asks && ui.Button("Switch it on anyway");
+    close = ui.Primary(asks ? TrLater("Keep it off") : TrLater("Close"));
+    switch_on = asks && ui.Button(TrLater("Switch it on anyway"));
   }
-  if (ui.Button("Copy the report")) {
+  if (ui.Button(TrLater("Copy the report"))) {
     const bool packed = result_.task.kind == Kind::kPack;
     ImGui::SetClipboardText((packed ? result_.pack.Format() : result_.report.Format()).c_str());
   }
-  if (result_.saved && ui.Button("Show the zip")) {
+  if (result_.saved && ui.Button(TrLater("Show the zip"))) {
     host_.show_in_system(std::filesystem::path(result_.task.zip).parent_path());
   }
   if (close || switch_on || ui.BackPressed() || ui.close_requested) Close(switch_on);

@@ -11,6 +11,7 @@ namespace launcher::modupd {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using engine::modcheck::KeyFingerprint;
 using engine::modupdate::HostOf;
 using engine::modupdate::PermissionText;
@@ -73,7 +74,7 @@ void Updater::DrawOffers(const Ui& ui, Window& window) {
   ui.Note(
       Tr("These checks lower the risk; they cannot prove a mod harmless. Only install mods from people you trust."));
   window.Buttons();
-  if (!ui.Button("Close") && !ui.BackPressed()) return;
+  if (!ui.Button(TrLater("Close")) && !ui.BackPressed()) return;
   wanted_.erase(Question::kOffers);
   turn_on_after_.clear();
 }
@@ -86,7 +87,7 @@ void Updater::DrawProgress(const Ui& ui, Window& window) {
   ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
   ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
   window.Buttons();
-  if (ui.Button("Cancel")) job_.Stop();
+  if (ui.Button(TrLater("Cancel"))) job_.Stop();
 }
 
 void Updater::DrawOffer(const Ui& ui, Item& item) {
@@ -99,11 +100,11 @@ void Updater::DrawOffer(const Ui& ui, Item& item) {
   DrawNews(ui, item);
   if (offer.trust.kind == TrustVerdict::refused) return;
   if (!item.CanBeDownloaded()) {
-    if (ui.Primary("I checked this fingerprint with the author: trust the new key")) ConfirmKey(item);
-  } else if (ui.Primary("Download and check")) {
+    if (ui.Primary(TrLater("I checked this fingerprint with the author: trust the new key"))) ConfirmKey(item);
+  } else if (ui.Primary(TrLater("Download and check"))) {
     StartDownload(item);
   }
-  if (ui.Button("Skip this version")) Skip(item);
+  if (ui.Button(TrLater("Skip this version"))) Skip(item);
 }
 
 void Updater::DrawNews(const Ui& ui, const Item& item) const {
@@ -119,7 +120,7 @@ void Updater::DrawNews(const Ui& ui, const Item& item) const {
   }
   const std::vector<std::string> added = item.is_new ? std::vector<std::string>{} : offer.added_permissions;
   WrappedText(kText, Tr("What this mod may do (permissions):"));
-  DrawPermissions(ui, file.permissions, added, "  NEW in this update: %s");
+  DrawPermissions(ui, file.permissions, added, TrLater("  NEW in this update: %s"));
   if (!added.empty()) {
     WrappedText(kWarn, Fmt(Tr("This update asks for something the version you have did not: %s. Only go on if you are "
                               "happy with that."),
@@ -148,7 +149,7 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   }
   WrappedText(kText, Tr("Permissions (as the scan found them in the files):"));
   DrawPermissions(ui, staged.permissions, item.is_new ? std::vector<std::string>{} : item.offer.added_permissions,
-                  "  NEW: %s");
+                  TrLater("  NEW: %s"));
 
   const bool concerns_saves = download.ConcernsSaves();
   if (concerns_saves) {
@@ -158,12 +159,12 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   }
   window.Buttons();
   if (concerns_saves) {
-    if (ui.Primary("Keep my current version")) return KeepCurrent();
-    if (ui.Button("Install anyway (the old version is kept)")) return FinishInstall();
-  } else if (ui.Primary("Install")) {
+    if (ui.Primary(TrLater("Keep my current version"))) return KeepCurrent();
+    if (ui.Button(TrLater("Install anyway (the old version is kept)"))) return FinishInstall();
+  } else if (ui.Primary(TrLater("Install"))) {
     return FinishInstall();
   }
-  if (ui.Button("Cancel") || ui.BackPressed()) DropDownload();
+  if (ui.Button(TrLater("Cancel")) || ui.BackPressed()) DropDownload();
 }
 
 void Updater::DrawSaves(const Ui& ui, const Download& download) const {

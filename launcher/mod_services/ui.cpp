@@ -35,7 +35,7 @@ bool Ui::Button(const std::string& label) const {
 
 void Ui::Row(const ImVec4& colour, const std::string& text) const {
   const ImVec2 start = ImGui::GetCursorPos();
-  const float height = ImGui::CalcTextSize(text.c_str(), nullptr, false, ImGui::GetContentRegionAvail().x).y;
+  const float height = WrappedHeight(text, ImGui::GetContentRegionAvail().x);
   ImGui::PushID(static_cast<int>(start.y));
   ImGui::Selectable("##row", false, ImGuiSelectableFlags_None, {0, height});
   ImGui::PopID();

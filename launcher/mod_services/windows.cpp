@@ -12,6 +12,7 @@ namespace launcher::modupd {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using engine::modupdate::HostOf;
 using engine::modupdate::ImportRow;
 using engine::modupdate::UrlAllowed;
@@ -37,13 +38,13 @@ void Updater::Draw(const Ui& ui) {
     void (Updater::*draw)(const Ui&, Window&);
   };
   static constexpr Row kRows[] = {
-      {Question::kCheck, "modupq", "Check for mod updates?", &Updater::DrawCheck},
-      {Question::kOffers, "modupr", "Mod updates", &Updater::DrawOffers},
-      {Question::kInstall, "modupi", "Install this update?", &Updater::DrawInstall},
-      {Question::kRefused, "modupf", "The update was not installed", &Updater::DrawRefused},
-      {Question::kRollBack, "modupb", "Go back to the earlier version?", &Updater::DrawRollBack},
-      {Question::kNeeds, "modupn", "This mod needs other mods", &Updater::DrawNeeds},
-      {Question::kList, "modupl", "Mod list from a file", &Updater::DrawList},
+      {Question::kCheck, "modupq", TrLater("Check for mod updates?"), &Updater::DrawCheck},
+      {Question::kOffers, "modupr", TrLater("Mod updates"), &Updater::DrawOffers},
+      {Question::kInstall, "modupi", TrLater("Install this update?"), &Updater::DrawInstall},
+      {Question::kRefused, "modupf", TrLater("The update was not installed"), &Updater::DrawRefused},
+      {Question::kRollBack, "modupb", TrLater("Go back to the earlier version?"), &Updater::DrawRollBack},
+      {Question::kNeeds, "modupn", TrLater("This mod needs other mods"), &Updater::DrawNeeds},
+      {Question::kList, "modupl", TrLater("Mod list from a file"), &Updater::DrawList},
   };
   for (const Row& row : kRows) {
     const auto is_asked = [&] { return !wanted_.empty() && *wanted_.begin() == row.question; };
@@ -70,9 +71,9 @@ void Updater::DrawCheck(const Ui& ui, Window& window) {
   ui.Note(hosts.empty() ? Tr("None of your mods has an update link yet.")
                         : Fmt(Tr("Right now: %s."), base::Join(hosts, ", ").c_str()));
   window.Buttons();
-  if (ui.Primary("Yes, check now")) AnswerCheck(true, false);
-  if (ui.Button("Yes, and always check when the launcher starts")) AnswerCheck(true, true);
-  if (ui.Button("No") || ui.BackPressed()) AnswerCheck(false, false);
+  if (ui.Primary(TrLater("Yes, check now"))) AnswerCheck(true, false);
+  if (ui.Button(TrLater("Yes, and always check when the launcher starts"))) AnswerCheck(true, true);
+  if (ui.Button(TrLater("No")) || ui.BackPressed()) AnswerCheck(false, false);
 }
 
 void Updater::DrawRollBack(const Ui& ui, Window& window) {
@@ -100,8 +101,8 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
                 base::Join(saves, ", ").c_str()));
   }
   window.Buttons();
-  if (ui.Primary("Go back")) return RollBack();
-  if (ui.Button("Cancel") || ui.BackPressed()) wanted_.erase(Question::kRollBack);
+  if (ui.Primary(TrLater("Go back"))) return RollBack();
+  if (ui.Button(TrLater("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kRollBack);
 }
 
 void Updater::DrawNeeds(const Ui& ui, Window& window) {
@@ -121,10 +122,10 @@ void Updater::DrawNeeds(const Ui& ui, Window& window) {
   window.Buttons();
   if (chosen != nullptr) return FetchNeeded(*chosen);
   ImGui::BeginDisabled(!needs_.CanBeMet());
-  const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? "Turn it on" : "Turn them all on");
+  const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? TrLater("Turn it on") : TrLater("Turn them all on"));
   ImGui::EndDisabled();
   if (agreed) return TurnOnWithNeeds();
-  if (ui.Button("Cancel") || ui.BackPressed()) wanted_.erase(Question::kNeeds);
+  if (ui.Button(TrLater("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kNeeds);
 }
 
 // True when the player wants to download it.
@@ -174,12 +175,12 @@ void Updater::DrawList(const Ui& ui, Window& window) {
   }
   window.Buttons();
   const int count = static_cast<int>(DownloadableRows().size());
-  if (ui.Primary("Apply the order")) return ApplyList();
+  if (ui.Primary(TrLater("Apply the order"))) return ApplyList();
   ImGui::BeginDisabled(count == 0);
   const bool download = ui.Button(Fmt(Tr("Download %d..."), count));
   ImGui::EndDisabled();
   if (download) return DownloadList();
-  if (ui.Button("Close") || ui.BackPressed()) wanted_.erase(Question::kList);
+  if (ui.Button(TrLater("Close")) || ui.BackPressed()) wanted_.erase(Question::kList);
 }
 
 } // namespace launcher::modupd

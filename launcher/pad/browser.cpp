@@ -14,6 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 constexpr std::size_t kMostRecent = 8;
 constexpr std::uint64_t kLongestRecentFile = 1 << 20;
@@ -87,7 +88,7 @@ void FileBrowser::Poll() {
 }
 
 std::vector<Prompt> FileBrowser::Prompts() const {
-  std::vector<Prompt> prompts = {{Btn::A, Tr("Open")}, {Btn::B, Tr("Up")}, {Btn::X, Tr("Cancel")}};
+  std::vector<Prompt> prompts = {{Btn::A, Tr("Open")}, {Btn::B, Tr("Up##one folder")}, {Btn::X, Tr("Cancel")}};
   if (request.filters.size() > 1) prompts.push_back({Btn::Y, Tr("Kind")});
   if (request.mode == Mode::Folder) prompts.push_back({Btn::Start, Tr("Use this folder")});
   return prompts;
@@ -99,8 +100,8 @@ std::vector<FileBrowser::Place> FileBrowser::DefaultPlaces() const {
   std::vector<Place> found;
   const fs::path home = Environment("HOME");
   if (IsFolder(home)) {
-    found.push_back({Tr("Home"), home});
-    for (const char* name : {"Desktop", "Documents", "Downloads"}) {
+    found.push_back({Tr("Home##folder"), home});
+    for (const char* name : {TrLater("Desktop"), TrLater("Documents"), TrLater("Downloads")}) {
       if (IsFolder(home / name)) found.push_back({Tr(name), home / name});
     }
   }

@@ -1,6 +1,7 @@
 // The file browser's window: places on the left, the folder's content beside them, and what to do with it below.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "launcher/look/widgets.h"
 #include "launcher/pad/drawing.h"
 #include "launcher/pad/pad.h"
 
@@ -268,7 +269,7 @@ private:
     ImGui::SetNextWindowSize({460 * scale_, 0});
     if (!BeginModal(kReplaceWindow)) return;
     const std::string name = fs::path(browser_.to_replace).filename();
-    ImGui::TextWrapped("%s", base::Fmt(Tr("There already is a file named %s. Replace it?"), name.c_str()).c_str());
+    WrappedText(kText, base::Fmt(Tr("There already is a file named %s. Replace it?"), name.c_str()));
     ImGui::Spacing();
     const bool replace = ImGui::Button(Tr("Replace"));
     ImGui::SameLine();

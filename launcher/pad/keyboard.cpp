@@ -1,4 +1,5 @@
 // The on-screen keyboard: moves over its keys with the controller and types as a real keyboard would.
+#include "engine/i18n/i18n.h"
 #include "launcher/pad/pad.h"
 
 #include <cmath>
@@ -6,6 +7,8 @@
 
 namespace launcher::pad {
 namespace {
+
+using engine::i18n::TrLater;
 
 using Kind = Keyboard::Key::Kind;
 
@@ -27,9 +30,9 @@ struct SpecialKey {
   float width;
 };
 constexpr SpecialKey kSpecialKeys[] = {
-    {"Shift", Kind::Shift, 1.5F},  {"123 #", Kind::Symbols, 1.5F}, {"Space", Kind::Space, 2.6F},
-    {"<", Kind::CursorLeft, 0.8F}, {">", Kind::CursorRight, 0.8F}, {"Delete", Kind::Delete, 1.4F},
-    {"Done", Kind::Done, 1.4F},
+    {TrLater("Shift"), Kind::Shift, 1.5F}, {"123 #", Kind::Symbols, 1.5F}, {TrLater("Space"), Kind::Space, 2.6F},
+    {"<", Kind::CursorLeft, 0.8F},         {">", Kind::CursorRight, 0.8F}, {TrLater("Delete"), Kind::Delete, 1.4F},
+    {TrLater("Done"), Kind::Done, 1.4F},
 };
 
 constexpr int kFirstRow = 1; // with the "q", which most names are nearer to than to the "1"

@@ -11,6 +11,7 @@ namespace launcher::pad {
 namespace {
 
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using Kind = Keyboard::Key::Kind;
 
 // All lengths are those at a scale of 1.
@@ -109,9 +110,9 @@ void DrawKeys(ImDrawList* list, const Keyboard& keyboard, ImVec2 top, float scal
 
 // What the controller's other buttons do. Returns the row's width; without a list it only measures.
 float DrawHints(ImDrawList* list, ImVec2 at, float scale, ImFont* font, engine::controls::Device device) {
-  constexpr std::pair<Btn, const char*> kHints[] = {{Btn::A, "Type"},   {Btn::X, "Delete"}, {Btn::Y, "Space"},
-                                                    {Btn::LT, "Shift"}, {Btn::RT, "123"},   {Btn::Start, "Done"},
-                                                    {Btn::B, "Cancel"}};
+  constexpr std::pair<Btn, const char*> kHints[] = {
+      {Btn::A, TrLater("Type")}, {Btn::X, TrLater("Delete")},   {Btn::Y, TrLater("Space")}, {Btn::LT, TrLater("Shift")},
+      {Btn::RT, "123"},          {Btn::Start, TrLater("Done")}, {Btn::B, TrLater("Cancel")}};
   const float start = at.x;
   for (const auto& [button, text] : kHints) {
     at.x += DrawButton(list, at.x, at.y, font->FontSize * 1.35F, button, device, font) + 6 * scale;

@@ -14,6 +14,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 constexpr float kWidth = 600;
 
@@ -56,16 +57,16 @@ bool DrawPlaces(App& app) {
   const bool user = PrimaryButton(
       Lbl(Tr("Keep saves and settings in your user folder (recommended)"), "datafirst-user").c_str(), size);
   ImGui::SetItemDefaultFocus();
-  DrawFolder("It survives deleting or updating the game folder.", location.defaultPath);
+  DrawFolder(TrLater("It survives deleting or updating the game folder."), location.defaultPath);
   const bool portable =
       ImGui::Button(Lbl(Tr("Keep everything next to the game (portable)"), "datafirst-portable").c_str(), size);
-  DrawFolder("For a USB stick or a single folder: everything stays beside the game.", location.portablePath);
+  DrawFolder(TrLater("For a USB stick or a single folder: everything stays beside the game."), location.portablePath);
   if (user || portable) app.AnswerDataFirst(!user);
   return (user || portable) && app.data_asked; // the other place may refuse
 }
 
 void DrawFirstQuestion(App& app) {
-  if (!BeginWindow(app, app.ask_data, "Where should your data be kept?", "datafirst")) return;
+  if (!BeginWindow(app, app.ask_data, TrLater("Where should your data be kept?"), "datafirst")) return;
   WrappedText(kText, Tr("Your saves, settings and mods need a home. Choose once; you can change it later on the Save "
                         "page (\"Move my data\")."));
   ImGui::Spacing();
@@ -101,9 +102,9 @@ bool DrawMoveQuestion(App& app) {
   DrawStep(Tr("The launcher then starts again to use the new place."));
   if (!app.data_message.empty()) WrappedText(kBad, app.data_message);
   ImGui::Spacing();
-  if (Button("Move my data", "datamove-go")) app.StartMoveData();
+  if (Button(TrLater("Move my data"), "datamove-go")) app.StartMoveData();
   ImGui::SameLine();
-  const bool cancel = Button("Cancel", "datamove-cancel");
+  const bool cancel = Button(TrLater("Cancel"), "datamove-cancel");
   ImGui::SetItemDefaultFocus();
   return cancel || app.BackPressed();
 }
@@ -119,7 +120,7 @@ void DrawMoveProgress(App& app) {
       fraction, {kWidth * app.scale, 0},
       Fmt(Tr("%llu of %llu files"), static_cast<unsigned long long>(done), static_cast<unsigned long long>(total))
           .c_str());
-  if (Button("Cancel", "datamove-stop")) app.data_job.Stop();
+  if (Button(TrLater("Cancel"), "datamove-stop")) app.data_job.Stop();
 }
 
 bool DrawMoveResult(App& app) {
@@ -128,7 +129,7 @@ bool DrawMoveResult(App& app) {
   WrappedText(moved ? kText : kWarn, app.data_message);
   if (!moved) WrappedText(kDim, Fmt(Tr("Nothing was lost: your data is still in %s."), app.data_from.c_str()));
   ImGui::Spacing();
-  if (!moved) return Button("Close", "datamove-close") || app.BackPressed();
+  if (!moved) return Button(TrLater("Close"), "datamove-close") || app.BackPressed();
   // Nothing may be done in the old folder any more.
   if (!PrimaryButton(Lbl(Tr("Restart the launcher"), "datamove-restart").c_str()) && !app.BackPressed()) return false;
   app.RestartForData();
@@ -136,7 +137,7 @@ bool DrawMoveResult(App& app) {
 }
 
 void DrawMove(App& app) {
-  if (!BeginWindow(app, app.open_data_move, "Move my data", "datamove")) return;
+  if (!BeginWindow(app, app.open_data_move, TrLater("Move my data"), "datamove")) return;
   const DataState state = app.data_state;
   const bool working = state == DataState::kCopying || state == DataState::kChecking;
   FocusNewButtons(app, static_cast<int>(state));
@@ -186,13 +187,13 @@ bool DrawRemoveResult(App& app) {
                                                         : Tr("Not everything could be removed"));
   WrappedText(app.data_message_ok ? kText : kWarn, app.data_message);
   ImGui::Spacing();
-  if (!Button("Close the launcher", "dataremove-quit") && !app.BackPressed()) return false;
+  if (!Button(TrLater("Close the launcher"), "dataremove-quit") && !app.BackPressed()) return false;
   app.quit = true;
   return true;
 }
 
 void DrawRemove(App& app) {
-  if (!BeginWindow(app, app.open_data_remove, "Remove all game data?", "dataremove")) return;
+  if (!BeginWindow(app, app.open_data_remove, TrLater("Remove all game data?"), "dataremove")) return;
   const RemoveState state = app.remove_state;
   FocusNewButtons(app, static_cast<int>(state));
   const bool close = state == RemoveState::kAsked ? DrawRemoveQuestion(app) : DrawRemoveResult(app);

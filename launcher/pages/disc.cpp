@@ -14,6 +14,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 void ChooseDisc(App& app) {
   const std::string disc = app.settings.Text("system.disc_path");
@@ -280,12 +281,12 @@ void App::DrawDiscPage() {
   ImGui::Spacing();
   WrappedText(kDim, Tr("The game never changes your disc image: mods and settings are kept separately."));
   if (info.read_disc_pictures || !info.restart_program.empty()) {
-    DrawHeading(*this, "Icon, background and shortcuts");
+    DrawHeading(*this, TrLater("Icon, background and shortcuts"));
     const Panel panel(scale);
     DrawLook(*this);
   }
   if (!info.updates.version.empty()) {
-    DrawHeading(*this, "Version and updates");
+    DrawHeading(*this, TrLater("Version and updates"));
     const Panel panel(scale);
     DrawVersion(*this);
   }

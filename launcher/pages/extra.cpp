@@ -13,6 +13,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using extra::Status;
 
 constexpr float kLeastListHeight = 200;
@@ -25,7 +26,9 @@ struct Tab {
 };
 
 std::vector<Tab> MakeTabs(const GameInfo& info) {
-  std::vector<Tab> tabs = {{"models", "Models"}, {"languages", "Languages"}, {"other", "Other", !info.disc_id.empty()}};
+  std::vector<Tab> tabs = {{"models", TrLater("Models")},
+                           {"languages", TrLater("Languages")},
+                           {"other", TrLater("Other"), !info.disc_id.empty()}};
   const std::vector<GameInfo::ExtraSource>& sources = info.extra.sources;
   for (std::size_t i = 0; i < sources.size(); ++i) {
     const auto tab = std::ranges::find_if(tabs, [&](const Tab& known) { return sources[i].tab == known.id; });
@@ -118,13 +121,13 @@ void AskBeforeRemoval(App& app, int source) {
   }
   const GameInfo::ExtraSource& row = app.info.extra.sources[static_cast<std::size_t>(source)];
   const bool remove = Ask(app, {.id = "removeextra",
-                                .title = "Remove this?",
+                                .title = TrLater("Remove this?"),
                                 .text = Fmt(Tr("Remove \"%s\"?"), Tr(row.title).c_str()),
                                 .notes = {Fmt(Tr("The folder \"%s\" in extra_assets (in your data folder) is deleted. "
                                                  "Your own discs and dumps are not touched; you can make it again."),
                                               row.id.c_str())},
-                                .yes = "Remove it",
-                                .no = "Keep it"});
+                                .yes = TrLater("Remove it"),
+                                .no = TrLater("Keep it")});
   if (remove) app.ExtraRemove(source);
 }
 

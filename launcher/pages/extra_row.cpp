@@ -13,6 +13,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using extra::DiscCheck;
 using extra::MakeJob;
 using extra::Status;
@@ -172,7 +173,7 @@ private:
     const std::size_t setting = app_.settings.Find(source_.enable_setting);
     if (!IsMade() || setting == engine::settings::npos) return;
     Gap(4 * app_.scale);
-    const char* const label = "Use them in the game (setting: %s)";
+    const char* const label = TrLater("Use them in the game (setting: %s)");
     const std::string& name = app_.settings.entries[setting].def.name;
     bool on = app_.settings.Bool(source_.enable_setting);
     if (ImGui::Checkbox(Lbl(Fmt(Tr(label), Tr(name).c_str()), Fmt(label, name.c_str())).c_str(), &on)) {
@@ -186,10 +187,7 @@ private:
   }
 
   void DrawLookAndRemove(bool running) {
-    if (SmallButton(TrLbl("Look again").c_str())) {
-      app_.ExtraLook(index_);
-      if (!file_.empty()) state_.disc_check.Start(source_, file_, app_.info.extra);
-    }
+    if (SmallButton(TrLbl("Look again").c_str())) app_.ExtraLookAgain(index_);
     if (!IsMade() || running || app_.info.player_files_read_only) return;
     ImGui::SameLine();
     if (SmallButton(TrLbl("Remove what was made").c_str())) app_.remove_extra = index_;
@@ -201,11 +199,11 @@ private:
   App::ExtraState& state_;
   std::string file_; // the player's disc image or dump
 
-  Status status_;
-  extra::SecondStatus second_;
-  extra::SecondStatus third_;
+  const Status& status_;
+  const extra::SecondStatus& second_;
+  const extra::SecondStatus& third_;
   bool unfinished_ = false;
-  std::vector<std::string> names_;
+  const std::vector<std::string>& names_;
   bool looked_ = false;
 };
 

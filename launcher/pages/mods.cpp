@@ -111,7 +111,7 @@ public:
     if (std::exchange(app_.mod_rows_room, room) != room) app_.mod_row_heights.clear();
     if (!ImGui::BeginTable("##mods", 4, kFlags)) return;
     const float arrows = 2 * ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x;
-    ImGui::TableSetupColumn(TrLbl("On").c_str(), ImGuiTableColumnFlags_WidthFixed, ImGui::GetFrameHeight());
+    ImGui::TableSetupColumn(TrLbl("On##column").c_str(), ImGuiTableColumnFlags_WidthFixed, ImGui::GetFrameHeight());
     ImGui::TableSetupColumn(TrLbl("Mod").c_str(), ImGuiTableColumnFlags_WidthStretch, 3);
     ImGui::TableSetupColumn(TrLbl("Version, made by").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.5F);
     ImGui::TableSetupColumn(TrLbl("Order").c_str(), ImGuiTableColumnFlags_WidthFixed, arrows);
@@ -248,8 +248,7 @@ private:
 
   static void DrawReview(const ReviewRow& row) {
     for (const std::string& problem : row.problems) {
-      const bool told = problem.starts_with("Made for ");
-      if (row.on && !told) WrappedText(kBad, Tr("Not used: ") + problem);
+      if (row.on && !row.for_other_game) WrappedText(kBad, Tr("Not used: ") + problem);
     }
     for (const std::string& warning : row.warnings) WrappedText(kWarn, warning);
     for (const std::string& hint : row.hints) {

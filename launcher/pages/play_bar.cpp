@@ -14,6 +14,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::LanguageName;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 constexpr float kPlayHeight = 56;
 constexpr float kRowGap = 5;
@@ -21,7 +22,8 @@ constexpr float kCheckBoxGap = 14; // below the button's glow
 constexpr float kPaddingX = 18, kPaddingY = 12;
 constexpr float kRounding = 12;
 constexpr ImVec4 kPlayDisabled = Rgb(43, 35, 66);
-constexpr const char* kRowLabels[] = {"DISC", "PRESET", "MODS", "LANGUAGE", "SAVE"};
+constexpr const char* kRowLabels[] = {TrLater("DISC"), TrLater("PRESET"), TrLater("MODS"), TrLater("LANGUAGE"),
+                                      TrLater("SAVE")};
 constexpr const char* kLanguageIds[] = {"us", "ge", "fr", "it", "sp", "jp"}; // as the game's setting has them
 
 float WidthIn(ImFont* font, const char* text) { return font->CalcTextSizeA(font->FontSize, FLT_MAX, 0, text).x; }
@@ -92,19 +94,22 @@ struct Bar {
   void Hint(const std::string& text, float reserve = 0) const {
     const float room = std::max(Room() - reserve, 60 * app.scale);
     ImFont& font = *app.fonts.small;
-    const ImVec2 size = font.CalcTextSizeA(font.FontSize, FLT_MAX, room, text.c_str());
+    ImGui::PushFont(&font);
+    const std::string lines = platform::ui::BreakLines(text, room);
+    const ImVec2 size = ImGui::CalcTextSize(lines.c_str());
+    ImGui::PopFont();
     if (ImGui::CalcTextSize(text.c_str()).x <= room || size.y > 2.5F * font.FontSize)
       return ShortText(kDim, text, room);
     const ImVec2 start = ImGui::GetCursorScreenPos();
     ImGui::GetWindowDrawList()->AddText(&font, font.FontSize,
                                         {start.x, start.y + (ImGui::GetFrameHeight() - size.y) / 2},
-                                        ImGui::GetColorU32(kDim), text.c_str(), nullptr, room);
+                                        ImGui::GetColorU32(kDim), lines.c_str());
     ImGui::Dummy({size.x, ImGui::GetFrameHeight()});
   }
 };
 
 void DrawDiscRow(const Bar& bar) {
-  bar.Begin("DISC");
+  bar.Begin(TrLater("DISC"));
   const std::string disc = bar.app.settings.Text("system.disc_path");
   if (disc.empty()) return bar.Value(kWarn, Tr("none chosen"));
 
@@ -115,7 +120,7 @@ void DrawDiscRow(const Bar& bar) {
     const DiscVerdict::Type type = verdict->type;
     word = type == DiscVerdict::kUnusable   ? Tr("can't be used")
            : type == DiscVerdict::kDoubtful ? Tr("changed or damaged")
-                                            : Tr("OK");
+                                            : Tr("OK##disc");
     colour = type == DiscVerdict::kUnusable ? kBad : type == DiscVerdict::kDoubtful ? kWarn : kGood;
     if (!verdict->edition.empty()) edition = verdict->edition + ", ";
   }
@@ -195,7 +200,7 @@ void OfferNewLanguage(const Bar& bar) {
 
 void DrawLanguageRow(const Bar& bar) {
   App& app = bar.app;
-  bar.Begin("LANGUAGE");
+  bar.Begin(TrLater("LANGUAGE"));
   const std::string language = DrawLanguages(app);
   ImGui::SameLine();
   if (app.language_changed) return OfferNewLanguage(bar);
@@ -210,7 +215,10 @@ void DrawLanguageRow(const Bar& bar) {
 
   const std::string button = TrLbl("Extra assets");
   const ImGuiStyle& style = ImGui::GetStyle();
-  bar.Hint(hint, ImGui::CalcTextSize(button.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x);
+  const float width =
+      ImGui::CalcTextSize(button.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x;
+  if (bar.Room() < width + 120 * app.scale) return bar.Hint(hint); // the navigation leads there too
+  bar.Hint(hint, width);
   ImGui::SameLine();
   if (ImGui::Button(button.c_str())) app.page = Page::kExtra;
 }
@@ -244,7 +252,7 @@ float PlayWidth(const App& app) {
                           ImGui::CalcTextSize(Tr("Keep this window open")).x;
   float width = std::max(220 * app.scale, check_box);
   // The last one is never shown, but keeps the width steady.
-  for (const char* label : {"Play", "Running...", "Starting...", "Preparing..."}) {
+  for (const char* label : {TrLater("Play"), TrLater("Running..."), TrLater("Starting..."), TrLater("Preparing...")}) {
     width = std::max(width, WidthIn(font, Tr(label)) + 0.62F * font->FontSize + 68 * app.scale);
   }
   return width;
@@ -330,7 +338,7 @@ float PlayBarHeight(const App& app) {
   const std::string status = CurrentStatus(app).text;
   if (status.empty()) return height;
   const float width = ImGui::GetContentRegionAvail().x - 2 * kPaddingX * app.scale;
-  return height + ImGui::CalcTextSize(status.c_str(), nullptr, false, width).y + kRowGap * app.scale;
+  return height + WrappedHeight(status, width) + kRowGap * app.scale;
 }
 
 void App::DrawBottomBar() {
@@ -378,9 +386,7 @@ void DrawStartQuestion(App& app) {
   if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
   const DiscVerdict* const verdict = app.Verdict(); // none: the disc that the player was asked about is gone
   const std::string message = verdict != nullptr ? Tr(verdict->message) : "";
-  ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + 560 * app.scale);
-  ImGui::TextUnformatted(message.c_str());
-  ImGui::PopTextWrapPos();
+  WrappedText(kText, message, 560 * app.scale);
   ImGui::Spacing();
   const bool start = ImGui::Button(TrLbl("Start anyway").c_str());
   ImGui::SameLine();

@@ -13,6 +13,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using reports::Session;
 
 constexpr float kWidth = 900;
@@ -31,7 +32,7 @@ std::string EndingText(const Session& session) {
 void DrawSessionTable(App& app) {
   constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersOuter | ImGuiTableFlags_PadOuterX;
   if (!ImGui::BeginTable("##sessions", 4, kFlags)) return;
-  for (const char* const column : {"Started", "Played", "Size"}) {
+  for (const char* const column : {TrLater("Started"), TrLater("Played"), TrLater("Size")}) {
     ImGui::TableSetupColumn(Tr(column), ImGuiTableColumnFlags_WidthFixed);
   }
   ImGui::TableSetupColumn(Tr("How it ended"), ImGuiTableColumnFlags_WidthStretch);

@@ -1,6 +1,7 @@
 // Questions before something that can't be undone at once, all of one shape.
 #pragma once
 
+#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 
 namespace launcher {
@@ -11,7 +12,7 @@ struct Question {
   std::string text;
   std::vector<std::string> notes;
   const char* yes;
-  const char* no = "Cancel";
+  const char* no = engine::i18n::TrLater("Cancel");
   bool holds = true; // false closes it: what it is about has changed
 };
 

@@ -15,6 +15,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using reports::Report;
 
 constexpr float kLeastListWidth = 260;
@@ -138,11 +139,11 @@ bool AskToDelete(App& app, const Report& report) {
       Fmt(Tr("Delete the report of %s (%s)?"), report.when.c_str(), reports::KindName(report.kind));
   if (!Ask(app,
            {.id = "deletereport",
-            .title = "Delete this report?",
+            .title = TrLater("Delete this report?"),
             .text = text,
             .notes = {Tr("Its folder and the zip file next to it are deleted for good. Copies you exported stay.")},
-            .yes = "Delete it",
-            .no = "Keep it"})) {
+            .yes = TrLater("Delete it"),
+            .no = TrLater("Keep it")})) {
     return false;
   }
   app.DeleteReport();

@@ -14,6 +14,7 @@ namespace {
 namespace store = engine::memcard::backups;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 void DrawResult(const App& app) {
   if (app.backup_message.empty()) return;
@@ -78,10 +79,10 @@ bool DrawFiles(App& app) {
 bool AskToRestore(const App& app) {
   const store::Backup* const backup = app.ChosenBackup();
   return Ask(app, {.id = "restorebackup",
-                   .title = "Restore this backup?",
+                   .title = TrLater("Restore this backup?"),
                    .text = Fmt(Tr("Restore the backup of %s?"), backup != nullptr ? backup->when.c_str() : ""),
                    .notes = {Tr("This replaces your current save; the current one is backed up first.")},
-                   .yes = "Restore it",
+                   .yes = TrLater("Restore it"),
                    .holds = backup != nullptr && SlotIsAsAsked(app)});
 }
 

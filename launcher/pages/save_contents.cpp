@@ -13,6 +13,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 void DrawNotes(const std::vector<std::string>& notes) {
   for (const std::string& note : notes) WrappedText(kDim, Tr(note));
@@ -122,10 +123,10 @@ void DrawSpoilersWindow(App& app, const SaveSummary& summary) {
   if (std::exchange(app.spoilers_open, false)) AskAboutSlot(app, "###spoilers");
   const Question question{
       .id = "spoilers",
-      .title = "Show spoilers?",
+      .title = TrLater("Show spoilers?"),
       .text = Tr("This shows everything the randomizer changed in this playthrough."),
       .notes = {Tr("Which Vorling, trainers and items are where: it spoils the surprises.")},
-      .yes = "Show them",
+      .yes = TrLater("Show them"),
       .holds = SlotIsAsAsked(app),
   };
   if (!Ask(app, question)) return;

@@ -15,6 +15,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using EditView = GameInfo::Saves::EditView;
 
 constexpr float kLeastBody = 240;
@@ -120,11 +121,11 @@ void DrawConfirmation(App& app, bool locked) {
 bool AskToDiscard(App& app) {
   if (std::exchange(app.edit_discard_wanted, false)) ImGui::OpenPopup("###editdiscard");
   return Ask(app, {.id = "editdiscard",
-                   .title = "Discard the changes?",
+                   .title = TrLater("Discard the changes?"),
                    .text = Tr("The changes that were not saved are lost. The save itself is not changed."),
                    .notes = {},
-                   .yes = "Discard",
-                   .no = "Keep editing"});
+                   .yes = TrLater("Discard"),
+                   .no = TrLater("Keep editing")});
 }
 
 // ---- Below the rows

@@ -11,9 +11,7 @@ namespace {
 using engine::i18n::Tr;
 
 std::string FactOf(const SaveSummary& summary, const char* label) {
-  // The game may have translated its labels already.
-  const auto fact = std::ranges::find_if(
-      summary.facts, [&](const Labelled& each) { return Tr(each.first) == std::string(Tr(label)); });
+  const auto fact = std::ranges::find(summary.facts, label, &Labelled::first);
   return fact != summary.facts.end() ? fact->second : "";
 }
 

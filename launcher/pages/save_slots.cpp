@@ -15,6 +15,7 @@ namespace {
 namespace store = engine::memcard::slots;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 // ---- The table
 
@@ -215,13 +216,13 @@ bool AskToDelete(const App& app) {
   const App::SlotSubject& slot = app.asked_about;
   const std::string trash = SysWord(sys::RecycleBinName());
   Question question{.id = "deletesave",
-                    .title = "Delete this save?",
+                    .title = TrLater("Delete this save?"),
                     .text = Fmt(Tr("Delete \"%s\"?"), slot.name.c_str()),
                     .notes = {Fmt(Tr("Its save, its playthrough setup and its backups go to %s (you can take them back "
                                      "out of it)."),
                                   trash.c_str())},
-                    .yes = "Delete it",
-                    .no = "Keep it",
+                    .yes = TrLater("Delete it"),
+                    .no = TrLater("Keep it"),
                     .holds = SlotIsAsAsked(app)};
   if (slot.id == store::kMain.id) {
     question.notes.emplace_back(Tr("This is the first save: its place in the list stays, empty."));
@@ -245,11 +246,13 @@ void DrawQuestions(App& app) {
   case SlotQuestion::kNone:
     break;
   }
-  if (AskName(app, {"newsave", "New save", "A new, empty save. What should it be called?",
-                    "The game then starts with New Game. Your other saves stay as they are.", "Make it"})) {
+  if (AskName(app, {"newsave", TrLater("New save"), TrLater("A new, empty save. What should it be called?"),
+                    TrLater("The game then starts with New Game. Your other saves stay as they are."),
+                    TrLater("Make it")})) {
     app.NewSlot(app.slot_name);
   }
-  if (AskName(app, {"renamesave", "Rename this save", "The save's new name:", nullptr, "Rename"})) {
+  if (AskName(app, {"renamesave", TrLater("Rename this save"), TrLater("The save's new name:"), nullptr,
+                    TrLater("Rename")})) {
     app.RenameSlot(app.slot_name);
   }
   if (AskToDelete(app)) app.DeleteSlot();

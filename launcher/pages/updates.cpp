@@ -11,6 +11,7 @@ namespace launcher {
 namespace {
 
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using engine::update::Manifest;
 
 constexpr float kWidth = 560;
@@ -27,23 +28,13 @@ struct Offer {
 std::string Megabytes(std::uint64_t bytes) { return base::Fmt("%.1f MB", static_cast<double>(bytes) / 1e6); }
 
 // Windows that take their size from their texts need to know where those wrap.
-class TextWidth {
-public:
-  explicit TextWidth(const App& app) { ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + kWidth * app.scale); }
-  ~TextWidth() { ImGui::PopTextWrapPos(); }
-  TextWidth(const TextWidth&) = delete;
-  TextWidth& operator=(const TextWidth&) = delete;
-};
-
-void Text(const ImVec4& colour, const std::string& text) {
-  ImGui::PushStyleColor(ImGuiCol_Text, colour);
-  ImGui::TextUnformatted(text.c_str());
-  ImGui::PopStyleColor();
+void Text(const App& app, const ImVec4& colour, const std::string& text) {
+  WrappedText(colour, text, kWidth * app.scale);
 }
 
 void Heading(const App& app, const std::string& text) {
   ImGui::PushFont(app.fonts.heading);
-  Text(kText, text);
+  Text(app, kText, text);
   ImGui::PopFont();
 }
 
@@ -62,18 +53,16 @@ void DrawFirstQuestion(App& app) {
       app.show_welcome || app.ask_data || ImGui::IsPopupOpen("###welcome") || ImGui::IsPopupOpen("###datafirst");
   bool open = app.ask_updates && !others_first;
   if (open) app.ask_updates = false;
-  if (!BeginWindow(app, open, "Updates", "ask")) return;
-  {
-    const TextWidth width(app);
-    Heading(app, Tr("Check for updates when the launcher starts?"));
-    Text(kText,
-         base::Fmt(Tr("If you say yes, the launcher looks for a newer version of %s each time it starts. It only "
-                      "looks: when there is one, it shows what's new and asks you before downloading anything. "
-                      "If you say no, it never goes online by itself."),
-                   app.info.name.c_str()));
-    Text(kDim, Tr("You can change this any time on the Disc page (\"Version and updates\"), where \"Check now\" also "
-                  "works."));
-  }
+  if (!BeginWindow(app, open, TrLater("Updates"), "ask")) return;
+  Heading(app, Tr("Check for updates when the launcher starts?"));
+  Text(app, kText,
+       base::Fmt(Tr("If you say yes, the launcher looks for a newer version of %s each time it starts. It only "
+                    "looks: when there is one, it shows what's new and asks you before downloading anything. "
+                    "If you say no, it never goes online by itself."),
+                 app.info.name.c_str()));
+  Text(app, kDim,
+       Tr("You can change this any time on the Disc page (\"Version and updates\"), where \"Check now\" also "
+          "works."));
   ImGui::Spacing();
   const bool yes = PrimaryButton(TrLbl("Yes, check at start").c_str());
   ImGui::SetItemDefaultFocus();
@@ -89,7 +78,7 @@ void DrawFirstQuestion(App& app) {
 void DrawDownload(App& app, const Offer& offer) {
   const std::uint64_t done = app.update_progress.done, total = app.update_progress.total;
   Heading(app, base::Fmt(Tr("Updating to version %s"), offer.manifest.version.c_str()));
-  Text(kText, offer.message);
+  Text(app, kText, offer.message);
   const float fraction = total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 0;
   ImGui::ProgressBar(fraction, {kWidth * app.scale, 0},
                      base::Fmt(Tr("%s of %s"), Megabytes(done).c_str(), Megabytes(total).c_str()).c_str());
@@ -122,45 +111,45 @@ void ChooseFolder(App& app) {
 
 void DrawPlace(App& app, const Manifest& manifest, const std::filesystem::path& new_folder) {
   if (app.layout.mac) {
-    Text(kDim,
+    Text(app, kDim,
          Tr("The new app waits beside the one you have and is put in place when you restart; the version you have "
             "is kept for \"Go back\". Your saves, settings and mods are not touched."));
   } else if (new_folder.empty()) {
-    Text(kDim, Tr("Installed next to the version you have, which stays for \"Go back\". Your saves, settings and mods "
-                  "are not touched."));
+    Text(app, kDim,
+         Tr("Installed next to the version you have, which stays for \"Go back\". Your saves, settings and mods "
+            "are not touched."));
   }
   if (!new_folder.empty()) {
-    Text(kWarn, Tr("This copy isn't in the player's folder layout, so it can't update itself in place."));
-    Text(kText, base::Fmt(Tr("Update now downloads version %s and sets it up in a NEW folder: %s. Nothing is copied "
-                             "from this folder and nothing in it is changed. Your saves, settings and mods stay where "
-                             "they are (they are not kept in the game folder). Afterwards open the launcher in the new "
-                             "folder; this old folder can be deleted."),
-                          manifest.version.c_str(), new_folder.c_str()));
+    Text(app, kWarn, Tr("This copy isn't in the player's folder layout, so it can't update itself in place."));
+    Text(app, kText,
+         base::Fmt(Tr("Update now downloads version %s and sets it up in a NEW folder: %s. Nothing is copied "
+                      "from this folder and nothing in it is changed. Your saves, settings and mods stay where "
+                      "they are (they are not kept in the game folder). Afterwards open the launcher in the new "
+                      "folder; this old folder can be deleted."),
+                   manifest.version.c_str(), new_folder.c_str()));
     if (ImGui::Button(Lbl(Tr("Choose another folder..."), "Choose another folder").c_str())) ChooseFolder(app);
   } else if (!app.layout.ok) {
-    Text(kWarn, app.layout.refusal);
+    Text(app, kWarn, app.layout.refusal);
   }
   const std::string service = engine::update::SyncedFolderName(new_folder.empty() ? sys::ProgramFolder() : new_folder);
   if (service.empty()) return;
-  Text(kWarn, base::Fmt(Tr("Tip: this folder is inside %s. Keep the game outside synced folders (for example in "
-                           "C:\\\\Games): a sync can lock or move files while the game runs."),
-                        service.c_str()));
+  Text(app, kWarn,
+       base::Fmt(Tr("Tip: this folder is inside %s. Keep the game outside synced folders (for example in "
+                    "C:\\\\Games): a sync can lock or move files while the game runs."),
+                 service.c_str()));
 }
 
 void DrawOffer(App& app, const Manifest& manifest) {
   const std::string installed = app.NewestInstalled(), size = Megabytes(manifest.size);
   const std::filesystem::path new_folder = NewFolder(app);
-  {
-    const TextWidth width(app);
-    Heading(app, base::Fmt(Tr("Version %s is available"), manifest.version.c_str()));
-    Text(kDim, manifest.date.empty()
-                   ? base::Fmt(Tr("You have version %s. Download: %s."), installed.c_str(), size.c_str())
-                   : base::Fmt(Tr("You have version %s. Published %s. Download: %s."), installed.c_str(),
-                               manifest.date.c_str(), size.c_str()));
-    DrawNotes(app, manifest);
-    if (manifest.version == app.skipped_version) Text(kDim, Tr("You chose to skip this version earlier."));
-    DrawPlace(app, manifest, new_folder);
-  }
+  Heading(app, base::Fmt(Tr("Version %s is available"), manifest.version.c_str()));
+  Text(app, kDim,
+       manifest.date.empty() ? base::Fmt(Tr("You have version %s. Download: %s."), installed.c_str(), size.c_str())
+                             : base::Fmt(Tr("You have version %s. Published %s. Download: %s."), installed.c_str(),
+                                         manifest.date.c_str(), size.c_str()));
+  DrawNotes(app, manifest);
+  if (manifest.version == app.skipped_version) Text(app, kDim, Tr("You chose to skip this version earlier."));
+  DrawPlace(app, manifest, new_folder);
   ImGui::Spacing();
   ImGui::BeginDisabled((!app.layout.ok && new_folder.empty()) || app.game_running);
   if (PrimaryButton(TrLbl("Update now").c_str())) app.StartUpdateInstall(!new_folder.empty());
@@ -180,11 +169,8 @@ void DrawOffer(App& app, const Manifest& manifest) {
 
 void DrawResult(App& app, const Offer& offer) {
   const bool installed = offer.state == UpdateState::kInstalled;
-  {
-    const TextWidth width(app);
-    Heading(app, installed ? Tr("Update installed") : Tr("The update was not installed"));
-    Text(offer.state == UpdateState::kFailed ? kWarn : kText, offer.message);
-  }
+  Heading(app, installed ? Tr("Update installed") : Tr("The update was not installed"));
+  Text(app, offer.state == UpdateState::kFailed ? kWarn : kText, offer.message);
   ImGui::Spacing();
   if (installed && app.layout.ok && !app.game_running) {
     if (PrimaryButton(TrLbl("Restart now").c_str())) {
@@ -197,7 +183,7 @@ void DrawResult(App& app, const Offer& offer) {
 }
 
 void DrawOfferWindow(App& app) {
-  if (!BeginWindow(app, app.open_offer, "Update", "offer")) return;
+  if (!BeginWindow(app, app.open_offer, TrLater("Update"), "offer")) return;
   const Offer offer{app.update_state, app.update_manifest, app.update_message};
   if (offer.state == UpdateState::kInstalling) {
     DrawDownload(app, offer);
@@ -212,15 +198,13 @@ void DrawOfferWindow(App& app) {
 // ---- Going back
 
 void DrawGoBack(App& app) {
-  if (!BeginWindow(app, app.open_go_back, "Version", "back")) return;
+  if (!BeginWindow(app, app.open_go_back, TrLater("Version"), "back")) return;
   const std::string other = app.FolderVersionOf(app.layout.previous), current = app.FolderVersionOf(app.layout.current);
-  {
-    const TextWidth width(app);
-    Heading(app, base::Fmt(Tr("Start version %s next time?"), other.c_str()));
-    Text(kText, base::Fmt(Tr("Version %s starts the next time you open %s. Version %s stays installed, so you can "
-                             "switch back the same way. Your saves, settings and mods stay as they are."),
-                          other.c_str(), app.info.name.c_str(), current.c_str()));
-  }
+  Heading(app, base::Fmt(Tr("Start version %s next time?"), other.c_str()));
+  Text(app, kText,
+       base::Fmt(Tr("Version %s starts the next time you open %s. Version %s stays installed, so you can "
+                    "switch back the same way. Your saves, settings and mods stay as they are."),
+                 other.c_str(), app.info.name.c_str(), current.c_str()));
   ImGui::Spacing();
   if (ImGui::Button(Lbl(base::Fmt(Tr("Use version %s"), other.c_str()), "usever").c_str())) {
     std::string error;

@@ -10,6 +10,7 @@ namespace {
 
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 void DrawVersionName(const App& app) {
   WrappedText(kText, Fmt(Tr("Version %s"), app.info.updates.version.c_str()));
@@ -41,7 +42,7 @@ void DrawCheck(App& app) {
   const std::string message = app.update_message, offered = app.update_manifest.version;
   const bool busy = app.update_job.Running();
   ImGui::BeginDisabled(busy);
-  const char* const label = state == UpdateState::kChecking ? "Checking..." : "Check now";
+  const char* const label = state == UpdateState::kChecking ? TrLater("Checking...") : TrLater("Check now");
   if (ImGui::Button(Lbl(Tr(label), "Check now").c_str())) app.StartUpdateCheck(true);
   ImGui::EndDisabled();
   if (!busy && state == UpdateState::kOffered) {

@@ -8,6 +8,7 @@ namespace launcher {
 namespace {
 
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using engine::settings::Preset;
 
 constexpr float kTextWidth = 560;
@@ -22,12 +23,12 @@ void DrawOriginal(const App& app) {
   WrappedText(kText, Tr("Exactly the GameCube game: same speed, same rules, same random numbers."));
   ImGui::Spacing();
   WrappedText(kWarn, Tr("Not available in Original:"));
-  Point("The New Game setup screen");
-  Point("Randomizer");
-  Point("Challenge runs: Iron Trainer rules, level caps, no items in battle");
-  Point("Gen 4 Vorling, Gen 4 rules, Fairy type, shiny odds");
-  Point("Speed-ups: fast-forward, faster text, faster loading and saving");
-  Point("Widescreen, a sharper picture, photo mode, HD texture packs");
+  Point(TrLater("The New Game setup screen"));
+  Point(TrLater("Randomizer"));
+  Point(TrLater("Challenge runs: Iron Trainer rules, level caps, no items in battle"));
+  Point(TrLater("Gen 4 Vorling, Gen 4 rules, Fairy type, shiny odds"));
+  Point(TrLater("Speed-ups: fast-forward, faster text, faster loading and saving"));
+  Point(TrLater("Widescreen, a sharper picture, photo mode, HD texture packs"));
   ImGui::Spacing();
   WrappedText(kDim, Tr("Allowed in Original too: button remapping, volumes, full screen and the speedrun timer."));
   WrappedText(kDim, Tr("Online battles and online trading work in Original too; trading in a Faithful save only "
@@ -38,10 +39,11 @@ void DrawEnhanced(const App& app) {
   WrappedText(app.fonts.heading, kText, Tr("Enhanced (recommended for most players)"));
   WrappedText(kText, Tr("The GameCube game plus the PC port's improvements:"));
   ImGui::Spacing();
-  Point("A sharper picture that fills your window, widescreen, even frame pacing");
-  Point("Shorter waits: faster text, loading and saving, and a fast-forward key");
-  Point("TMs listed with their move, your controller's own button pictures, photo mode, a pause when the window is in "
-        "the background");
+  Point(TrLater("A sharper picture that fills your window, widescreen, even frame pacing"));
+  Point(TrLater("Shorter waits: faster text, loading and saving, and a fast-forward key"));
+  Point(TrLater(
+      "TMs listed with their move, your controller's own button pictures, photo mode, a pause when the window is in "
+      "the background"));
   ImGui::Spacing();
   WrappedText(kText, Tr("The New Game setup lets you choose randomizer, challenge runs, Gen 4 Vorling, Gen 4 rules, "
                         "Fairy type, shiny odds and more for each new save."));
@@ -113,10 +115,8 @@ void App::DrawNotOpened() {
   if (not_opened_path.empty()) return;
   if (!ImGui::IsPopupOpen("###notopened")) ImGui::OpenPopup("###notopened");
   if (!BeginModal(Lbl(Tr("Couldn't open it"), "notopened"), prompt_bar_height)) return;
-  ImGui::PushTextWrapPos(ImGui::GetCursorPosX() + kTextWidth * scale);
-  ImGui::TextUnformatted(Tr("Your system didn't open this by itself. It is here:"));
-  ImGui::TextUnformatted(not_opened_path.c_str());
-  ImGui::PopTextWrapPos();
+  WrappedText(kText, Tr("Your system didn't open this by itself. It is here:"), kTextWidth * scale);
+  WrappedText(kText, not_opened_path, kTextWidth * scale);
   ImGui::Spacing();
   if (ImGui::Button(TrLbl("Copy the path").c_str())) SDL_SetClipboardText(not_opened_path.c_str());
   ImGui::SameLine();

@@ -8,6 +8,19 @@
 
 #include <cstdio>
 
+namespace {
+
+constexpr char kLanguage[] = "system.language";
+
+void RegisterSettings(engine::settings::Registry& registry) {
+  using engine::settings::Definition;
+  engine::settings::RegisterStandardSettings(registry);
+  registry.Add(
+      Definition::Text(kLanguage, engine::settings::Category::kSystem, "Language", "", "us", "us").Preference());
+}
+
+} // namespace
+
 int main(int argc, char** argv) {
   if (argc != 2) {
     std::fputs("made_up_launcher FOLDER\n", stderr);
@@ -19,7 +32,8 @@ int main(int argc, char** argv) {
   info.settings_folder = folder;
   info.mods_folder = folder / "mods";
   info.mod_list_file = folder / "mods.ini";
-  info.register_settings = engine::settings::RegisterStandardSettings;
+  info.register_settings = RegisterSettings;
+  info.extra.language_setting = kLanguage;
   info.check_disc = [](const auto&, const auto&) { return launcher::DiscVerdict{}; };
   info.launcher_script = launcher::Environment("ZORV_LAUNCHER_SCRIPT");
   launcher::AddMadeUpSaves(info, folder);

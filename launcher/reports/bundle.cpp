@@ -9,6 +9,8 @@
 namespace launcher::reports {
 namespace {
 
+using engine::i18n::TrLater;
+
 namespace fs = std::filesystem;
 using base::Fmt;
 
@@ -19,8 +21,9 @@ public:
     if (!session.log.empty()) AddLog(session, folder, who);
     if (!session.recording.empty()) {
       Add(folder + Name(session.recording), session.recording, session.recording_bytes, true, [&](Translate translate) {
-        return Fmt(translate("Your button presses in %s, so a developer can play it again exactly as it happened."),
-                   translate(who));
+        return Fmt(
+            translate(TrLater("Your button presses in %s, so a developer can play it again exactly as it happened.")),
+            translate(who));
       });
     }
     if (!session.cards.empty()) AddCards(session.cards, folder);
@@ -29,7 +32,8 @@ public:
 
   void AddInfo() {
     Add("info.txt", {}, 0, true, [](Translate translate) -> std::string {
-      return translate("When the session was, which version of the game program ran, and what each file here is.");
+      return translate(
+          TrLater("When the session was, which version of the game program ran, and what each file here is."));
     });
   }
 
@@ -37,8 +41,9 @@ public:
     if (!base::IsFile(file)) return;
     const bool is_mod_list = base::SameIgnoringCase(Name(file), "mods.ini");
     Add(Name(file), file, SizeOf(file), true, [&](Translate translate) -> std::string {
-      return translate(is_mod_list ? "Your mod list as it is now: which mods are switched on (not the mods themselves)."
-                                   : "Your settings as they are now.");
+      return translate(
+          is_mod_list ? TrLater("Your mod list as it is now: which mods are switched on (not the mods themselves).")
+                      : TrLater("Your settings as they are now."));
     });
   }
 
@@ -66,10 +71,12 @@ private:
     const std::uint64_t bytes = session.log_bytes;
     Add(folder + Name(session.log), session.log, std::min(bytes, kLongestLog), true, [&](Translate translate) {
       if (bytes <= kLongestLog) {
-        return Fmt(translate("What the game program wrote about itself while %s ran (its log)."), translate(who));
+        return Fmt(translate(TrLater("What the game program wrote about itself while %s ran (its log).")),
+                   translate(who));
       }
-      return Fmt(translate("What the game program wrote about itself while %s ran (its log): its last 16 MB of %s."),
-                 translate(who), SizeText(bytes, translate).c_str());
+      return Fmt(
+          translate(TrLater("What the game program wrote about itself while %s ran (its log): its last 16 MB of %s.")),
+          translate(who), SizeText(bytes, translate).c_str());
     });
   }
 
@@ -85,9 +92,9 @@ private:
     for (const auto& [below, file] : files) {
       const bool at_start = below.starts_with("start-card/");
       Add(folder + Name(cards) + "/" + below, file, SizeOf(file), false, [&](Translate translate) -> std::string {
-        return translate(at_start
-                             ? "Your memory card when it started (so the recording can be played from the same save)."
-                             : "Your memory card after a save in it.");
+        return translate(
+            at_start ? TrLater("Your memory card when it started (so the recording can be played from the same save).")
+                     : TrLater("Your memory card after a save in it."));
       });
     }
   }
@@ -98,7 +105,7 @@ private:
     for (const File& file : report.files) {
       if (file.crash_dump) continue;
       const auto describe = [&](Translate translate, const std::string& what) {
-        return Fmt(translate("The report %s (%s): %s"), report.when.c_str(), KindName(report.kind, translate),
+        return Fmt(translate(TrLater("The report %s (%s): %s")), report.when.c_str(), KindName(report.kind, translate),
                    what.c_str());
       };
       Add({.name = folder + report.name + "/" + file.name,
@@ -112,12 +119,13 @@ private:
 };
 
 std::string ShortSessionNote(const Session& session, const Session& previous, Translate translate) {
-  const char* const note =
-      session.recording.empty()
-          ? "This session is very short (the game never got to play), so the session before it (%s) is put in too, in "
-            "\"previous session\": the problem was most likely in that one."
-          : "This session is very short (under 10 seconds of game), so the session before it (%s) is put in too, in "
-            "\"previous session\": the problem was most likely in that one.";
+  const char* const note = session.recording.empty()
+                               ? TrLater("This session is very short (the game never got to play), so the session "
+                                         "before it (%s) is put in too, in "
+                                         "\"previous session\": the problem was most likely in that one.")
+                               : TrLater("This session is very short (under 10 seconds of game), so the session before "
+                                         "it (%s) is put in too, in "
+                                         "\"previous session\": the problem was most likely in that one.");
   return Fmt(translate(note), previous.started.c_str());
 }
 
@@ -131,17 +139,17 @@ SessionBundle BundleFor(const std::vector<Session>& sessions, std::size_t index,
 
   BundleMaker maker;
   maker.AddInfo();
-  maker.AddSession(session, "", "the game");
+  maker.AddSession(session, "", TrLater("the game"));
   maker.AddOwnFile(settings);
   maker.AddOwnFile(mod_list);
   maker.bundle.with_previous = session.very_short && previous != nullptr;
-  if (maker.bundle.with_previous) maker.AddSession(*previous, "previous session/", "the session before");
+  if (maker.bundle.with_previous) maker.AddSession(*previous, "previous session/", TrLater("the session before"));
 
   const auto note = [&](Translate translate) {
     std::string text = maker.bundle.with_previous ? ShortSessionNote(session, *previous, translate) : "";
     if (session.recording.empty()) {
       if (!text.empty()) text += ' ';
-      text += translate("This session has no recording of button presses.");
+      text += translate(TrLater("This session has no recording of button presses."));
     }
     return text;
   };

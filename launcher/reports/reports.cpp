@@ -16,6 +16,7 @@ namespace {
 namespace fs = std::filesystem;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 
 constexpr std::string_view kPrefix = "report_";
 constexpr std::size_t kNameLength = kPrefix.size() + kStampLength; // without the kind
@@ -26,10 +27,11 @@ struct KindWords {
   const char* explanation;
 };
 constexpr KindWords kKinds[] = {
-    {"", "F10 report", "You pressed F10 in the game."},
-    {"_crash", "Crash", "The game crashed, and made this report by itself."},
-    {"_stop", "Stopped", "The game stopped itself because something went wrong, and made this report."},
-    {"_stuck", "Stuck", "The game stopped moving (it hung), and made this report by itself."},
+    {"", TrLater("F10 report"), TrLater("You pressed F10 in the game.")},
+    {"_crash", TrLater("Crash"), TrLater("The game crashed, and made this report by itself.")},
+    {"_stop", TrLater("Stopped"),
+     TrLater("The game stopped itself because something went wrong, and made this report.")},
+    {"_stuck", TrLater("Stuck"), TrLater("The game stopped moving (it hung), and made this report by itself.")},
 };
 
 struct KnownFile {
@@ -38,12 +40,13 @@ struct KnownFile {
 };
 // In the order in which they are shown, before all others.
 constexpr KnownFile kKnownFiles[] = {
-    {"info.txt", "When and where it happened, and which version of the game program was running."},
-    {"screenshot.png", "A picture of the game window at that moment (only the game, not the rest of your screen)."},
-    {"recording.txt", "Your button presses up to that moment, so a developer can play the same moment again."},
-    {"log.txt", "What the game program wrote about itself while it ran (its log)."},
-    {"settings.ini", "Your settings."},
-    {"mods.ini", "Your mod list: which mods were switched on (not the mods themselves)."},
+    {"info.txt", TrLater("When and where it happened, and which version of the game program was running.")},
+    {"screenshot.png",
+     TrLater("A picture of the game window at that moment (only the game, not the rest of your screen).")},
+    {"recording.txt", TrLater("Your button presses up to that moment, so a developer can play the same moment again.")},
+    {"log.txt", TrLater("What the game program wrote about itself while it ran (its log).")},
+    {"settings.ini", TrLater("Your settings.")},
+    {"mods.ini", TrLater("Your mod list: which mods were switched on (not the mods themselves).")},
 };
 constexpr std::size_t kOther = std::size(kKnownFiles);
 constexpr std::size_t kCrashDump = kOther + 1;
@@ -84,11 +87,12 @@ File FileOf(const fs::directory_entry& entry) {
   file.crash_dump = extension == ".dmp";
   Describe(file, [&](Translate translate) -> std::string {
     if (file.crash_dump) {
-      return translate("Crash dump: a snapshot of the game program's memory at that moment. It helps a developer find "
-                       "the cause of a crash, but may contain bits of whatever was in memory.");
+      return translate(
+          TrLater("Crash dump: a snapshot of the game program's memory at that moment. It helps a developer find "
+                  "the cause of a crash, but may contain bits of whatever was in memory."));
     }
     const std::size_t rank = RankOf(file);
-    return translate(rank < kOther ? kKnownFiles[rank].what : "Another file the report holds.");
+    return translate(rank < kOther ? kKnownFiles[rank].what : TrLater("Another file the report holds."));
   });
   return file;
 }
@@ -151,11 +155,11 @@ const char* KindName(Report::Kind kind, Translate translate) { return translate(
 
 std::string SizeText(std::uint64_t bytes, Translate translate) {
   constexpr std::uint64_t kKilobyte = 1 << 10, kMegabyte = 1 << 20;
-  if (bytes < kKilobyte) return Fmt(translate("%llu bytes"), static_cast<unsigned long long>(bytes));
+  if (bytes < kKilobyte) return Fmt(translate(TrLater("%llu bytes")), static_cast<unsigned long long>(bytes));
   if (bytes < kMegabyte) {
-    return Fmt(translate("%llu KB"), static_cast<unsigned long long>((bytes + kKilobyte / 2) / kKilobyte));
+    return Fmt(translate(TrLater("%llu KB")), static_cast<unsigned long long>((bytes + kKilobyte / 2) / kKilobyte));
   }
-  return Fmt(translate("%.1f MB"), static_cast<double>(bytes) / static_cast<double>(kMegabyte));
+  return Fmt(translate(TrLater("%.1f MB")), static_cast<double>(bytes) / static_cast<double>(kMegabyte));
 }
 
 bool HasStamp(std::string_view name, std::size_t at) {

@@ -13,6 +13,8 @@
 namespace launcher::reports {
 namespace {
 
+using engine::i18n::TrLater;
+
 namespace fs = std::filesystem;
 
 constexpr std::string_view kPrefix = "play_";
@@ -220,9 +222,9 @@ std::vector<Session> ListSessions(const fs::path& logs, const fs::path& recordin
 std::string DurationText(std::int64_t seconds, Translate translate) {
   const auto whole = static_cast<long long>(seconds);
   if (whole < 0) return "?";
-  if (whole < 60) return base::Fmt(translate("%lld s"), whole);
-  if (whole < 3600) return base::Fmt(translate("%lld min"), whole / 60);
-  return base::Fmt(translate("%lld h %02lld min"), whole / 3600, whole / 60 % 60);
+  if (whole < 60) return base::Fmt(translate(TrLater("%lld s")), whole);
+  if (whole < 3600) return base::Fmt(translate(TrLater("%lld min")), whole / 60);
+  return base::Fmt(translate(TrLater("%lld h %02lld min")), whole / 3600, whole / 60 % 60);
 }
 
 std::string DurationText(std::int64_t seconds) { return DurationText(seconds, engine::i18n::Tr); }

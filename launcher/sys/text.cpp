@@ -12,6 +12,8 @@
 namespace launcher {
 namespace {
 
+using engine::i18n::TrLater;
+
 std::string_view WithoutSpaces(std::string_view text) {
   const std::size_t first = std::min(text.find_first_not_of(' '), text.size());
   return text.substr(first, text.find_last_not_of(' ') + 1 - first);
@@ -52,7 +54,7 @@ std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
 
 std::string SysWord(const char* word) {
   // Only words that the catalogues know are looked up: the system layer may have others.
-  for (const char* known : {"the trash", "user name", "applications menu"}) {
+  for (const char* known : {TrLater("the trash"), TrLater("user name"), TrLater("applications menu")}) {
     if (std::string_view(word) == known) return engine::i18n::Tr(known);
   }
   return word;

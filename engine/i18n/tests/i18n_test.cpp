@@ -41,6 +41,17 @@ TEST(Translations, ThatWouldReadOtherArgumentsAreDropped) {
   EXPECT_THAT(Tr(no_format), StrEq("100%-Liste"));
 }
 
+TEST(Translations, MayNumberTheirDirectives) {
+  const std::pair<std::string, bool> cases[] = {
+      {"%2$s: %1$02zu", true}, {"%1$zu %% %2$s", true},  {"%2$zu %1$s", false},      {"%2$s %1$u", false},
+      {"%2$s %zu", false},     {"%2$s", false},          {"%1$zu %1$zu", false},     {"%1$zu %2$s %2$s", false},
+      {"%1$zu %3$s", false},   {"%1$*2$zu %2$s", false}, {"%1$zu %2$s %3$n", false}, {"%0$zu %1$s", false},
+  };
+  for (const auto& [translation, taken] : cases) {
+    EXPECT_EQ(ParseForTest("= %zu of %s\n> " + translation + "\n"), taken ? 1 : 0) << translation;
+  }
+}
+
 TEST(Translations, ComeFromTheTranslatorsFolderFirst) {
   std::string folder = testing::TempDir() + "locale_XXXXXX";
   ASSERT_NE(mkdtemp(folder.data()), nullptr);

@@ -76,10 +76,11 @@ public:
     content::WriteDiscFile(job_, name + ".fsys", std::move(copy->content), room.mod);
     archives_.Add(name);
     content::AddIds(mods_, room.mod);
-    content::SayNote(job_, Fmt(Tr("New room \"%s\" (mod %s): floor %u, archive %s.fsys (group %u), a copy of %s with "
-                                  "%zu %s of the mod, %zu door row(s)"),
-                               room.name.c_str(), room.mod.c_str(), room.id, name.c_str(), id, copy->file.c_str(),
-                               copy->replaced, copy->replaced == 1 ? Tr("entry") : Tr("entries"), CopyDoors(room)));
+    content::SayNote(
+        job_, Fmt(Tr("New room \"%s\" (mod %s): floor %u, archive %s.fsys (group %u), a copy of %s with "
+                     "%zu %s of the mod, %zu door row(s)"),
+                  room.name.c_str(), room.mod.c_str(), room.id, name.c_str(), id, copy->file.c_str(), copy->replaced,
+                  copy->replaced == 1 ? Tr("entry##of an archive") : Tr("entries##of an archive"), CopyDoors(room)));
   }
 
   void Finish() {

@@ -1,6 +1,7 @@
 #include "games/zorv/disc/disc_verdict.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 #include "games/zorv/data/known_discs.h"
 #include "games/zorv/disc/translate.h"
 #include "platform/disc/disc.h"
@@ -26,16 +27,19 @@ void Store(char (&field)[kSize], std::string_view text) {
   field[text.copy(field, kSize - 1)] = '\0';
 }
 
-const char* EditionWord(char region) {
+// Without a translator, a key comes back whole.
+std::string Word(const char* translated) { return std::string(engine::i18n::PlainOf(translated)); }
+
+std::string EditionWord(char region) {
   switch (region) {
   case 'P':
-    return Tr("European");
+    return Word(Tr("European##version"));
   case 'J':
-    return Tr("Japanese");
+    return Word(Tr("Japanese##version"));
   case 'E':
-    return Tr("USA");
+    return Word(Tr("USA##version"));
   default:
-    return Tr("another");
+    return Word(Tr("another##version"));
   }
 }
 
@@ -47,7 +51,7 @@ std::string OtherEditionText(const std::string& id) {
                           "them).");
   return Fmt(Tr("This is the %s version of Vorling ZORV: Tide of Embers (game ID %s).\n\nThe port needs the USA copy "
                 "(game ID GQVE01) as the main disc: please choose that one here. %s"),
-             EditionWord(id.size() > 3 ? id[3] : '\0'), id.c_str(), hint);
+             EditionWord(id.size() > 3 ? id[3] : '\0').c_str(), id.c_str(), hint);
 }
 
 std::string OtherGameText(const PortDiscProbeInfo& disc) {
@@ -61,7 +65,8 @@ std::string OtherGameText(const PortDiscProbeInfo& disc) {
   }
   return Fmt(Tr("This disc isn't Vorling ZORV: Tide of Embers.\n\nIt is \"%s\" (game ID %s).\n\nPlease choose your "
                 "Vorling ZORV disc image (USA version, game ID GQVE01)."),
-             *disc.title != '\0' ? disc.title : Tr("a game without a name"), id.empty() ? Tr("none") : id.c_str());
+             *disc.title != '\0' ? disc.title : Tr("a game without a name"),
+             (id.empty() ? Word(Tr("none##game ID")) : id).c_str());
 }
 
 // Where digests are remembered; empty when there is no place for them.

@@ -1,4 +1,5 @@
 // Cuts icons and backgrounds out of the pictures on the player's disc.
+#include "engine/i18n/i18n.h"
 #include "games/zorv/data/disc_entries.h"
 #include "games/zorv/launcher/disc.h"
 #include "games/zorv/port/main_program.h"
@@ -8,6 +9,7 @@
 namespace zorv {
 namespace {
 
+using engine::i18n::TrLater;
 using launcher::icon::Image;
 namespace icon = launcher::icon;
 
@@ -23,19 +25,20 @@ struct DiscTexture {
 };
 
 constexpr DiscTexture kIcons[] = {
-    {"shadow_aerolith_face", "Shadow Aerolith (face)", "zibb_face.fsys", "face249dark", Cut::kTopSquare},
-    {"shadow_aerolith_icon", "Shadow Aerolith (party icon)", "zibb_dance.fsys", "darkaerolith", Cut::kVisibleTop, true},
+    {"shadow_aerolith_face", TrLater("Shadow Aerolith (face)"), "zibb_face.fsys", "face249dark", Cut::kTopSquare},
+    {"shadow_aerolith_icon", TrLater("Shadow Aerolith (party icon)"), "zibb_dance.fsys", "darkaerolith",
+     Cut::kVisibleTop, true},
     {"aerolith_body", "Aerolith", "zibb_body.fsys", "body249", Cut::kVisible},
-    {"tamsel_face", "Tamsel (face)", "zibb_face.fsys", "face133", Cut::kTopSquare},
-    {"tamsel_icon", "Tamsel (party icon)", "zibb_dance.fsys", "tamseli", Cut::kVisibleTop, true},
-    {"solvane_face", "Solvane (face)", "zibb_face.fsys", "face196", Cut::kTopSquare},
-    {"noctarr_face", "Noctarr (face)", "zibb_face.fsys", "face197", Cut::kTopSquare},
-    {"hero_face", "The hero (face)", "chara_small.fsys", "charaface_small_l_kestel_0101", Cut::kVisible},
+    {"tamsel_face", TrLater("Tamsel (face)"), "zibb_face.fsys", "face133", Cut::kTopSquare},
+    {"tamsel_icon", TrLater("Tamsel (party icon)"), "zibb_dance.fsys", "tamseli", Cut::kVisibleTop, true},
+    {"solvane_face", TrLater("Solvane (face)"), "zibb_face.fsys", "face196", Cut::kTopSquare},
+    {"noctarr_face", TrLater("Noctarr (face)"), "zibb_face.fsys", "face197", Cut::kTopSquare},
+    {"hero_face", TrLater("The hero (face)"), "chara_small.fsys", "charaface_small_l_kestel_0101", Cut::kVisible},
 };
 constexpr DiscTexture kCredits = {.archive = "staffroll.fsys"};
 constexpr DiscTexture kBackgrounds[] = {
-    {"bg_dunmere_map", "The map of Dunmere", "world_map.fsys", "menu_039"},
-    {"bg_menu", "The menus' Zibb Ball pattern", "title.fsys", "menu_042"},
+    {"bg_dunmere_map", TrLater("The map of Dunmere"), "world_map.fsys", "menu_039"},
+    {"bg_menu", TrLater("The menus' Zibb Ball pattern"), "title.fsys", "menu_042"},
 };
 
 base::Bytes ReadDiscFile(const char* name) {
@@ -80,8 +83,9 @@ public:
     if (credits.width != 640 || credits.height != 480) return;
     constexpr int kGlow = 48; // around the letters
     const Image name = icon::Crop(credits, 352, 82, 126, 124);
-    Add("full_logo", "Full logo", icon::AlphaFromBrightness(icon::Crop(credits, 160, 82, 328, 129), kGlow), name);
-    Add("zorv_logo", "ZORV logo", name);
+    Add("full_logo", TrLater("Full logo"), icon::AlphaFromBrightness(icon::Crop(credits, 160, 82, 328, 129), kGlow),
+        name);
+    Add("zorv_logo", TrLater("ZORV logo"), name);
   }
 
   void AddBanner(Image& banner) {
@@ -90,7 +94,7 @@ public:
     const base::BigEndian content(file);
     if (!content.Holds(kPixels, kPixelsSize) || content.Text(0, 3) != "BNR") return;
     banner = icon::DecodeRGB5A3(content.Slice(kPixels), 96, 32);
-    Add("banner", "Disc banner", banner, icon::Crop(banner, 46, 0, 39, 32));
+    Add("banner", TrLater("Disc banner"), banner, icon::Crop(banner, 46, 0, 39, 32));
   }
 
   // The tables of another main program lie elsewhere.
@@ -105,7 +109,7 @@ public:
     }
     const auto* const table = static_cast<const std::uint8_t*>(PortZORV_GetDolTable("_memcardIconImage"));
     if (table == nullptr) return;
-    Add("save_icon", "Save-file icon (Tamsel)",
+    Add("save_icon", TrLater("Save-file icon (Tamsel)"),
         icon::DecodeCI8({table + kIndices, 32 * 32}, {table + kPalette, kPaletteSize}, 32, 32));
   }
 

@@ -1,10 +1,13 @@
 #include "games/zorv/launcher/extra_sources.h"
 
+#include "engine/i18n/i18n.h"
 #include "games/zorv/launcher/handheld_dump.h"
 #include "games/zorv/launcher/pack_match.h"
 
 namespace zorv {
 namespace {
+
+using engine::i18n::TrLater;
 
 using Source = launcher::GameInfo::ExtraSource;
 
@@ -13,15 +16,15 @@ Source ClashMeridian() {
       .id = "cmr",
       .disc_title = "Vorling Clash Meridian (USA)",
       .disc_ids = {"RWNE01"},
-      .title = "Clash Meridian battle models and Gen 4 Vorling",
-      .make_label = "Make models and Gen 4 pack",
-      .description =
+      .title = TrLater("Clash Meridian battle models and Gen 4 Vorling"),
+      .make_label = TrLater("Make models and Gen 4 pack"),
+      .description = TrLater(
           "The program cmr_models, which ships with the game, converts the Vorling models on that disc into extra "
           "assets (the folder extra_assets\\cmr in your data folder) made here on your PC; ZORV keeps its own model "
           "for "
           "any Vorling without one. The same Make also builds the Gen 4 pack (the folder extra_assets\\cmr_gen4): the "
           "Vorling of the Gen 4 games with their models, cries, faces, moves and stats, which the New Game choices "
-          "\"Gen 4 Vorling\" and \"Gen 4 rules\" use. They are built in, not a mod.",
+          "\"Gen 4 Vorling\" and \"Gen 4 rules\" use. They are built in, not a mod."),
       .disc_setting = "system.extra_disc.cmr",
       .mod_id = "clash-meridian-models",
       .enable_setting = "video.clash_meridian_models",
@@ -35,7 +38,7 @@ Source ClashMeridian() {
       .second = {.folder = "cmr_gen4",
                  .file = "gen4.json",
                  .mod_id = "clash-meridian-gen4",
-                 .title = "Gen 4 Vorling",
+                 .title = TrLater("Gen 4 Vorling"),
                  .version = 2},
   };
 }
@@ -45,14 +48,14 @@ Source Brimhall() {
       .id = "brimhall",
       .disc_title = "Vorling Brimhall (USA)",
       .disc_ids = {"GM4E01"},
-      .title = "Brimhall characters",
-      .make_label = "Make characters",
-      .description =
+      .title = TrLater("Brimhall characters"),
+      .make_label = TrLater("Make characters"),
+      .description = TrLater(
           "The program brim_models, which ships with the game, converts the trainer models on that disc (the "
           "characters "
           "of Brimhall) into ZORV's model format, in the folder extra_assets\\brimhall in your data folder. Only the "
           "Brimhall disc is needed. Nothing in the game uses them on their own yet: they are the characters the online "
-          "battle's trainer card can pick from.",
+          "battle's trainer card can pick from."),
       .disc_setting = "system.extra_disc.brimhall",
       .mod_id = "brimhall-characters",
       .count_folder = "models",
@@ -72,19 +75,19 @@ Source EuropeanLanguages() {
       .id = "languages",
       .disc_title = "Vorling ZORV (European, PAL)",
       .disc_ids = {"GQVP01"},
-      .title = "Languages (from the European disc)",
-      .make_label = "Make the language pack",
-      .description =
+      .title = TrLater("Languages (from the European disc)"),
+      .make_label = TrLater("Make the language pack"),
+      .description = TrLater(
           "The program zorv_languages, which ships with the game, copies the German, French, Italian and Spanish "
           "texts, "
           "menus and pictures from that disc into the folder extra_assets\\languages in your data folder; the game "
           "itself stays the USA game and only its text and pictures change. Your USA copy (the Disc page) is needed "
           "too: "
-          "the game's code comes from it.",
+          "the game's code comes from it."),
       .disc_setting = "system.extra_disc.languages",
       .mod_id = "zorv-languages",
-      .ready_note =
-          "Choose the language on the Play bar (or in the game's SETTINGS): it applies the next time the game starts.",
+      .ready_note = TrLater(
+          "Choose the language on the Play bar (or in the game's SETTINGS): it applies the next time the game starts."),
       .tab = "languages",
       .order = 0,
       .program = "zorv_languages",
@@ -99,17 +102,17 @@ Source Japanese() {
       .id = "languages_jp",
       .disc_title = "Vorling ZORV (Japanese)",
       .disc_ids = {"GQVJ01"},
-      .title = "Japanese (from the Japanese disc)",
-      .make_label = "Make the Japanese pack",
-      .description =
+      .title = TrLater("Japanese (from the Japanese disc)"),
+      .make_label = TrLater("Make the Japanese pack"),
+      .description = TrLater(
           "The program zorv_languages, which ships with the game, copies the Japanese texts, fonts and pictures with "
           "words from that disc into the folder extra_assets\\languages_jp in your data folder; the game itself stays "
           "the USA game and only its text and pictures change. Your USA copy (the Disc page) is needed too: the game's "
-          "code comes from it.",
+          "code comes from it."),
       .disc_setting = "system.extra_disc.languages_jp",
       .mod_id = "zorv-languages-jp",
-      .ready_note =
-          "Choose Japanese on the Play bar (or in the game's SETTINGS): it applies the next time the game starts.",
+      .ready_note = TrLater(
+          "Choose Japanese on the Play bar (or in the game's SETTINGS): it applies the next time the game starts."),
       .tab = "languages",
       .order = 1,
       .program = "zorv_languages",
@@ -126,17 +129,23 @@ std::pair<std::int32_t, std::string> CheckGen57(const std::filesystem::path& ext
   case packmatch::Match::kFits:
     break;
   case packmatch::Match::kFitsOther:
-    return {1,
+    return {
+        1,
+        TrLater(
             "These Gen 5-7 files were made together with the Gen 4 files of the Nuvo Solenne / Nuvo Lunette dump, so "
             "the game uses those Gen 4 files whenever Gen 5-7 Vorling are on. They still work; make them again to "
-            "use the Clash Meridian Gen 4 files with them too."};
+            "use the Clash Meridian Gen 4 files with them too.")};
   case packmatch::Match::kGen4Gone:
-    return {2, "These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so the game "
-               "will not use them. Make the Nuvo Solenne / Nuvo Lunette files again."};
+    return {
+        2,
+        TrLater("These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so the game "
+                "will not use them. Make the Nuvo Solenne / Nuvo Lunette files again.")};
   case packmatch::Match::kGen4Changed:
   case packmatch::Match::kTooManySoundRows:
-    return {2, "These Gen 5-7 files do not fit the Gen 4 files that are installed now, so the game will not use them. "
-               "Make the Nuvo Solenne / Nuvo Lunette files again."};
+    return {
+        2,
+        TrLater("These Gen 5-7 files do not fit the Gen 4 files that are installed now, so the game will not use them. "
+                "Make the Nuvo Solenne / Nuvo Lunette files again.")};
   }
   return {};
 }
@@ -146,9 +155,9 @@ Source NuvoDump() {
       .id = "nuvo",
       .disc_title = "Vorling Nuvo Solenne / Nuvo Lunette (3DS)",
       .disc_ids = {"CTR-P-H5T", "CTR-P-H5V"},
-      .title = "Nuvo Solenne / Nuvo Lunette models, Gen 4 and Gen 5-7 Vorling",
-      .make_label = "Make models and Gen 4 + Gen 5-7 packs",
-      .description =
+      .title = TrLater("Nuvo Solenne / Nuvo Lunette models, Gen 4 and Gen 5-7 Vorling"),
+      .make_label = TrLater("Make models and Gen 4 + Gen 5-7 packs"),
+      .description = TrLater(
           "The program nuvo_models, which ships with the game, converts the Vorling models in your own Nuvo Solenne or "
           "Nuvo Lunette dump into ZORV's model format, in the folder extra_assets\\nuvo in your data folder. The dump "
           "must be a decrypted copy: a cartridge dump (.3ds or .cci) or a digital copy (.cia). An encrypted copy, an "
@@ -157,11 +166,11 @@ Source NuvoDump() {
           "forms, moves, abilities, cries, faces and Zibbdex pictures) take much longer, but they are made in the "
           "background: you can keep using the launcher or play meanwhile. Afterwards pick \"Models: Nuvo Solenne / "
           "Nuvo "
-          "Lunette\" or the Gen 4 / Gen 5-7 choices in a New Game's setup.",
+          "Lunette\" or the Gen 4 / Gen 5-7 choices in a New Game's setup."),
       .disc_setting = "system.extra_disc.nuvo",
       .mod_id = "nuvo-solenne-lunette-models",
       .needs_plain_disc = true,
-      .ready_note = "Pick \"Models: Nuvo Solenne / Nuvo Lunette\" in the New Game setup to play with them.",
+      .ready_note = TrLater("Pick \"Models: Nuvo Solenne / Nuvo Lunette\" in the New Game setup to play with them."),
       .is_dump = true,
       .identify = IdentifyN3dsDump,
       .tab = "models",
@@ -176,25 +185,26 @@ Source NuvoDump() {
       .second = {.folder = "nuvo_gen4",
                  .file = "gen4.json",
                  .mod_id = "nuvo-gen4",
-                 .title = "Gen 4 Vorling",
+                 .title = TrLater("Gen 4 Vorling"),
                  .version = 2,
                  .recipe = 1,
-                 .stale_note = "It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
-                               "looked like another). It still works; press Make to get the right faces and cries."},
+                 .stale_note =
+                     TrLater("It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
+                             "looked like another). It still works; press Make to get the right faces and cries.")},
       .third = {.folder = "nuvo_gen57",
                 .file = "gen57.json",
                 .mod_id = "nuvo-solenne-lunette-gen57",
-                .title = "Gen 5-7 Vorling",
+                .title = TrLater("Gen 5-7 Vorling"),
                 .version = 1,
                 .recipe = 6,
                 .stale_note =
-                    "It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
-                    "to make it again together with them."},
-      .long_work_note =
+                    TrLater("It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
+                            "to make it again together with them.")},
+      .long_work_note = TrLater(
           "There are a lot of assets to unpack and convert for the Gen 5, 6 and 7 Vorling. This may take a while "
           "(often "
           "45 minutes to 1.5 hours, longer on slower PCs). You can keep using the launcher or play while it works; the "
-          "launcher stays open until it is done. If you close it, it continues where it stopped next time.",
+          "launcher stays open until it is done. If you close it, it continues where it stopped next time."),
       .check_made = CheckGen57,
   };
 }

@@ -32,6 +32,7 @@ namespace {
 namespace fs = std::filesystem;
 namespace sys = launcher::sys;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using launcher::Environment;
 using launcher::GameInfo;
 
@@ -63,18 +64,18 @@ fs::path RestartProgram() {
 
 void DescribeTexts(GameInfo& info) {
   info.name = info.display_name = kProduct;
-  info.subtitle = "Tide of Embers - PC";
+  info.subtitle = TrLater("Tide of Embers - PC");
   info.short_name = "zorv";
   info.app_id = "VorlingZORV.PCPort";
   info.disc_id = kDiscId;
-  info.disc_requirement =
+  info.disc_requirement = TrLater(
       "The game needs your own copy of Vorling ZORV: Tide of Embers (USA version, game ID GQVE01), saved as a disc "
-      "image file (.iso, .rvz, .gcm, ...). Nothing from the game comes with this program.";
-  info.own_icons = {{"original", "ZORV (the program's own)", 1},
-                    {"original_shadow", "ZORV, shadow aura", 2},
-                    {"original_minimal", "ZORV, minimal", 3},
-                    {"original_swirl", "ZORV, shadow swirl", 4},
-                    {"original_light", "ZORV, light", 5}};
+      "image file (.iso, .rvz, .gcm, ...). Nothing from the game comes with this program.");
+  info.own_icons = {{"original", TrLater("ZORV (the program's own)"), 1},
+                    {"original_shadow", TrLater("ZORV, shadow aura"), 2},
+                    {"original_minimal", TrLater("ZORV, minimal"), 3},
+                    {"original_swirl", TrLater("ZORV, shadow swirl"), 4},
+                    {"original_light", TrLater("ZORV, light"), 5}};
 }
 
 void DescribePresence(GameInfo& info) {

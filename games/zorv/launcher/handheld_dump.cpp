@@ -10,27 +10,31 @@
 namespace zorv {
 namespace {
 
-constexpr char kFolder[] =
+using engine::i18n::TrLater;
+
+constexpr const char* kFolder = TrLater(
     "That is a folder. The converter needs the game as one file (.3ds, .cci or .cia); an unpacked folder can't be used "
-    "yet.";
-constexpr char kNotOpened[] = "That file can't be opened.";
-constexpr char kNoDump[] =
-    "That is not a 3DS game file (.3ds, .cci or .cia). An .nds / .gba file or a disc image can't be used here.";
-constexpr char kCutShort[] = "That dump looks cut short or damaged: the game's data is not where the header says.";
-constexpr char kEmpty[] = "That dump has no game in it (its first partition is empty).";
-constexpr char kNoCode[] = "That dump has no readable game code.";
-constexpr char kEncryptedCartridge[] =
+    "yet.");
+constexpr const char* kNotOpened = TrLater("That file can't be opened.");
+constexpr const char* kNoDump = TrLater(
+    "That is not a 3DS game file (.3ds, .cci or .cia). An .nds / .gba file or a disc image can't be used here.");
+constexpr const char* kCutShort =
+    TrLater("That dump looks cut short or damaged: the game's data is not where the header says.");
+constexpr const char* kEmpty = TrLater("That dump has no game in it (its first partition is empty).");
+constexpr const char* kNoCode = TrLater("That dump has no readable game code.");
+constexpr const char* kEncryptedCartridge = TrLater(
     "That dump is encrypted. The converter only reads decrypted dumps and does not decrypt anything itself: use a "
-    "decrypted copy of your own cartridge.";
-constexpr char kEncryptedDownload[] = "That .cia is encrypted. The converter only reads decrypted copies and does not "
-                                      "decrypt anything itself: export the "
-                                      "game again as a decrypted .cia with your own dumping tool.";
-constexpr char kUpdate[] =
-    "That .cia is the game's update, not the game itself. Choose the game's own .cia (or .3ds / .cci) file.";
-constexpr char kExtraContent[] =
+    "decrypted copy of your own cartridge.");
+constexpr const char* kEncryptedDownload =
+    TrLater("That .cia is encrypted. The converter only reads decrypted copies and does not "
+            "decrypt anything itself: export the "
+            "game again as a decrypted .cia with your own dumping tool.");
+constexpr const char* kUpdate =
+    TrLater("That .cia is the game's update, not the game itself. Choose the game's own .cia (or .3ds / .cci) file.");
+constexpr const char* kExtraContent = TrLater(
     "That .cia is the game's extra content (DLC), not the game itself. Choose the game's own .cia (or .3ds / .cci) "
-    "file.";
-constexpr char kNoGame[] = "That .cia is not a game (it is an app, a system file or something else).";
+    "file.");
+constexpr const char* kNoGame = TrLater("That .cia is not a game (it is an app, a system file or something else).");
 
 // Why a dump can't be used, in English.
 using Refusal = const char*;

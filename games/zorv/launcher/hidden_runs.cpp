@@ -24,6 +24,7 @@ namespace fs = std::filesystem;
 namespace sys = launcher::sys;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using launcher::FirstLine;
 using Stopped = HiddenRuns::Stopped;
 
@@ -58,9 +59,9 @@ struct Run {
   std::vector<std::string> variables; // "NAME=value"
   std::int32_t limit = 300000;        // milliseconds
   bool lower_priority = true;
-  const char* not_started = "could not start the game program";
-  const char* stopped = "stopped (the launcher closed, or Play was pressed)";
-  const char* too_long = "the game took too long";
+  const char* not_started = TrLater("could not start the game program");
+  const char* stopped = TrLater("stopped (the launcher closed, or Play was pressed)");
+  const char* too_long = TrLater("the game took too long");
 };
 
 // Its exit code; nothing, with a phrase, when it didn't come to an end.
@@ -180,8 +181,8 @@ private:
     return Play(program_, disc_,
                 {.variables = {"ZORV_RENDER_ICON=" + engine::rulesets::Join(items, ","),
                                "ZORV_RENDER_ICON_DIR=" + portraits_.string(), "ZORV_RENDER_ICON_SIZE=512"},
-                 .stopped = "the trainer pictures took too long or were stopped",
-                 .too_long = "the trainer pictures took too long or were stopped"},
+                 .stopped = TrLater("the trainer pictures took too long or were stopped"),
+                 .too_long = TrLater("the trainer pictures took too long or were stopped")},
                 stop_, error_);
   }
 
@@ -201,8 +202,8 @@ private:
         Play(program_, disc_,
              {.variables = {"ZORV_RENDER_ICON=offer", "ZORV_CHALLENGES=gen4_rules"},
               .limit = 180000,
-              .not_started = "could not start the game program for the Tamsel offer pictures",
-              .too_long = "the game took too long for the Tamsel offer pictures"},
+              .not_started = TrLater("could not start the game program for the Tamsel offer pictures"),
+              .too_long = TrLater("the game took too long for the Tamsel offer pictures")},
              stop_, error_);
     if (!exit_code) return false;
     if (*exit_code != 0) {
@@ -282,8 +283,8 @@ bool HiddenRuns::PrepareShaders(const std::string& disc,
            {.variables = {"ZORV_PREPARE_SHADERS=" + mark.string(), "ZORV_PREPARE_SHADERS_KEY=" + key},
             .limit = 1200000,
             .lower_priority = false, // the player waits for it
-            .stopped = "stopped (the launcher closed)",
-            .too_long = "took too long"},
+            .stopped = TrLater("stopped (the launcher closed)"),
+            .too_long = TrLater("took too long")},
            stop, error, report);
   if (!exit_code) return false;
   report();

@@ -18,6 +18,7 @@ namespace fs = std::filesystem;
 namespace memcard = engine::memcard;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using launcher::GameInfo;
 using memcard::CardFile;
 using memcard::sources::Container;
@@ -84,7 +85,7 @@ private:
     if (layout == save::Layout::kJapanese && region_ != kJapan) {
       return Refuse(Fmt(Tr("This file says it is from the %s game, but the save inside is laid out like the Japanese "
                            "game's. It is refused rather than guessed at."),
-                        region_ == kUsa ? Tr("USA") : Tr("European")));
+                        region_ == kUsa ? Tr("USA##version") : Tr("European##version")));
     }
     if (region_ != kJapan) return true;
     if (layout == save::Layout::kUnknown) return RefuseUnreadable(reason);
@@ -172,8 +173,8 @@ private:
     notes.insert(notes.end(), notes_.begin(), notes_.end());
     summary.notes = std::move(notes);
     summary.facts.insert(summary.facts.begin(),
-                         {Tr("Game"), check.ask_edition ? std::string(Tr("not known: you are asked"))
-                                                        : std::string("Vorling ") + save::EditionName(edition)});
+                         {TrLater("Game"), check.ask_edition ? std::string(Tr("not known: you are asked"))
+                                                             : std::string("Vorling ") + save::EditionName(edition)});
     summary.card = path_.string();
     if (container_ != Container::kGci) {
       summary.card += std::string(" (") + memcard::sources::ContainerName(container_) + ")";

@@ -15,13 +15,14 @@ namespace {
 namespace fs = std::filesystem;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using engine::playthrough::EngineName;
 using engine::playthrough::ModUse;
 using engine::playthrough::Setup;
 
 std::string EngineText(const Setup& setup) {
-  if (setup.engine_changed.empty()) return EngineName(setup.engine);
-  return Fmt(Tr("%s (started as %s)"), EngineName(setup.engine), EngineName(setup.engine_started));
+  if (setup.engine_changed.empty()) return Tr(EngineName(setup.engine));
+  return Fmt(Tr("%s (started as %s)"), Tr(EngineName(setup.engine)), Tr(EngineName(setup.engine_started)));
 }
 
 // Those that shape the game world, or all others.
@@ -40,16 +41,16 @@ public:
       : setup_(setup), file_(file), summary_(summary) {}
 
   void Add() {
-    Row(Tr("Game engine"), EngineText(setup_));
+    Row(TrLater("Game engine"), EngineText(setup_));
     const std::string world_mods = ModsText(setup_, true), other_mods = ModsText(setup_, false);
-    Row(Tr("Mods"), world_mods.empty() ? Tr("none") : world_mods);
-    if (!other_mods.empty()) Row(Tr("Looks and sound"), other_mods);
+    Row(TrLater("Mods"), world_mods.empty() ? Tr("none##mods") : world_mods);
+    if (!other_mods.empty()) Row(TrLater("Looks and sound"), other_mods);
     if (setup_.rule_set.chosen) AddLooks();
     AddRandomizer();
     if (!setup_.started.empty()) {
-      Row(Tr("Started"), setup_.port_version.empty()
-                             ? setup_.started
-                             : Fmt(Tr("%s (port %s)"), setup_.started.c_str(), setup_.port_version.c_str()));
+      Row(TrLater("Started"), setup_.port_version.empty()
+                                  ? setup_.started
+                                  : Fmt(Tr("%s (port %s)"), setup_.started.c_str(), setup_.port_version.c_str()));
     }
     AddNotes();
   }
@@ -60,7 +61,7 @@ private:
   void AddLooks() {
     const rulesets::Looks& looks = setup_.rule_set.looks;
     if (!looks.sources.empty()) summary_.looks = looks.style.empty() ? "custom" : looks.style;
-    Row(Tr("Looks"),
+    Row(TrLater("Looks"),
         summary_.looks.empty() ? Tr("your own setting") : rulesets::text::StyleName(summary_.looks).c_str());
     summary_.setup_file = file_;
     for (const engine::rulesets::LooksPreset& preset : rulesets::Registry().presets) {
@@ -70,10 +71,10 @@ private:
 
   void AddRandomizer() {
     const engine::playthrough::Randomizer& randomizer = setup_.randomizer;
-    if (randomizer.name.empty()) return Row(Tr("Randomizer"), Tr("off"));
+    if (randomizer.name.empty()) return Row(TrLater("Randomizer"), Tr("off"));
     const std::string style = RandomizerStyle(randomizer.seed);
-    Row(Tr("Randomizer"), style.empty() ? Tr("unknown style") : style);
-    Row(Tr("Randomizer code"), randomizer.seed.empty() ? Tr("(none kept)") : randomizer.seed.c_str());
+    Row(TrLater("Randomizer"), style.empty() ? Tr("unknown style") : style);
+    Row(TrLater("Randomizer code"), randomizer.seed.empty() ? Tr("(none kept)") : randomizer.seed.c_str());
     summary_.randomizer_code = randomizer.seed;
     if (randomizer.seed.empty() || randomizer.seed.find('/') != randomizer.seed.npos) return;
     const fs::path spoiler = CardRoot() / "playthroughs" / "randomizer" / randomizer.seed / "spoiler.txt";
@@ -112,7 +113,7 @@ void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
   const fs::path file = playthrough::SetupFileFor(id);
   std::error_code ignored;
   if (!fs::exists(file, ignored)) {
-    summary.setup = {{Tr("Setup"), Tr("Faithful, no mods (no setup file)")}};
+    summary.setup = {{TrLater("Setup"), Tr("Faithful, no mods (no setup file)")}};
     summary.setup_notes.emplace_back(
         Tr("This save was started before the port kept setups (or was copied in from Dolphin or a GameCube), so there "
            "is no record of how it began. It plays as Faithful with no mods."));
@@ -121,7 +122,7 @@ void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
   Setup setup;
   std::string error;
   if (!engine::playthrough::ReadFile(file, setup, error)) {
-    summary.setup = {{Tr("Setup"), Tr("can't be read")}};
+    summary.setup = {{TrLater("Setup"), Tr("can't be read")}};
     summary.setup_notes.push_back(
         Fmt(Tr("The setup file next to this save can't be read (%s): %s"), error.c_str(), file.c_str()));
     return;

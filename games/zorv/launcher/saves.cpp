@@ -21,6 +21,7 @@ namespace fs = std::filesystem;
 namespace memcard = engine::memcard;
 using base::Fmt;
 using engine::i18n::Tr;
+using engine::i18n::TrLater;
 using launcher::GameInfo;
 using save::Edition;
 
@@ -105,7 +106,7 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   base::Bytes data;
   fs::path file;
   if (!playthrough::FindSave(playthrough::CardFolder(), data, file)) {
-    row.trainer = Tr("empty");
+    row.trainer = TrLater("empty");
     row.setup = Tr("no save yet: the game offers New Game");
     return row;
   }
@@ -113,7 +114,7 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   save::ReadReport report;
   std::string error;
   if (!save::ReadSave(data, save, report, error)) {
-    row.trainer = Tr("a save that can't be read");
+    row.trainer = TrLater("a save that can't be read");
     return row;
   }
   row.state = 1;
@@ -158,7 +159,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   summary.card = file.string();
   const Edition detected = save::DetectEdition(save);
   const Edition edition = detected != Edition::kUnknown ? detected : ChosenEdition();
-  summary.facts.insert(summary.facts.begin(), {Tr("Game"), std::string("Vorling ") + EditionWord(edition)});
+  summary.facts.insert(summary.facts.begin(), {TrLater("Game"), std::string("Vorling ") + EditionWord(edition)});
   if (std::string wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(std::move(wrong));
   AddSetup(data, summary);
   return summary;
@@ -189,14 +190,14 @@ SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const Sto
   summary.state = SaveSummary::kRead;
   const std::string times = Grouped(save.times_saved);
   summary.facts = {
-      {Tr("Trainer"), TrainerText(save)},
-      {Tr("Trainer ID"), Fmt("%05u", save.trainer_id())},
-      {Tr("Play time"), PlayTime(save.play_time)},
-      {Tr("Money"), "P" + Grouped(save.money)},
-      {Tr("Zibb Coupons"), Grouped(save.coupons)},
-      {Tr("Saved"), Fmt(save.times_saved == 1 ? Tr("%s time") : Tr("%s times"), times.c_str())},
+      {TrLater("Trainer"), TrainerText(save)},
+      {TrLater("Trainer ID"), Fmt("%05u", save.trainer_id())},
+      {TrLater("Play time"), PlayTime(save.play_time)},
+      {TrLater("Money"), "P" + Grouped(save.money)},
+      {TrLater("Zibb Coupons"), Grouped(save.coupons)},
+      {TrLater("Saved"), Fmt(save.times_saved == 1 ? Tr("%s time") : Tr("%s times"), times.c_str())},
   };
-  summary.party_columns = {Tr("Vorling"), Tr("Nickname"), Tr("Level"), Tr("Held item"), ""};
+  summary.party_columns = {TrLater("Vorling"), TrLater("Nickname"), TrLater("Level"), TrLater("Held item"), ""};
   for (const save::Vorling& vorling : save.party) {
     if (vorling.species != 0) summary.party.push_back(PartyRow(save, vorling, names.names.get()));
   }

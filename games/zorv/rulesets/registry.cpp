@@ -9,6 +9,7 @@
 namespace zorv::rulesets {
 namespace {
 
+using engine::i18n::TrLater;
 using engine::rulesets::Generation;
 using engine::rulesets::RuleSet;
 
@@ -67,10 +68,10 @@ engine::rulesets::Registry Build() {
                       {"cm", "Clash Meridian models"},
                       {"nuvo", "Nuvo Solenne / Nuvo Lunette models"}};
   registry.presets = {
-      {"original_zorv", "Original ZORV look", "The GameCube look.", {"zorv"}},
-      {"most_modern", "Most modern", "The newest models available for each Vorling.", {"nuvo", "cm", "zorv"}},
+      {"original_zorv", TrLater("Original ZORV look"), "The GameCube look.", {"zorv"}},
+      {"most_modern", TrLater("Most modern"), "The newest models available for each Vorling.", {"nuvo", "cm", "zorv"}},
       {"cm_first",
-       "Clash Meridian first",
+       TrLater("Clash Meridian first"),
        "The Wii look, which sits closest to ZORV's own style.",
        {"cm", "zorv", "nuvo"}}};
   registry.base_source = "zorv";
@@ -133,7 +134,7 @@ bool IsMythical(int number) { return IsIn(kMythical, number); }
 
 std::string text::StyleName(std::string_view style) {
   const engine::rulesets::LooksPreset* const preset = Registry().FindPreset(style);
-  return engine::i18n::Tr(preset != nullptr ? preset->name : std::string("Custom..."));
+  return engine::i18n::Tr(preset != nullptr ? preset->name : TrLater("Custom..."));
 }
 
 } // namespace zorv::rulesets

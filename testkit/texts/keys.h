@@ -1,0 +1,25 @@
+// Collects the English texts that need translations.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace testkit::texts {
+
+struct Key {
+  std::string text;
+  std::string source; // the first file or setting that has it
+};
+
+std::filesystem::path Repository();
+
+// The literals that C++ code hands to `Tr`, `TrLbl` and `TrLater`, directly or as an arm of a `?:`.
+std::vector<std::string> KeysInCode(std::string_view code);
+
+// Those of the repository's programs and of the settings that a page shows, each once. Throws when a source file can't
+// be read.
+std::vector<Key> AllKeys();
+
+} // namespace testkit::texts
