@@ -211,8 +211,7 @@ void ControlsPanel::DrawLiveTest(const Registry& registry, const Options& option
     keyboard_test = !keyboard_test;
     ClearCapture();
   }
-  ImGui::SameLine();
-  WrappedText(options.dim_rgba, TestExplanation(*this, pad));
+  Remark(options, TestExplanation(*this, pad));
 
   Marks marks;
   if (pad >= 0) {

@@ -173,9 +173,9 @@ private:
       const ImVec4 text_color = changed ? options_.accent_rgba : ImGui::GetStyleColorVec4(ImGuiCol_Text);
       ImGui::PushStyleColor(ImGuiCol_Text, text_color);
     }
-    // One identity whatever the text, so that a controller's focus stays here.
-    const std::string label = (captured ? prompt : text) + "###cell";
     const ImVec2 size(ImGui::GetContentRegionAvail().x - menu_width - style.ItemSpacing.x, 0);
+    // One identity whatever the text, so that a controller's focus stays here.
+    const std::string label = platform::ui::BreakLines(captured ? prompt : text, size.x) + "###cell";
     const bool clicked = ImGui::Button(label.c_str(), size);
     ImGui::PopStyleColor(captured ? 2 : 1);
 
@@ -230,14 +230,13 @@ bool ControlsPanel::DrawMapping(Registry& registry, const Options& options) {
       Tr("Fast-forward is the PC version's own key, not a GameCube button: it works only while the Fast-forward "
          "setting is on (Settings, Gameplay; never in Original)."));
   ImGui::Spacing();
-  if (ImGui::Button(TrLbl("Reset this controller to the defaults").c_str())) {
+  if (ButtonRow().Button(TrLbl("Reset this controller to the defaults"))) {
     PortMap map = controls::DefaultPort(port);
     map.controller = controls::ReadPort(registry, port).controller;
     stored = controls::WritePort(registry, port, map) || stored;
     ClearCapture();
   }
-  ImGui::SameLine();
-  WrappedText(options.dim_rgba, Tr("Keys, buttons, preset, deadzones, click points and rumble as they come."));
+  Remark(options, Tr("Keys, buttons, preset, deadzones, click points and rumble as they come."));
   return stored;
 }
 

@@ -20,6 +20,8 @@ using settings::Registry;
 using Mode = ControllerChoice::Mode;
 using Pads = std::vector<ControlsPanel::Pad>;
 
+constexpr float kListWidth = 24; // in heights of the font
+
 std::vector<controls::ConnectedPad> Connected(const Pads& pads) {
   std::vector<controls::ConnectedPad> connected;
   for (const ControlsPanel::Pad& pad : pads) connected.push_back({pad.guid, pad.name});
@@ -75,7 +77,7 @@ std::optional<ControllerChoice> DrawChoiceList(const Pads& pads, const Controlle
   std::optional<ControllerChoice> picked;
   const std::string shown = ChoiceForPeople(pads, choice);
   const std::optional<std::size_t> found = FindChosen(pads, choice);
-  ImGui::SetNextItemWidth(24 * ImGui::GetFontSize());
+  ImGui::SetNextItemWidth(std::min(kListWidth * ImGui::GetFontSize(), ImGui::GetContentRegionAvail().x));
   if (!ImGui::BeginCombo("##pc_controller", shown.c_str())) return picked;
   if (ImGui::Selectable(TrLbl("Automatic: the first free controller").c_str(), choice.mode == Mode::kAuto)) {
     picked = ControllerChoice{};
@@ -191,18 +193,11 @@ const char* PadPresetExplanation(std::optional<PadPreset> preset, bool is_auto) 
             "X, Y is Y; Z is R; L and R are ZL and ZR.");
 }
 
-// Puts the next button on the same line if it fits there.
-void SameLineIfFits(const std::string& label) {
-  const ImGuiStyle& style = ImGui::GetStyle();
-  const float width = ImGui::CalcTextSize(label.c_str()).x + 2 * style.FramePadding.x;
-  const float right_edge = ImGui::GetWindowPos().x + ImGui::GetWindowContentRegionMax().x;
-  if (ImGui::GetItemRectMax().x + style.ItemSpacing.x + width <= right_edge) ImGui::SameLine();
-}
-
-void RowLabel(const char* text) {
+// For what follows, of that width.
+void RowLabel(const char* text, float width) {
   ImGui::AlignTextToFramePadding();
   ImGui::TextUnformatted(text);
-  ImGui::SameLine();
+  SameLineIfFits(width);
 }
 
 // True when a click has changed the map.
@@ -210,7 +205,7 @@ bool DrawPadPresets(controls::GamepadMap& map, const Options& options) {
   const std::optional<PadPreset> preset = controls::PadPresetOf(map);
   const bool is_auto = IsAuto(map);
   bool changed = false;
-  RowLabel(Tr("Controller preset"));
+  RowLabel(Tr("Controller preset"), ButtonWidth(Tr("Auto")));
   if (ChoiceButton(Tr("Auto"), "Auto", is_auto, options)) {
     map.kind.reset();
     map.layout = controls::Layout::kAuto;
@@ -220,7 +215,7 @@ bool DrawPadPresets(controls::GamepadMap& map, const Options& options) {
   for (std::size_t i = 0; i < controls::kPadPresetCount; ++i) {
     const auto offered = static_cast<PadPreset>(i);
     const std::string label = PadPresetLabel(offered);
-    SameLineIfFits(label);
+    SameLineIfFits(ButtonWidth(label));
     if (ChoiceButton(label, controls::PadPresetName(offered), preset == offered, options)) {
       map = controls::ApplyPadPreset(map, offered);
       changed = true;
@@ -234,15 +229,14 @@ bool DrawKeyboardDefaults(const Registry& registry, int port, controls::Keyboard
   const controls::KeyboardMap standard = controls::DefaultKeyboard(port);
   const bool is_first = port == 0;
   bool changed = false;
-  RowLabel(Tr("Keyboard"));
   const char* const label = is_first ? TrLater("Keyboard default") : TrLater("No keys (default)");
+  RowLabel(Tr("Keyboard"), ButtonWidth(Tr(label)));
   if (ChoiceButton(Tr(label), label, map == standard, options)) {
     map = standard;
     changed = true;
   }
   if (!is_first) {
-    ImGui::SameLine();
-    if (ImGui::Button(TrLbl("Copy controller 1's keys").c_str())) {
+    if (ButtonRow(true).Button(TrLbl("Copy controller 1's keys"))) {
       map = controls::ReadPort(registry, 0).keyboard;
       changed = true;
     }
@@ -282,9 +276,12 @@ bool ControlsPanel::AdapterPadShown() const {
 }
 
 bool ControlsPanel::DrawPortTabs(Registry& /*registry*/, const Options& /*options*/) {
+  const float tab = ButtonWidth(Fmt(Tr("Controller %d"), controls::kPortCount)) + ImGui::GetStyle().ItemInnerSpacing.x;
+  const bool words_fit = controls::kPortCount * tab <= ImGui::GetContentRegionAvail().x;
   if (!ImGui::BeginTabBar("##ports")) return false;
   for (int i = 0; i < controls::kPortCount; ++i) {
-    const std::string label = Lbl(Fmt(Tr("Controller %d"), i + 1), Fmt("Controller %d", i + 1));
+    const std::string label =
+        Fmt(words_fit ? Tr("Controller %d") : "    %d    ", i + 1) + Fmt("###Controller %d", i + 1);
     const bool is_wanted = port != shown_tab && i == port; // by a script, not by a click
     if (!ImGui::BeginTabItem(label.c_str(), nullptr, is_wanted ? ImGuiTabItemFlags_SetSelected : 0)) continue;
     if (port != shown_tab) {
@@ -306,7 +303,7 @@ bool ControlsPanel::DrawController(Registry& registry, const Options& options) {
   bool stored = false;
   const auto write = [&] { stored = controls::WritePort(registry, port, map) || stored; };
 
-  RowLabel(Tr("PC controller"));
+  RowLabel(Tr("PC controller"), kListWidth * ImGui::GetFontSize());
   if (const std::optional<ControllerChoice> picked = DrawChoiceList(pads, map.controller)) {
     stored = Choose(registry, port, *picked);
     map.controller = *picked;

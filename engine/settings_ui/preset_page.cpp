@@ -47,7 +47,7 @@ std::optional<Preset> DrawPresets(const Registry& registry, const Options& optio
   for (const Preset preset : {Preset::kOriginal, Preset::kEnhanced, Preset::kCustom}) {
     PushHeadingFont(options);
     const std::string label = PageLabel(registry, preset) + "###" + PresetId(preset);
-    if (ImGui::RadioButton(label.c_str(), preset == registry.preset)) clicked = preset;
+    if (platform::ui::RadioButton(label, preset == registry.preset)) clicked = preset;
     const float box = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x;
     ImGui::PopFont();
     ImGui::Indent(box);
@@ -64,7 +64,9 @@ bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& ti
   const bool open = ImGui::BeginPopupModal(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize);
   ImGui::PopStyleVar();
   if (!open) return false;
-  const auto say = [](const std::string& text) { ImGui::TextUnformatted(text.c_str()); };
+  const auto say = [](const std::string& text) {
+    WrappedText(ImGui::GetStyleColorVec4(ImGuiCol_Text), text, 36 * ImGui::GetFontSize());
+  };
   say(Fmt(Tr("Switch to %s?"), PresetName(wanted).c_str()));
   say(Tr("Your own changes to the game settings are replaced by its settings."));
   say(Tr("(Volumes, window and controls stay as you set them.)"));
@@ -84,10 +86,9 @@ bool DrawLookPresets(Registry& registry, const Options& options) {
               Tr("Look presets: set resolution, frame rate, anti-aliasing and texture filtering together. Only how the "
                  "picture is drawn changes, never the game."));
   int changed = 0;
-  if (ImGui::Button(TrLbl("Best looks (fast PC)").c_str()))
-    changed += ApplyLookPreset(registry, LookPreset::kBestLooks);
-  ImGui::SameLine();
-  if (ImGui::Button(TrLbl("Smooth on a weak PC").c_str())) changed += ApplyLookPreset(registry, LookPreset::kSmooth);
+  ButtonRow row;
+  if (row.Button(TrLbl("Best looks (fast PC)"))) changed += ApplyLookPreset(registry, LookPreset::kBestLooks);
+  if (row.Button(TrLbl("Smooth on a weak PC"))) changed += ApplyLookPreset(registry, LookPreset::kSmooth);
   return changed > 0;
 }
 

@@ -134,8 +134,9 @@ void DrawDescription(const Registry& registry, std::size_t i, const Options& opt
   ImGui::AlignTextToFramePadding();
   WrappedText(ImGui::GetStyleColorVec4(ImGuiCol_Text), Tr(def.name));
   if (!def.implemented) {
-    ImGui::SameLine();
-    WrappedText(options.muted_rgba, Tr("(doesn't work yet)"));
+    const char* const remark = Tr("(doesn't work yet)");
+    SameLineIfFits(ImGui::CalcTextSize(remark).x);
+    WrappedText(options.muted_rgba, remark);
   }
   WrappedText(options.dim_rgba, Tr(def.help));
   if (!def.preference && !SameAs(registry, i, registry.ValueOf(i), def.original)) {
@@ -198,7 +199,11 @@ bool DrawSettingRow(Registry& registry, std::size_t i, const Options& options) {
   ImGui::TableNextRow();
   ImGui::TableNextColumn();
   DrawDescription(registry, i, options);
-  ImGui::TableNextColumn();
+  if (ImGui::TableGetColumnCount() > 1) {
+    ImGui::TableNextColumn();
+  } else {
+    ImGui::Spacing();
+  }
   ImGui::BeginDisabled(!def.implemented);
   ImGui::SetNextItemWidth(-FLT_MIN);
   const bool stored = DrawControl(registry, i, options);

@@ -39,7 +39,9 @@ std::string ValueForPeople(const settings::Registry& registry, std::size_t i, co
 int ApplyLookPreset(settings::Registry& registry, LookPreset preset); // how many settings it changed
 
 bool DrawPresetChooser(settings::Registry& registry, const Options& options);
-bool DrawSettingRow(settings::Registry& registry, std::size_t i, const Options& options); // in a table of two columns
+// The table for `DrawSettingRow`, which `ImGui::EndTable` ends. A narrow one has each control below its text.
+bool BeginSettingRows(const char* id);
+bool DrawSettingRow(settings::Registry& registry, std::size_t i, const Options& options);
 bool DrawCategory(settings::Registry& registry, settings::Category category, const Options& options);
 
 // Back to the preset's values on one page, or everywhere.

@@ -28,10 +28,16 @@ bool BeginRows(const char* id, int columns) {
 }
 
 bool BeginSettingRows(const char* id) {
+  if (ImGui::GetContentRegionAvail().x < 38 * ImGui::GetFontSize()) return BeginRows(id, 1);
   if (!BeginRows(id, 2)) return false;
   ImGui::TableSetupColumn("setting", ImGuiTableColumnFlags_WidthStretch, 3.0F);
   ImGui::TableSetupColumn("control", ImGuiTableColumnFlags_WidthStretch, 1.4F);
   return true;
+}
+
+void Remark(const Options& options, const std::string& text) {
+  SameLineIfFits(14 * ImGui::GetFontSize());
+  WrappedText(options.dim_rgba, text);
 }
 
 bool ChoiceButton(const std::string& label, const std::string& id, bool selected, const Options& options) {

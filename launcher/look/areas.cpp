@@ -7,6 +7,7 @@ namespace launcher {
 namespace {
 
 constexpr float kLinesPerStep = 4;
+constexpr float kLeastLines = 10;
 
 // From outside, the focus gets only to what is in sight: on its way down it would miss a window that begins with texts.
 bool PassesBy(const ImGuiContext& context, const ImGuiWindow& window) {
@@ -40,6 +41,14 @@ void BeginArea(const char* id, const ImVec2& size, ImGuiChildFlags flags) {
 void EndArea() {
   ScrollBeforeLeaving();
   ImGui::EndChild();
+}
+
+TabArea::TabArea() : scrolls_(ImGui::GetContentRegionAvail().y >= kLeastLines * ImGui::GetTextLineHeight()) {
+  if (scrolls_) BeginArea("##scroll");
+}
+
+TabArea::~TabArea() {
+  if (scrolls_) EndArea();
 }
 
 Panel::Panel(float scale) : padding_(16 * scale, 14 * scale) {

@@ -12,6 +12,18 @@ namespace launcher {
 void BeginArea(const char* id, const ImVec2& size = {}, ImGuiChildFlags flags = 0);
 void EndArea();
 
+// What stands below a page's tabs. It scrolls by itself, unless the window is so low that the whole page has to.
+class TabArea {
+public:
+  TabArea();
+  ~TabArea();
+  TabArea(const TabArea&) = delete;
+  TabArea& operator=(const TabArea&) = delete;
+
+private:
+  bool scrolls_;
+};
+
 // Raises what is drawn while it lives above the page. It is no child window: those hide what is below the page's lower
 // edge from controllers.
 class Panel {

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace launcher {
 namespace {
@@ -86,16 +85,8 @@ void PathField(std::string path, float width) {
 
 void Gap(float height) { ImGui::Dummy({0, height}); }
 
-void SameLineIfFits(float width, float gap) {
-  const float right_edge = ImGui::GetCurrentWindow()->WorkRect.Max.x; // of the column, in a table
-  if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
-}
-
-bool ButtonRow::Button(const std::string& label) {
-  const ImGuiStyle& style = ImGui::GetStyle();
-  const float width = ImGui::CalcTextSize(label.c_str(), nullptr, true).x + 2 * style.FramePadding.x;
-  if (!std::exchange(is_first_, false)) SameLineIfFits(width, style.ItemSpacing.x);
-  return ImGui::Button(label.c_str());
+void FixedColumn(const std::string& label, float width, ImGuiTableColumnFlags flags) {
+  ImGui::TableSetupColumn(label.c_str(), flags | ImGuiTableColumnFlags_WidthFixed, std::max(width, LabelWidth(label)));
 }
 
 void DrawTableHeaders() {
@@ -103,7 +94,9 @@ void DrawTableHeaders() {
   for (int i = 0; i < ImGui::TableGetColumnCount(); ++i) {
     if (!ImGui::TableSetColumnIndex(i)) continue;
     const char* const name = ImGui::TableGetColumnName(i);
-    ImGui::TextUnformatted(name, ImGui::FindRenderedTextEnd(name));
+    const std::string text(name, ImGui::FindRenderedTextEnd(name));
+    const bool stretches = (ImGui::TableGetColumnFlags(i) & ImGuiTableColumnFlags_WidthStretch) != 0;
+    WrappedText(kText, text, stretches ? 0 : FLT_MAX); // other columns may take their width from it
   }
 }
 

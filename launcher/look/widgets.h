@@ -2,12 +2,21 @@
 #pragma once
 
 #include "launcher/look/style.h"
+#include "platform/ui/text/room.h"
 #include "platform/ui/text/wrapped_text.h"
 
 #include <cstdint>
 #include <string>
 
 namespace launcher {
+
+using platform::ui::ButtonRow;
+using platform::ui::ButtonWidth;
+using platform::ui::CheckBox;
+using platform::ui::LabelWidth;
+using platform::ui::SameLineIfFits;
+using platform::ui::WrappedHeight;
+using platform::ui::WrappedText;
 
 // A label whose widget stays the same one whatever language its text is in.
 std::string Lbl(const char* text, const char* id);
@@ -22,8 +31,6 @@ bool PrimaryButton(const char* label, const ImVec2& size = {});
 // For what is seldom needed. ImGui's own leaves no room around its text.
 bool SmallButton(const char* label);
 
-using platform::ui::WrappedHeight;
-using platform::ui::WrappedText;
 void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text);
 
 // On one line. A text that is wider than `room` ends with dots and is shown whole when the mouse is over it.
@@ -41,20 +48,8 @@ ImVec2 Scaled(float x, float y, float scale);
 
 constexpr ImVec4 Faded(const ImVec4& colour, float alpha) { return {colour.x, colour.y, colour.z, colour.w * alpha}; }
 
-// Stays on the line of the last item when something of that width fits there.
-void SameLineIfFits(float width, float gap);
-
-// Buttons beside each other, and below each other where there is no more room.
-class ButtonRow {
-public:
-  // `beside_last`: the row goes on behind the last item.
-  explicit ButtonRow(bool beside_last = false) : is_first_(!beside_last) {}
-  bool Button(const std::string& label);
-
-private:
-  bool is_first_;
-};
-
+// A table's column of that width, or as wide as its heading.
+void FixedColumn(const std::string& label, float width, ImGuiTableColumnFlags flags = 0);
 // The first row of a table: only texts, with nothing to press.
 void DrawTableHeaders();
 

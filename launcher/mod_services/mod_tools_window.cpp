@@ -145,17 +145,17 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   bool switch_on = false;
   bool close = false;
   if (asks && !has_problems) {
-    switch_on = ui.Primary(TrLater("Switch it on"));
-    close = ui.Button(TrLater("Keep it off"));
+    switch_on = ui.Primary(TrLbl("Switch it on"));
+    close = ui.Button(TrLbl("Keep it off"));
   } else {
-    close = ui.Primary(asks ? TrLater("Keep it off") : TrLater("Close"));
-    switch_on = asks && ui.Button(TrLater("Switch it on anyway"));
+    close = ui.Primary(asks ? TrLbl("Keep it off") : TrLbl("Close"));
+    switch_on = asks && ui.Button(TrLbl("Switch it on anyway"));
   }
-  if (ui.Button(TrLater("Copy the report"))) {
+  if (ui.Button(TrLbl("Copy the report"))) {
     const bool packed = result_.task.kind == Kind::kPack;
     ImGui::SetClipboardText((packed ? result_.pack.Format() : result_.report.Format()).c_str());
   }
-  if (result_.saved && ui.Button(TrLater("Show the zip"))) {
+  if (result_.saved && ui.Button(TrLbl("Show the zip"))) {
     host_.show_in_system(std::filesystem::path(result_.task.zip).parent_path());
   }
   if (close || switch_on || ui.BackPressed() || ui.close_requested) Close(switch_on);

@@ -74,7 +74,7 @@ void Updater::DrawOffers(const Ui& ui, Window& window) {
   ui.Note(
       Tr("These checks lower the risk; they cannot prove a mod harmless. Only install mods from people you trust."));
   window.Buttons();
-  if (!ui.Button(TrLater("Close")) && !ui.BackPressed()) return;
+  if (!ui.Button(TrLbl("Close")) && !ui.BackPressed()) return;
   wanted_.erase(Question::kOffers);
   turn_on_after_.clear();
 }
@@ -87,7 +87,7 @@ void Updater::DrawProgress(const Ui& ui, Window& window) {
   ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
   ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
   window.Buttons();
-  if (ui.Button(TrLater("Cancel"))) job_.Stop();
+  if (ui.Button(TrLbl("Cancel"))) job_.Stop();
 }
 
 void Updater::DrawOffer(const Ui& ui, Item& item) {
@@ -100,11 +100,11 @@ void Updater::DrawOffer(const Ui& ui, Item& item) {
   DrawNews(ui, item);
   if (offer.trust.kind == TrustVerdict::refused) return;
   if (!item.CanBeDownloaded()) {
-    if (ui.Primary(TrLater("I checked this fingerprint with the author: trust the new key"))) ConfirmKey(item);
-  } else if (ui.Primary(TrLater("Download and check"))) {
+    if (ui.Primary(TrLbl("I checked this fingerprint with the author: trust the new key"))) ConfirmKey(item);
+  } else if (ui.Primary(TrLbl("Download and check"))) {
     StartDownload(item);
   }
-  if (ui.Button(TrLater("Skip this version"))) Skip(item);
+  if (ui.Button(TrLbl("Skip this version"))) Skip(item);
 }
 
 void Updater::DrawNews(const Ui& ui, const Item& item) const {
@@ -159,12 +159,12 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   }
   window.Buttons();
   if (concerns_saves) {
-    if (ui.Primary(TrLater("Keep my current version"))) return KeepCurrent();
-    if (ui.Button(TrLater("Install anyway (the old version is kept)"))) return FinishInstall();
-  } else if (ui.Primary(TrLater("Install"))) {
+    if (ui.Primary(TrLbl("Keep my current version"))) return KeepCurrent();
+    if (ui.Button(TrLbl("Install anyway (the old version is kept)"))) return FinishInstall();
+  } else if (ui.Primary(TrLbl("Install"))) {
     return FinishInstall();
   }
-  if (ui.Button(TrLater("Cancel")) || ui.BackPressed()) DropDownload();
+  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) DropDownload();
 }
 
 void Updater::DrawSaves(const Ui& ui, const Download& download) const {

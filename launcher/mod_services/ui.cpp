@@ -9,10 +9,6 @@ namespace {
 
 constexpr float kWidth = 640;
 
-float ButtonWidth(const char* label) {
-  return ImGui::CalcTextSize(label, nullptr, true).x + 2 * ImGui::GetStyle().FramePadding.x;
-}
-
 } // namespace
 
 bool Ui::BackPressed() const { return cancelled_window == WindowBeingDrawn(); }
@@ -22,16 +18,12 @@ void Ui::Heading(const std::string& text) const { WrappedText(heading_font, kTex
 void Ui::Note(const std::string& text) const { WrappedText(kDim, text); }
 
 bool Ui::Primary(const std::string& label) const {
-  const bool pressed = PrimaryButton(TrLbl(label.c_str()).c_str());
+  const bool pressed = PrimaryButton(label.c_str());
   ImGui::SetItemDefaultFocus();
   return pressed;
 }
 
-bool Ui::Button(const std::string& label) const {
-  const std::string text = TrLbl(label.c_str());
-  SameLineIfFits(ButtonWidth(text.c_str()), ImGui::GetStyle().ItemSpacing.x);
-  return ImGui::Button(text.c_str());
-}
+bool Ui::Button(const std::string& label) const { return ButtonRow(true).Button(label); }
 
 void Ui::Row(const ImVec4& colour, const std::string& text) const {
   const ImVec2 start = ImGui::GetCursorPos();

@@ -71,9 +71,9 @@ void Updater::DrawCheck(const Ui& ui, Window& window) {
   ui.Note(hosts.empty() ? Tr("None of your mods has an update link yet.")
                         : Fmt(Tr("Right now: %s."), base::Join(hosts, ", ").c_str()));
   window.Buttons();
-  if (ui.Primary(TrLater("Yes, check now"))) AnswerCheck(true, false);
-  if (ui.Button(TrLater("Yes, and always check when the launcher starts"))) AnswerCheck(true, true);
-  if (ui.Button(TrLater("No")) || ui.BackPressed()) AnswerCheck(false, false);
+  if (ui.Primary(TrLbl("Yes, check now"))) AnswerCheck(true, false);
+  if (ui.Button(TrLbl("Yes, and always check when the launcher starts"))) AnswerCheck(true, true);
+  if (ui.Button(TrLbl("No")) || ui.BackPressed()) AnswerCheck(false, false);
 }
 
 void Updater::DrawRollBack(const Ui& ui, Window& window) {
@@ -101,8 +101,8 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
                 base::Join(saves, ", ").c_str()));
   }
   window.Buttons();
-  if (ui.Primary(TrLater("Go back"))) return RollBack();
-  if (ui.Button(TrLater("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kRollBack);
+  if (ui.Primary(TrLbl("Go back"))) return RollBack();
+  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kRollBack);
 }
 
 void Updater::DrawNeeds(const Ui& ui, Window& window) {
@@ -122,10 +122,10 @@ void Updater::DrawNeeds(const Ui& ui, Window& window) {
   window.Buttons();
   if (chosen != nullptr) return FetchNeeded(*chosen);
   ImGui::BeginDisabled(!needs_.CanBeMet());
-  const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? TrLater("Turn it on") : TrLater("Turn them all on"));
+  const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? TrLbl("Turn it on") : TrLbl("Turn them all on"));
   ImGui::EndDisabled();
   if (agreed) return TurnOnWithNeeds();
-  if (ui.Button(TrLater("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kNeeds);
+  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kNeeds);
 }
 
 // True when the player wants to download it.
@@ -175,12 +175,12 @@ void Updater::DrawList(const Ui& ui, Window& window) {
   }
   window.Buttons();
   const int count = static_cast<int>(DownloadableRows().size());
-  if (ui.Primary(TrLater("Apply the order"))) return ApplyList();
+  if (ui.Primary(TrLbl("Apply the order"))) return ApplyList();
   ImGui::BeginDisabled(count == 0);
-  const bool download = ui.Button(Fmt(Tr("Download %d..."), count));
+  const bool download = ui.Button(Lbl(Fmt(Tr("Download %d..."), count), "download"));
   ImGui::EndDisabled();
   if (download) return DownloadList();
-  if (ui.Button(TrLater("Close")) || ui.BackPressed()) wanted_.erase(Question::kList);
+  if (ui.Button(TrLbl("Close")) || ui.BackPressed()) wanted_.erase(Question::kList);
 }
 
 } // namespace launcher::modupd

@@ -94,7 +94,7 @@ void App::DrawControlsPage() {
   UpdateAdapter(*this);
   UpdateLiveReading(*this);
   controls.DrawPortTabs(settings, options);
-  BeginArea("##scroll");
+  const TabArea area;
   Box(*this, "##ctl_pc", Fmt(Tr("Controller %d"), controls.port + 1),
       [&] { controls.DrawController(settings, options); });
   Box(*this, "##ctl_test", Tr("Try it"), [&] { controls.DrawLiveTest(settings, options); });
@@ -107,7 +107,6 @@ void App::DrawControlsPage() {
     Box(*this, "##ctl_all", Tr("For every controller"),
         [&] { engine::settings_ui::DrawCategory(settings, Category::kControls, shared); });
   }
-  EndArea();
 }
 
 } // namespace launcher

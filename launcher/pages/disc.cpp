@@ -31,10 +31,9 @@ void DrawDiscField(App& app) {
   const std::string disc = app.settings.Text("system.disc_path");
   const std::string choose = TrLbl("Choose...");
   const std::string again = TrLbl("Check again");
-  const ImGuiStyle& style = ImGui::GetStyle();
   float buttons = 0;
   for (const std::string& label : {choose, again}) {
-    buttons += ImGui::CalcTextSize(label.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x;
+    buttons += ButtonWidth(label) + ImGui::GetStyle().ItemSpacing.x;
   }
   WrappedText(kDim, Tr("Disc image file"));
   PathField(disc, -buttons);
@@ -142,7 +141,7 @@ void DrawTile(const Tile& tile, const TileLook& look, bool chosen, float scale) 
     list.AddImageRounded(tile.picture, {start.x + look.inset, start.y + look.inset},
                          {end.x - look.inset, end.y - look.inset}, {0, 0}, {1, 1}, IM_COL32_WHITE, look.rounding);
   } else {
-    const std::string text = Shortened(tile.label, look.size.x);
+    const std::string text = platform::ui::BreakLines(tile.label, look.size.x - 8 * scale);
     const ImVec2 size = ImGui::CalcTextSize(text.c_str());
     list.AddText({std::max(start.x, (start.x + end.x - size.x) / 2), (start.y + end.y - size.y) / 2},
                  ImGui::GetColorU32(kDim), text.c_str());
@@ -230,9 +229,9 @@ std::string PictureNote(App& app) {
 void DrawShortcuts(App& app) {
   if (sys::ShortcutsHere()) {
     const std::string text = Fmt(Tr("Create %s shortcut"), ProgramsName().c_str());
-    if (ImGui::Button(Lbl(text, "programs-shortcut").c_str())) app.Shortcut(false);
-    ImGui::SameLine();
-    if (ImGui::Button(TrLbl("Create desktop shortcut").c_str())) app.Shortcut(true);
+    ButtonRow row;
+    if (row.Button(Lbl(text, "programs-shortcut"))) app.Shortcut(false);
+    if (row.Button(TrLbl("Create desktop shortcut"))) app.Shortcut(true);
   } else {
     WrappedText(kDim, Tr("There is no shortcut to make on this system."));
   }

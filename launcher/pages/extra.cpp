@@ -70,8 +70,9 @@ void DrawTexturePacks(App& app) {
       std::filesystem::create_directories(folder, error);
       app.OpenInSystem(folder);
     }
-    ImGui::SameLine();
-    if (SmallButton(TrLbl("Go to the Mods page").c_str())) app.page = Page::kMods;
+    const std::string mods = TrLbl("Go to the Mods page");
+    SameLineIfFits(ButtonWidth(mods));
+    if (SmallButton(mods.c_str())) app.page = Page::kMods;
   }
   ImGui::Spacing();
 }

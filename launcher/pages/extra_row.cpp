@@ -90,9 +90,7 @@ private:
     const char* const what = source_.is_dump ? Tr("%s dump file (.3ds / .cci / .cia)") : Tr("%s disc image");
     WrappedText(kDim, Fmt(what, source_.disc_title.c_str()));
     const std::string choose = source_.is_dump ? TrLbl("Choose dump...") : TrLbl("Choose disc...");
-    const ImGuiStyle& style = ImGui::GetStyle();
-    const float button =
-        ImGui::CalcTextSize(choose.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x;
+    const float button = ButtonWidth(choose) + ImGui::GetStyle().ItemSpacing.x;
     const bool fits = ImGui::GetContentRegionAvail().x - button >= kLeastFieldWidth * app_.scale;
     PathField(file_, fits ? -button : -1);
     if (fits) ImGui::SameLine();
@@ -142,7 +140,7 @@ private:
   void DrawMake() {
     const bool goes_on = unfinished_ && !source_.third.folder.empty();
     const std::string label = goes_on ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());
-    if (ImGui::Button(label.c_str())) app_.ExtraMake(index_, false);
+    if (ButtonRow().Button(label)) app_.ExtraMake(index_, false);
     if (source_.needs_game_disc) {
       Explain(source_.is_dump ? Tr("Needs your own game disc (Disc page) and this dump file.")
                               : Tr("Needs your own game disc (Disc page) and this disc."));
@@ -176,7 +174,7 @@ private:
     const char* const label = TrLater("Use them in the game (setting: %s)");
     const std::string& name = app_.settings.entries[setting].def.name;
     bool on = app_.settings.Bool(source_.enable_setting);
-    if (ImGui::Checkbox(Lbl(Fmt(Tr(label), Tr(name).c_str()), Fmt(label, name.c_str())).c_str(), &on)) {
+    if (CheckBox(Lbl(Fmt(Tr(label), Tr(name).c_str()), Fmt(label, name.c_str())), on)) {
       app_.settings.SetBool(source_.enable_setting, on);
       app_.SaveSettingsIfChanged();
     }
@@ -189,8 +187,9 @@ private:
   void DrawLookAndRemove(bool running) {
     if (SmallButton(TrLbl("Look again").c_str())) app_.ExtraLookAgain(index_);
     if (!IsMade() || running || app_.info.player_files_read_only) return;
-    ImGui::SameLine();
-    if (SmallButton(TrLbl("Remove what was made").c_str())) app_.remove_extra = index_;
+    const std::string remove = TrLbl("Remove what was made");
+    SameLineIfFits(ButtonWidth(remove));
+    if (SmallButton(remove.c_str())) app_.remove_extra = index_;
   }
 
   App& app_;

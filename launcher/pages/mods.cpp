@@ -93,9 +93,9 @@ void DrawTools(App& app) {
 // ---- The mods of the active list
 
 // Lower than others: there can be several in each row of the table.
-bool LowButton(const App& app, const std::string& label) {
+bool LowButton(const App& app, const std::string& label, bool beside_last = false) {
   ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, {10 * app.scale, 3 * app.scale});
-  const bool pressed = ImGui::Button(label.c_str());
+  const bool pressed = ButtonRow(beside_last).Button(label);
   ImGui::PopStyleVar();
   return pressed;
 }
@@ -111,10 +111,10 @@ public:
     if (std::exchange(app_.mod_rows_room, room) != room) app_.mod_row_heights.clear();
     if (!ImGui::BeginTable("##mods", 4, kFlags)) return;
     const float arrows = 2 * ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x;
-    ImGui::TableSetupColumn(TrLbl("On##column").c_str(), ImGuiTableColumnFlags_WidthFixed, ImGui::GetFrameHeight());
+    FixedColumn(TrLbl("On##column"), ImGui::GetFrameHeight());
     ImGui::TableSetupColumn(TrLbl("Mod").c_str(), ImGuiTableColumnFlags_WidthStretch, 3);
     ImGui::TableSetupColumn(TrLbl("Version, made by").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.5F);
-    ImGui::TableSetupColumn(TrLbl("Order").c_str(), ImGuiTableColumnFlags_WidthFixed, arrows);
+    FixedColumn(TrLbl("Order"), arrows);
     DrawTableHeaders();
     DrawRows();
     ImGui::EndTable();
@@ -231,9 +231,9 @@ private:
   void DrawScripts(const std::string& id) {
     bool allowed = !profile_.no_scripts.contains(id);
     ImGui::AlignTextToFramePadding();
-    ImGui::TextColored(allowed ? kWarn : kDim, "%s", Tr("Runs scripts (Luau)"));
-    ImGui::SameLine();
-    if (ImGui::Checkbox(TrLbl("Allow").c_str(), &allowed)) {
+    WrappedText(allowed ? kWarn : kDim, Tr("Runs scripts (Luau)"));
+    SameLineIfFits(ButtonWidth(Tr("Allow")) + ImGui::GetFrameHeight());
+    if (CheckBox(TrLbl("Allow"), allowed)) {
       if (allowed) {
         profile_.no_scripts.erase(id);
       } else {
@@ -259,8 +259,7 @@ private:
   void DrawModTools(const std::string& id) const {
     ImGui::BeginDisabled(app_.mod_tools.Busy());
     if (LowButton(app_, TrLbl("Check this mod"))) app_.mod_tools.StartCheck(id);
-    ImGui::SameLine();
-    if (LowButton(app_, TrLbl("Pack for sharing..."))) app_.mod_tools.StartPack(id);
+    if (LowButton(app_, TrLbl("Pack for sharing..."), true)) app_.mod_tools.StartPack(id);
     ImGui::EndDisabled();
   }
 

@@ -214,9 +214,7 @@ void DrawLanguageRow(const Bar& bar) {
   if (available.size() > 1 || app.info.extra.sources.empty()) return bar.Hint(hint);
 
   const std::string button = TrLbl("Extra assets");
-  const ImGuiStyle& style = ImGui::GetStyle();
-  const float width =
-      ImGui::CalcTextSize(button.c_str(), nullptr, true).x + 2 * style.FramePadding.x + style.ItemSpacing.x;
+  const float width = ButtonWidth(button) + ImGui::GetStyle().ItemSpacing.x;
   if (bar.Room() < width + 120 * app.scale) return bar.Hint(hint); // the navigation leads there too
   bar.Hint(hint, width);
   ImGui::SameLine();

@@ -22,10 +22,7 @@ void DrawNewPlaythroughs(App& app) {
   WrappedText(app.fonts.heading, kText, Tr("New playthroughs start with"));
   WrappedText(kDim, Tr("The New Game screen starts with these. Each playthrough keeps its own choices; only pictures "
                        "change with Looks."));
-  constexpr ImGuiTableFlags kRows = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
-  if (!ImGui::BeginTable("##newplay", 2, kRows)) return;
-  ImGui::TableSetupColumn("what", ImGuiTableColumnFlags_WidthStretch, 3.0F);
-  ImGui::TableSetupColumn("value", ImGuiTableColumnFlags_WidthStretch, 1.4F);
+  if (!engine::settings_ui::BeginSettingRows("##newplay")) return;
   for (const std::size_t i : found) engine::settings_ui::DrawSettingRow(app.settings, i, app.options);
   ImGui::EndTable();
 }

@@ -18,8 +18,9 @@ using engine::i18n::Tr;
 using engine::i18n::TrLater;
 using reports::Report;
 
-constexpr float kLeastListWidth = 260;
-constexpr float kLeastHeight = 200; // of the list; the page scrolls where there is less room
+constexpr float kLeastListWidth = 300;
+constexpr float kLeastReportWidth = 400; // with less room beside the list, the report stands below it
+constexpr float kLeastHeight = 200;      // of the list; the page scrolls where there is less room
 constexpr float kListShare = 0.38F;
 
 const ImVec4& ColourOf(Report::Kind kind) {
@@ -102,6 +103,12 @@ void DrawRow(App& app, const Report& report) {
   list.PopClipRect();
 }
 
+void DrawList(App& app, const ImVec2& size) {
+  BeginArea("##reportlist", size, ImGuiChildFlags_Border);
+  for (const Report& report : app.reports) DrawRow(app, report);
+  EndArea();
+}
+
 // ---- The chosen report
 
 void DrawExportChoices(App& app, const Report& report, bool has_dump) {
@@ -111,7 +118,7 @@ void DrawExportChoices(App& app, const Report& report, bool has_dump) {
                        "on, the exported copy says %%USERNAME%% instead."));
   ImGui::BeginDisabled(!has_dump);
   bool include = has_dump && app.export_options.include_crash_dump;
-  if (ImGui::Checkbox(TrLbl("Include the crash dump").c_str(), &include)) {
+  if (CheckBox(TrLbl("Include the crash dump"), include)) {
     app.export_options.include_crash_dump = include;
   }
   ImGui::EndDisabled();
@@ -198,12 +205,18 @@ void DrawReport(App& app, const Report& report) {
   ImGui::TreePop();
 }
 
+void DrawChosen(App& app) {
+  const auto chosen = std::ranges::find(app.reports, app.chosen_report, &Report::name);
+  if (chosen == app.reports.end()) return WrappedText(kDim, Tr("Choose a report on the left."));
+  DrawReport(app, *chosen);
+}
+
 } // namespace
 
 void DrawHideName(App& app, const char* explanation) {
   const std::string words = SysWord(sys::UserNameWords());
   const std::string label = Lbl(Fmt(Tr("Hide my %s"), words.c_str()), std::string("Hide my ") + sys::UserNameWords());
-  ImGui::Checkbox(label.c_str(), &app.export_options.hide_user_name);
+  CheckBox(label, app.export_options.hide_user_name);
   WrappedText(kDim, Fmt(explanation, words.c_str(), sys::HomeFolderExample()));
 }
 
@@ -244,17 +257,16 @@ void App::DrawReportsPage() {
 
   const ImVec2 room = ImGui::GetContentRegionAvail();
   const float height = std::max(room.y, kLeastHeight * scale);
-  BeginArea("##reportlist", {std::max(kListShare * room.x, kLeastListWidth * scale), height}, ImGuiChildFlags_Border);
-  for (const Report& report : reports) DrawRow(*this, report);
-  EndArea();
+  const float list_width = std::max(kListShare * room.x, kLeastListWidth * scale);
+  if (room.x - list_width < kLeastReportWidth * scale) {
+    const auto rows = static_cast<float>(std::min<std::size_t>(reports.size(), 3));
+    DrawList(*this, {0, (2 * rows + 2) * ImGui::GetTextLineHeightWithSpacing()});
+    return DrawChosen(*this);
+  }
+  DrawList(*this, {list_width, height});
   ImGui::SameLine(0, 12 * scale);
   BeginArea("##report", {0, height});
-  const auto chosen = std::ranges::find(reports, chosen_report, &Report::name);
-  if (chosen != reports.end()) {
-    DrawReport(*this, *chosen);
-  } else {
-    WrappedText(kDim, Tr("Choose a report on the left."));
-  }
+  DrawChosen(*this);
   EndArea();
 }
 

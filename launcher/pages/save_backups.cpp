@@ -96,8 +96,7 @@ bool DrawFolded(App& app) {
   }
   ImGui::AlignTextToFramePadding();
   ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), app.backups[0].when.c_str()).c_str());
-  ImGui::SameLine();
-  if (ImGui::Button(TrLbl(app.backups_shown ? "Hide backups" : "Show backups").c_str())) {
+  if (ButtonRow(true).Button(TrLbl(app.backups_shown ? "Hide backups" : "Show backups"))) {
     app.backups_shown = !app.backups_shown;
   }
   return app.backups_shown;

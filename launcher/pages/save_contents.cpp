@@ -32,15 +32,28 @@ void DrawPairs(const char* id, const std::vector<Labelled>& pairs) {
   ImGui::EndTable();
 }
 
+// The width that a column of the party needs so that none of its words is cut.
+float LongestWord(const SaveSummary& summary, std::size_t column, const std::string& label) {
+  float longest = ImGui::GetFontSize();
+  const auto measure = [&](std::string_view text) {
+    for (const std::string& word : Split(text, ' ')) longest = std::max(longest, LabelWidth(word));
+  };
+  measure(engine::i18n::PlainOf(label));
+  for (const std::vector<std::string>& row : summary.party) {
+    if (column < row.size()) measure(row[column]);
+  }
+  return std::min(longest, 6 * ImGui::GetFontSize()); // Japanese has no blanks
+}
+
 void DrawParty(const SaveSummary& summary) {
   if (summary.party.empty()) return WrappedText(kDim, Tr("No Vorling in the party yet."));
   constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
   const std::size_t columns = summary.party_columns.size();
   if (columns == 0 || !ImGui::BeginTable("##party", static_cast<int>(columns), kFlags)) return;
-  for (const std::string& title : summary.party_columns) {
-    const bool notes = title.empty(); // they are longer than the rest
-    ImGui::TableSetupColumn(notes ? "##notes" : TrLbl(title.c_str()).c_str(), ImGuiTableColumnFlags_WidthStretch,
-                            notes ? 2.0F : 1.0F);
+  for (std::size_t i = 0; i < columns; ++i) {
+    const std::string& title = summary.party_columns[i];
+    const std::string label = title.empty() ? "##notes" : TrLbl(title.c_str());
+    ImGui::TableSetupColumn(label.c_str(), ImGuiTableColumnFlags_WidthStretch, LongestWord(summary, i, label));
   }
   DrawTableHeaders();
   for (const std::vector<std::string>& row : summary.party) {
@@ -155,7 +168,9 @@ void App::DrawSaveContents(const SaveSummary& summary) {
   DrawPairs("##facts", summary.facts);
   ImGui::Spacing();
   WrappedText(fonts.heading, kText, Tr("Party"));
+  ImGui::PushStyleVar(ImGuiStyleVar_CellPadding, Scaled(5, 8, scale)); // its many columns need the room
   DrawParty(summary);
+  ImGui::PopStyleVar();
   DrawNotes(summary.notes);
   DrawPlaythrough(*this, summary);
   ImGui::Spacing();

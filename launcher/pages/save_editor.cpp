@@ -95,8 +95,7 @@ void DrawWarnings(App& app) {
   for (const std::string& note : edit.notes) WrappedText(kDim, note);
   WrappedText(kDim, Tr("The save as it is now is kept in the save's backups first, so you can always put it back."));
   if (!edit.will_mark) return;
-  ImGui::Checkbox(Lbl(Tr("I understand: mark this playthrough as cheats used"), "editunderstood").c_str(),
-                  &app.edit_understood);
+  CheckBox(Lbl(Tr("I understand: mark this playthrough as cheats used"), "editunderstood"), app.edit_understood);
 }
 
 void DrawConfirmation(App& app, bool locked) {

@@ -22,7 +22,8 @@ using engine::i18n::TrLater;
 class SlotTable {
 public:
   SlotTable(App& app, bool locked, const std::string& why)
-      : app_(app), locked_(locked), why_(why), slots_(app.slots), rows_(app.slot_rows) {}
+      : app_(app), locked_(locked), why_(why), slots_(app.slots), rows_(app.slot_rows),
+        is_narrow_(ImGui::GetContentRegionAvail().x < 600 * app.scale + PlayTimeWidth()) {}
 
   void Draw() {
     rows_.resize(slots_.slots.size());
@@ -50,18 +51,18 @@ private:
         ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
     in_table_ = ImGui::BeginTable("##saves", 5, kFlags);
     if (!in_table_) return false;
-    const float s = app_.scale;
-    ImGui::TableSetupColumn(TrLbl("Save").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.5F);
-    ImGui::TableSetupColumn(TrLbl("Picture").c_str(), ImGuiTableColumnFlags_WidthFixed, 64 * s);
-    ImGui::TableSetupColumn(TrLbl("Trainer").c_str(), ImGuiTableColumnFlags_WidthStretch, 1);
-    ImGui::TableSetupColumn(TrLbl("Play time").c_str(), ImGuiTableColumnFlags_WidthFixed, PlayTimeWidth());
+    const ImGuiTableColumnFlags if_wide = is_narrow_ ? ImGuiTableColumnFlags_Disabled : 0;
+    ImGui::TableSetupColumn(TrLbl("Save").c_str(), ImGuiTableColumnFlags_WidthStretch, is_narrow_ ? 1.9F : 1.5F);
+    FixedColumn(TrLbl("Picture"), 64 * app_.scale, if_wide);
+    ImGui::TableSetupColumn(TrLbl("Trainer").c_str(), ImGuiTableColumnFlags_WidthStretch, is_narrow_ ? 1.6F : 1);
+    FixedColumn(TrLbl("Play time"), PlayTimeWidth(), if_wide);
     ImGui::TableSetupColumn(TrLbl("Playthrough").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.9F);
     if (!std::exchange(has_headers_, true)) DrawTableHeaders();
     return true;
   }
 
   float PlayTimeWidth() const {
-    float widest = ImGui::CalcTextSize(Tr("Play time")).x;
+    float widest = 0;
     for (const GameInfo::SaveRow& row : rows_) {
       widest = std::max(widest, ImGui::CalcTextSize(row.progress.c_str()).x);
     }
@@ -86,15 +87,16 @@ private:
     ImGui::SameLine();
     const bool has_cursor = DrawName(slot);
     ImGui::TableNextColumn();
-    if (!row.picture.empty()) {
+    if (!is_narrow_ && !row.picture.empty()) {
       app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);
       extend();
     }
     ImGui::TableNextColumn();
     DrawTrainer(row);
+    if (is_narrow_ && !row.progress.empty()) WrappedText(kDim, row.progress);
     extend();
     ImGui::TableNextColumn();
-    ImGui::TextUnformatted(row.progress.c_str());
+    if (!is_narrow_) ImGui::TextUnformatted(row.progress.c_str());
     ImGui::TableNextColumn();
     WrappedText(kText, row.setup);
     if (!row.wrong_edition.empty()) WrappedText(kBad, row.wrong_edition);
@@ -158,9 +160,9 @@ private:
 
   static void DrawTrainer(const GameInfo::SaveRow& row) {
     if (row.state == 1) {
-      ImGui::TextUnformatted(row.trainer.c_str());
+      WrappedText(kText, row.trainer);
     } else {
-      ImGui::TextColored(kDim, "%s", Tr(row.trainer.empty() ? "empty" : row.trainer.c_str()));
+      WrappedText(kDim, Tr(row.trainer.empty() ? "empty" : row.trainer.c_str()));
     }
     if (row.edition.empty()) return;
     SameLineIfFits(ImGui::CalcTextSize(("[" + row.edition + "]").c_str()).x, ImGui::GetStyle().ItemSpacing.x);
@@ -172,6 +174,7 @@ private:
   const std::string& why_;
   const store::Index slots_; // copies: the buttons of the box may read the list again
   std::vector<GameInfo::SaveRow> rows_;
+  const bool is_narrow_; // leaves out the pictures, and has the play time below the trainer
   bool in_table_ = false;
   bool has_headers_ = false;
   std::string choose_;

@@ -36,18 +36,21 @@ void DrawFileNotes(const App& app) {
   }
 }
 
+void DrawRows(App& app, Category category) {
+  const TabArea area;
+  engine::settings_ui::DrawCategory(app.settings, category, app.options);
+  ImGui::Spacing();
+  DrawResetButton(app, category);
+  if (category == Category::kSystem) DrawFileNotes(app);
+}
+
 void DrawTab(App& app, Category category) {
   const char* const id = CategoryId(category);
   app.settings_tabs.emplace_back(id);
   const ImGuiTabItemFlags flags = app.settings_tab_wanted == id ? ImGuiTabItemFlags_SetSelected : 0;
   if (!ImGui::BeginTabItem(TrLbl(CategoryName(category)).c_str(), nullptr, flags)) return;
   app.settings_tab = id;
-  BeginArea("##scroll");
-  engine::settings_ui::DrawCategory(app.settings, category, app.options);
-  ImGui::Spacing();
-  DrawResetButton(app, category);
-  if (category == Category::kSystem) DrawFileNotes(app);
-  EndArea();
+  DrawRows(app, category);
   ImGui::EndTabItem();
 }
 
@@ -62,7 +65,7 @@ void App::DrawSettingsPage() {
                       preset.c_str())
                 : Fmt(Tr("Preset: %s. Settings marked \"Changed\" are not as on the GameCube."), preset.c_str()));
   settings_tabs.clear();
-  if (!ImGui::BeginTabBar("##cats")) return;
+  if (!ImGui::BeginTabBar("##cats", ImGuiTabBarFlags_FittingPolicyScroll)) return;
   for (const Category category : kCategories) {
     if (!engine::settings_ui::VisibleSettings(settings, category, options).empty()) DrawTab(*this, category);
   }

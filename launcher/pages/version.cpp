@@ -21,7 +21,7 @@ void DrawVersionName(const App& app) {
 
 void DrawStartCheck(App& app) {
   bool check = app.settings.Bool("system.update_check");
-  if (ImGui::Checkbox(TrLbl("Check for updates when the launcher starts").c_str(), &check)) {
+  if (CheckBox(TrLbl("Check for updates when the launcher starts"), check)) {
     app.settings.SetBool("system.update_check", check);
     app.updates_asked = true;
     app.SaveUpdaterState();
@@ -46,8 +46,7 @@ void DrawCheck(App& app) {
   if (ImGui::Button(Lbl(Tr(label), "Check now").c_str())) app.StartUpdateCheck(true);
   ImGui::EndDisabled();
   if (!busy && state == UpdateState::kOffered) {
-    ImGui::SameLine();
-    app.open_offer |= ImGui::Button(Lbl(Fmt(Tr("See version %s..."), offered.c_str()), "seeversion").c_str());
+    app.open_offer |= ButtonRow(true).Button(Lbl(Fmt(Tr("See version %s..."), offered.c_str()), "seeversion"));
   }
   if (!message.empty() && state != UpdateState::kInstalled) WrappedText(ColourOf(state, busy), message);
   const std::uint64_t total = app.update_progress.total;
@@ -80,7 +79,7 @@ void DrawWayBack(App& app) {
                                 ? Tr("Use version %s again...")
                                 : Tr("Go back to the previous version (%s)...");
   ImGui::BeginDisabled(app.update_job.Running());
-  app.open_go_back |= ImGui::Button(Lbl(Fmt(label, version.c_str()), "goback").c_str());
+  app.open_go_back |= ButtonRow().Button(Lbl(Fmt(label, version.c_str()), "goback"));
   ImGui::EndDisabled();
 }
 

@@ -130,7 +130,7 @@ TEST_F(Panel, AnotherTabEndsWhatTheOldOneWasDoing) {
   });
   panel_.keyboard_test = true;
   panel_.capturing = true;
-  screen.Click({"##ports", "Controller 3##Controller 3"});
+  screen.Click({"##ports", "###Controller 3"});
   screen.Draw();
   EXPECT_EQ(panel_.port, 2);
   EXPECT_FALSE(panel_.keyboard_test);
