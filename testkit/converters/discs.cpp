@@ -4,6 +4,7 @@
 #include "engine/formats/fsys_write.h"
 #include "testkit/converters/internal.h"
 #include "testkit/converters/made_up_content.h"
+#include "testkit/disc_containers.h"
 #include "testkit/fixtures.h"
 #include "testkit/game_files.h"
 #include "testkit/picture.h"
@@ -25,6 +26,15 @@ void AddDiscPair(FixtureFolder& out, const std::string& folder, const std::vecto
   out.Add(folder + "RWNE01.iso", "the battle game's", MakeDiscImage(BattleDisc(models)));
   out.Add(folder + "GQVE01.iso", "the game's, with models and all that packs need",
           MakeDiscImage(ConverterGameDisc(models)));
+}
+
+void AddEncryptedDisc(FixtureFolder& out) {
+  constexpr disc_image::AesBlock kKey = {1, 2, 3};
+  const engine::formats::FsysMember model[] = {{.stored = Pair(1).battle->Make()}};
+  const Disc disc = {.game_id = "RWNE01", .files = {{"pkx_001.fsys", engine::formats::MakeFsys(1, model)}}};
+  out.Add("converters/encrypted.iso", "a Wii disc with one model of the battle game",
+          containers::MakeWiiDisc(MakeDiscImage(disc).ToBytes(), containers::WiiForm::kEncrypted, kKey));
+  out.Add("converters/wii_common_key.bin", "its made-up key", base::ByteView(kKey));
 }
 
 } // namespace
@@ -77,6 +87,7 @@ std::vector<DiscModel> ManyModels(bool large) {
 void AddConverterDiscs(FixtureFolder& out) {
   out.Group("Discs for the model converters");
   AddDiscPair(out, "converters/", FewModels());
+  AddEncryptedDisc(out);
   out.Add("converters/content.tsv", "made-up game content for the Gen 4 pack", MadeUpContent());
 }
 

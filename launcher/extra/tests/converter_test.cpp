@@ -124,7 +124,8 @@ protected:
                             .out = folder_ / "assets/out",
                             .out2 = folder_ / "assets/out2",
                             .out3 = folder_ / "assets/out3",
-                            .output_file = folder_ / "assets/out.log"},
+                            .output_file = folder_ / "assets/out.log",
+                            .data_folder = "/portable"},
                            error))
         << error;
   }
@@ -146,6 +147,7 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
       {"echo error first; echo error second >&2; exit 3", MakeJob::kFailed, "second"},
       {"echo error first; echo error; exit 3", MakeJob::kFailed,
        "The converter stopped without saying why (exit code 3)."},
+      {"echo error $ZORV_DATA_FOLDER; exit 1", MakeJob::kFailed, "/portable"},
       {"echo done 1 1 1; exit 2", MakeJob::kWrongDisc, "One of the discs is not the one the converter needs."},
       {"echo error other; exit 2", MakeJob::kWrongDisc, "other"},
       {"kill -9 $$", MakeJob::kFailed, "The converter stopped without saying why (exit code 137)."},

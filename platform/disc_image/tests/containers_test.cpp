@@ -1,4 +1,4 @@
-#include "platform/disc_image/tests/containers.h"
+#include "testkit/disc_containers.h"
 
 #include "platform/disc_image/data_partition.h"
 #include "platform/disc_image/read_ahead.h"

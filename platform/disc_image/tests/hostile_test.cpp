@@ -1,5 +1,5 @@
 // Damaged and malicious images: whatever a file says, it opens or is refused with a reason, in little memory.
-#include "platform/disc_image/tests/containers.h"
+#include "testkit/disc_containers.h"
 
 #include "platform/disc_image/data_partition.h"
 #include "testkit/disc.h"
