@@ -41,7 +41,7 @@ private:
 
 } // namespace
 
-base::Bytes model_archive(const Counted<PackModel>& model) {
+base::Bytes model_archive(const PkxRef& model) {
   const FsysMember member = {.id = kModelFileId, .type = kModelMember.type, .name = model->name, .stored = model->pkx};
   return MakeFsys(model_archive_id(model.index), {&member, 1});
 }

@@ -37,13 +37,15 @@ struct Counted {
   explicit operator bool() const { return thing != nullptr; }
   const Thing* operator->() const { return thing; }
 };
+using PkxRef = Counted<PackModel>;
+using CryRef = Counted<CryOut>;
 
 // A species row with what it gets. That lies in the models and the `Media` from which it was made.
 struct Creature : SpeciesRec {
   bool is_new() const { return row > kLastSpeciesRow; }
 
-  Counted<PackModel> pkx{};
-  Counted<CryOut> cry{};
+  PkxRef pkx{};
+  CryRef cry{};
   const FaceOut* face = nullptr;
   const IconOut* icon = nullptr;
 };
@@ -90,6 +92,6 @@ base::Bytes with_icons(base::ByteView archive, const Creatures& creatures);
 
 // Without ".fsys".
 inline std::string model_archive_name(const PackModel& model) { return "pkx_g4_" + model.name; }
-base::Bytes model_archive(const Counted<PackModel>& model);
+base::Bytes model_archive(const PkxRef& model);
 
 } // namespace cmr::gen4

@@ -1,6 +1,8 @@
 // How the things of the handheld game are numbered and named in the game: what the plan and the packs must agree on.
 #pragma once
 
+#include "engine/formats/cmr/pack/numbering.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -19,8 +21,7 @@ constexpr std::uint32_t gen57_archive_id(int nat) { return static_cast<std::uint
 inline constexpr std::uint32_t kGen57CryArchive = 4600;
 // The forms follow in the order of their list.
 inline constexpr std::uint32_t kFirstFormArchive = kGen57CryArchive + 1;
-// The id of the one member of a model's archive.
-inline constexpr std::uint32_t kModelFileId = 0x11E00;
+using cmr::kModelFileId;
 
 // The moves up to here are the game's own and have the same numbers in both games.
 inline constexpr int kLastZorvMove = 354;
