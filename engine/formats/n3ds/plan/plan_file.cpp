@@ -2,11 +2,11 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/fail.h"
 
 #include <cstdlib>
-#include <sstream>
 
 namespace n3ds {
 namespace {
@@ -19,16 +19,9 @@ std::string plan_line(const PlanItem& item) {
                    item.zorv_model, item.scale, item.step, item.gid, item.file_id, item.conversion_mode().c_str());
 }
 
-// A separator at the very end adds no piece.
-std::vector<std::string> pieces_of(std::string_view text, char separator) {
-  std::vector<std::string> pieces;
-  std::istringstream in{std::string(text)};
-  for (std::string piece; std::getline(in, piece, separator);) pieces.push_back(std::move(piece));
-  return pieces;
-}
-
 PlanItem parse_line(const std::string& line) {
-  const std::vector<std::string> columns = pieces_of(line, '\t');
+  std::vector<std::string> columns = cmr::split_at(line, '\t');
+  if (line.ends_with('\t')) columns.pop_back();
   if (columns.size() < 7) throw Fail("a plan line has fewer than 7 columns: " + line);
   if (!cmr::is_plain_file_name(columns[0])) throw Fail("a plan line's name is not a file name: " + line);
   return {.pack = "plan",
@@ -52,7 +45,7 @@ std::string plan_text(const std::vector<PlanItem>& items) {
 
 std::vector<PlanItem> parse_plan(std::string_view text) {
   std::vector<PlanItem> items;
-  for (std::string& line : pieces_of(text, '\n')) {
+  for (std::string& line : cmr::split_at(text, '\n')) {
     if (line.ends_with('\r')) line.pop_back();
     if (!line.empty() && !line.starts_with('#')) items.push_back(parse_line(line));
   }

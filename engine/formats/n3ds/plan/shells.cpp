@@ -10,11 +10,11 @@ namespace n3ds {
 namespace {
 
 constexpr int kLastShell = 251;
-constexpr int kOldFairies[] = {35, 36, 39, 40, 122, 173, 174, 175, 176, 183, 184, 209, 210, 468};
+constexpr int kFairyOld[] = {35, 36, 39, 40, 122, 173, 174, 175, 176, 183, 184, 209, 210, 468};
 
 } // namespace
 
-bool can_be_shell(int nat) { return nat <= kLastShell && std::ranges::count(kOldFairies, nat) == 0; }
+bool can_be_shell(int nat) { return nat <= kLastShell && std::ranges::count(kFairyOld, nat) == 0; }
 
 void add_shell(ShellsByType& shells, int nat, const PersonalRec& record) {
   if (const std::optional<int> type = type_zorv(record.type1)) shells[*type].emplace_back(record.height, nat);

@@ -1,11 +1,11 @@
 #include "engine/formats/n3ds/run/options.h"
 
 #include "base/folders.h"
+#include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/plan/lists.h"
 
-#include <algorithm>
 #include <map>
 
 namespace n3ds {
@@ -101,10 +101,8 @@ FullArgs full_args(const Options& options, const fs::path& program) {
 
 std::set<std::string> name_set(std::string_view list) {
   std::set<std::string> names;
-  for (std::size_t start = 0; start < list.size();) {
-    const std::size_t end = std::min(list.find(',', start), list.size());
-    if (end > start) names.emplace(list.substr(start, end - start));
-    start = end + 1;
+  for (std::string& piece : cmr::split_at(list, ',')) {
+    if (!piece.empty()) names.insert(std::move(piece));
   }
   return names;
 }
