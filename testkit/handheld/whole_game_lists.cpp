@@ -32,8 +32,8 @@ constexpr char kMovesAndAbilities[] = R"(
   "plan": {
    "Move0472": {"donor": "Move0005", "needs": ["terrain"], "note": "terrain is missing", "blocks": [
     {"heal": 50, "target": "user", "needs": ["terrain"]}, {"stat": "atk", "stages": 1, "target": "user"}]},
-   "Move0473": {"props": {"contact": 1, "dance": 1},
-    "power_rules": [{"when": "rain", "times": 2, "needs": ["weather"]}]},
+   "Move0473": {"props": {"crit": "always", "dance": 1},
+    "power_rules": [{"when": "weather:rain", "mult": 2, "needs": ["weather"]}]},
    "Move0476": {"own_effect": 1, "donor_status": "Move0008"}},
   "stat": {"1": "atk", "2": "def", "3": "spatk", "4": "spdef", "5": "speed", "6": "accuracy", "7": "evasion"},
   "inflict": {"1": "paralysis", "4": "burn"},
@@ -43,7 +43,7 @@ constexpr char kMovesAndAbilities[] = R"(
    "13": 5},
   "force_partial": {"Move0477": "half of it"}, "partial": {"Move0478": "part of it"},
   "feature_of_prop": {"dance": "dancing"}, "donor_status_default": "Move0014"},
- "abilities": {"table": {"124": ["boast", {"on": "ko"}, "full", "done"]}, "not_built_why": {"125": "needs terrain"},
+ "abilities": {"table": {"124": ["boast", {"text": "Boasts."}, "full", "done"]}, "not_built_why": {"125": "needs terrain"},
   "form_triggers": {"126": "half hp"}},)";
 
 std::string Gen57Tables() {

@@ -100,7 +100,7 @@ TEST(Abilities, GetDefinitionsReportsAndTexts) {
   OpenGame open;
   Json definitions, report;
   build_all_abilities(open.dump, open.tables, definitions, report);
-  EXPECT_EQ(line_of(definitions), R"({"boast": {"id": 124, "on": "ko"}})");
+  EXPECT_EQ(line_of(definitions), R"({"boast": {"id": 124, "text": "Boasts."}})");
   ASSERT_THAT(report.items, SizeIs(109));
   report.items.resize(3);
   EXPECT_EQ(line_of(report),

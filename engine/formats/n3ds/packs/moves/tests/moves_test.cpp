@@ -188,7 +188,8 @@ TEST_F(Moves, AllAreBuiltUnderUniqueAsciiNames) {
   EXPECT_EQ(line_of(built.report.items[5]),
             R"json({"id": 473, "row": 493, "name": "Move0473 (5)", "type": 5, "power": 20, "status": "partial", )json"
             R"("donor": "Move0001", "effects": 0, "notes": ["missing: dancing"]})");
-  EXPECT_EQ(line_of(built.specs, "Move0473 (5)"), R"({"power_rules": [{"when": "rain", "times": 2}], "contact": 1})");
+  EXPECT_EQ(line_of(built.specs, "Move0473 (5)"),
+            R"({"power_rules": [{"when": "weather:rain", "mult": 2}], "crit": "always"})");
 }
 
 } // namespace
