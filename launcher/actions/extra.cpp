@@ -209,7 +209,7 @@ void App::ExtraRemove(int source) {
   std::error_code first_error;
   for (const fs::path& folder : {ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)}) {
     if (folder.empty()) continue;
-    for (const char* ending : {"", ".tmp", ".old", ".work"}) {
+    for (const char* ending : {"", ".tmp", ".old", ".work", ".gen4src", ".reports"}) {
       std::error_code error;
       fs::remove_all(folder.string() + ending, error);
       if (!first_error) first_error = error;

@@ -65,8 +65,8 @@ TEST_F(ExtraTest, SaysWhatIsMissing) {
 
 TEST_F(ExtraTest, RemovesWhatWasMade) {
   MakeConverter();
-  for (const char* file : {"data/extra_assets/clash.old/x", "data/extra_assets/clash.work/x", "data/extra_assets/y"}) {
-    folder_.Write(file, std::string());
+  for (const char* file : {"clash.old/x", "clash.work/x", "clash.gen4src/x", "clash.reports/x", "y"}) {
+    folder_.Write(std::string("data/extra_assets/") + file, std::string());
   }
   EXPECT_THAT(Run("disc:plain.iso|wait:disc|extradisc:" + Path("right") +
                   "|wait:extradisc|wait:extra|extramake|wait:extra|extraremove|wait:extra|quit"),

@@ -1,6 +1,7 @@
 #include "games/zorv/launcher/pack_match.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/hash.h"
 #include "base/text.h"
 #include "launcher/extra/json_file.h"
@@ -47,9 +48,12 @@ Gen4Pack ReadGen4(const fs::path& pack_folder) {
     pack.waves += rest.starts_with(kWave);
     rest.remove_prefix(std::min(rest.find('\n'), rest.size() - 1) + 1);
   }
-  std::error_code error;
-  const auto archives = base::ReadFile(pack_folder / "files/Jnfsys.toc", kLongestFile, error);
-  if (archives) pack.toc_hash = Fnv64Hex(*archives);
+  // The pack spells the name as its disc does.
+  for (const fs::directory_entry& file : base::ListFolder(pack_folder / "files")) {
+    if (!base::SameIgnoringCase(file.path().filename().native(), "Jnfsys.toc")) continue;
+    std::error_code error;
+    if (const auto archives = base::ReadFile(file, kLongestFile, error)) pack.toc_hash = Fnv64Hex(*archives);
+  }
   return pack;
 }
 

@@ -120,6 +120,8 @@ TEST_F(PackTest, MayHaveCriesOfItsOwn) {
   EXPECT_EQ(Check(), packmatch::Match::kFits);
   WriteGen4("cmr_gen4", 107, "ac");
   EXPECT_EQ(Check(), packmatch::Match::kGen4Changed);
+  std::filesystem::rename(folder_ / "cmr_gen4/files/Jnfsys.toc", folder_ / "cmr_gen4/files/JNFSYS.TOC");
+  EXPECT_EQ(Check(), packmatch::Match::kGen4Changed);
   EXPECT_EQ(packmatch::Fnv64Hex({}), "cbf29ce484222325");
 }
 
