@@ -74,6 +74,7 @@ std::string entries_file(const std::vector<std::u32string>& lines) {
 
 struct Outcome {
   bool written = false;
+  bool write_failed = false;
   std::string message;
 };
 
@@ -92,14 +93,15 @@ Outcome write_entries(Nuvo& nuvo, const std::string& language, const Edition& ed
   const std::filesystem::path path = folder / ("entries_" + language + "_" + edition.key + ".txt");
   std::filesystem::create_directories(folder);
   if (const std::error_code error = base::ReplaceFileUnflushed(path, file, ".part")) {
-    return {.message = "cannot write " + path.string() + " (" + error.message() + ")"};
+    return {.write_failed = true, .message = "cannot write " + path.string() + " (" + error.message() + ")"};
   }
   return {.written = true, .message = std::to_string(std::ranges::count(file, '\n')) + " texts"};
 }
 
 } // namespace
 
-int make_dex_entries(const std::string& dump_path, const std::string& out_folder, const cmr::Log& log) {
+int make_dex_entries(const std::string& dump_path, const std::string& out_folder, const cmr::Log& log,
+                     std::string* failed_write) {
   Nuvo nuvo(dump_path);
   int written = 0;
   for (const std::string language : kLanguages) {
@@ -107,6 +109,7 @@ int make_dex_entries(const std::string& dump_path, const std::string& out_folder
       const Outcome outcome = write_entries(nuvo, language, edition, out_folder);
       if (log) log(language + " " + edition.key + ": " + outcome.message);
       if (outcome.written) ++written;
+      if (outcome.write_failed && failed_write != nullptr) *failed_write = outcome.message;
     }
   }
   return written;

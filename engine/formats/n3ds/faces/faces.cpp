@@ -44,7 +44,7 @@ struct HeadViews {
 };
 
 HeadViews head_views(const Faces& faces, const std::vector<int>& species) {
-  const fs::path path = faces.in_work("views.json");
+  const fs::path path = faces.in_work(kViewsFile);
   const auto parse = [](const JV& file) { return HeadViews{views_of(file.at("views")), reasons_of(file.at("why"))}; };
   if (std::optional<HeadViews> stored = read_stored(path, parse)) return std::move(*stored);
 

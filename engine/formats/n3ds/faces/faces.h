@@ -13,6 +13,9 @@
 
 namespace n3ds {
 
+// In the work folder. While it is there, no run looks for heads again, not in new models either.
+inline constexpr char kViewsFile[] = "views.json";
+
 struct FacesArgs {
   // A species that is drawn from the Gen 4 pack.
   struct ExtraModel {

@@ -20,6 +20,9 @@ struct PackFiles {
   bool crlf = false;
 };
 
+// Where a pack has the face of a species.
+inline std::string face_member(int nat) { return "textures/faces/" + std::to_string(nat) + ".png"; }
+
 std::string slurp_text(const std::string& path);
 base::Bytes slurp_bytes(const std::string& path);
 cmr::Json read_json(const std::string& path);

@@ -173,7 +173,7 @@ void run_data_only(Options options) {
   say_stage("data", options.percent_from, options.percent_to);
   build_gen57_pack(options, run.plan, results, pack);
   if (!entries.empty() && make_dex_entries(rom, entries, say) == 0) {
-    throw Fail("The Zibbdex entry texts could not be read from your dump.");
+    throw Fail(kNoDexEntries);
   }
   say_done(0, 0, 0);
 }

@@ -22,7 +22,7 @@ OpenZorvDisc::OpenZorvDisc(const std::string& path) : source(open_zorv_iso(path)
 
 cmr::Json models_manifest(const std::string& fingerprint, const std::string& product_code, std::uint64_t count) {
   cmr::Json manifest;
-  manifest.set("id", "nuvo-solenne-lunette-models");
+  manifest.set("id", kModelsModId);
   manifest.set("name", "Nuvo Solenne / Nuvo Lunette models");
   manifest.set("version", kConverterVersion);
   manifest.set("author", "made on your PC from your own 3DS dump");

@@ -33,6 +33,8 @@ struct OpenZorvDisc {
   ZorvSide side;
 };
 
+inline constexpr char kModelsModId[] = "nuvo-solenne-lunette-models";
+
 // The "mod.json" of the models mod.
 cmr::Json models_manifest(const std::string& fingerprint, const std::string& product_code, std::uint64_t count);
 

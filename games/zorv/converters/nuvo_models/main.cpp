@@ -1,6 +1,7 @@
 // nuvo_models: makes models and packs for the game from the player's dump of the handheld game.
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/fail.h"
+#include "engine/formats/n3ds/full/full_run.h"
 #include "engine/formats/n3ds/run/modes.h"
 #include "engine/formats/n3ds/support/output.h"
 #include "platform/disc/disc_lease.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-void Run(const n3ds::Options& options) {
+void Run(const n3ds::Options& options, const char* program) {
   switch (n3ds::mode_of(options)) {
   case n3ds::Mode::kVersion:
     return n3ds::say(std::string("version ") + n3ds::kConverterVersion);
@@ -21,7 +22,7 @@ void Run(const n3ds::Options& options) {
   case n3ds::Mode::kModels:
     return n3ds::run_models(options);
   case n3ds::Mode::kFull:
-    throw n3ds::Fail("This converter makes its packs in two runs: the models, then --data-only.");
+    return n3ds::run_full(n3ds::full_args(options, program));
   }
 }
 
@@ -36,7 +37,7 @@ int main(int argc, char** argv) {
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();
   try {
-    Run(n3ds::parse_options(std::vector<std::string>(argv + 1, argv + argc)));
+    Run(n3ds::parse_options(std::vector<std::string>(argv + 1, argv + argc)), argv[0]);
     return 0;
   } catch (const n3ds::Fail& failure) {
     return Report(failure, failure.code);

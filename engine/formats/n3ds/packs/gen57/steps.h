@@ -64,8 +64,6 @@ Cries add_cries(const Build& build, const cmr::Json& cry_waves, const cmr::DiscS
 // Writes the faces that can be cut from the box icons; the result is the species that got one.
 std::set<int> add_faces(const Build& build);
 
-inline std::string face_member(int nat) { return "textures/faces/" + std::to_string(nat) + ".png"; }
-
 // What the earlier steps have given the species.
 struct Assets {
   Models models;

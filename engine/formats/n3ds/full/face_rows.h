@@ -1,0 +1,18 @@
+// The species rows of the packs, as far as they say which faces are to be drawn, and name those that were.
+#pragma once
+
+#include "engine/formats/n3ds/faces/faces.h"
+#include "engine/formats/n3ds/plan/plan.h"
+
+namespace n3ds {
+
+// Adds the species that have a model of their own in `faces.gen4_pack`, when that was made from a handheld dump. Where
+// its files can't be read, that is logged and `faces` stays as it is.
+void add_gen4_species(FacesArgs& faces, const Plan& plan);
+
+// After the drawing. A Gen 4 pack's file that someone has edited or damaged is left alone; a failed write throws.
+void name_gen4_faces(const FacesArgs& faces);
+// So far only the species with a box icon have named theirs.
+void name_gen57_faces(const FacesArgs& faces);
+
+} // namespace n3ds

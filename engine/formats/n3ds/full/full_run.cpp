@@ -1,0 +1,73 @@
+#include "engine/formats/n3ds/full/full_run.h"
+
+#include "engine/formats/n3ds/full/internal.h"
+#include "engine/formats/n3ds/full/stamps.h"
+#include "engine/formats/n3ds/packs/gen57/gen57.h"
+#include "engine/formats/n3ds/plan/lists.h"
+#include "engine/formats/n3ds/support/fingerprint.h"
+#include "engine/formats/n3ds/support/output.h"
+
+#include <algorithm>
+#include <thread>
+
+namespace n3ds {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr unsigned kMostThreads = 8;
+
+FullArgs settled(FullArgs args) {
+  if (args.jobs < 1) args.jobs = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1U, kMostThreads));
+  args.data = find_lists(args.data);
+  // The current folder may be one of those that the run replaces.
+  for (std::string* input : {&args.rom, &args.zorv_disc, &args.data, &args.zorv_exe, &args.data_mods_exe,
+                             &args.gen4_builder, &args.self_path}) {
+    if (input->empty()) continue;
+    const fs::path path = fs::absolute(*input);
+    *input = fs::weakly_canonical(path.parent_path()) / path.filename();
+  }
+  return args;
+}
+
+} // namespace
+
+OutputFolders::OutputFolders(const FullArgs& args) : models(args.out, {"mod.json", kModelsModId}) {
+  std::vector<cmr::OutputFolder> all = {models};
+  if (!args.gen4_pack.empty()) all.push_back(gen4.emplace(args.gen4_pack, cmr::kGen4PackWork));
+  if (!args.gen57_pack.empty()) all.push_back(gen57.emplace(args.gen57_pack, kGen57PackWork));
+  const Destinations others = destinations_of(args);
+  cmr::check_apart(all, {args.rom, args.zorv_disc, args.data, args.zorv_exe, others.entries, others.pictures});
+}
+
+FullRun::FullRun(const FullArgs& given)
+    : args(settled(given)), folders(args), destinations(destinations_of(args)), fingerprint(dump_fingerprint(args.rom)),
+      dump(args.rom), disc(args.zorv_disc) {}
+
+void FullRun::need_plan(const std::set<std::string>& packs) {
+  if (!plan.items.empty()) return;
+  plan = make_plan(dump.rom, dump.detected, dump.models, disc.side,
+                   {.dump = args.rom, .data = args.data, .packs = packs, .only = number_set(args.only)});
+}
+
+void run_full(const FullArgs& args) {
+  FullRun run(args);
+  const OutputFolders& folders = run.folders;
+  const bool already_made = folders.gen57 && !fs::exists(folders.reports()) &&
+                            models_are_current(folders.models.path(), run.fingerprint) &&
+                            gen4_pack_is_current(folders.gen4_path(), run.args.data);
+  say_stage("base", 0, 8);
+  if (already_made) {
+    say_progress(1, 1, "models and Gen 4 pack are already made");
+  } else {
+    run.need_plan({"nuvo", "gen4", "g57", "form"});
+    make_models_mod(run);
+    if (folders.gen4) make_gen4_pack(run);
+    std::error_code only_costs_time;
+    fs::remove_all(folders.reports(), only_costs_time);
+  }
+  if (!folders.gen57) return say_done(0, 0, 0);
+  make_gen57_pack(run);
+}
+
+} // namespace n3ds

@@ -1,0 +1,52 @@
+// What the stages of a full run share.
+#pragma once
+
+#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/run/stopwatch.h"
+#include "engine/formats/n3ds/full/install.h"
+#include "engine/formats/n3ds/run/steps.h"
+
+#include <filesystem>
+#include <optional>
+#include <set>
+#include <string>
+
+namespace n3ds {
+
+// The three folders that a run replaces. Wrong ones are refused when this is made.
+struct OutputFolders {
+  explicit OutputFolders(const FullArgs& args);
+
+  // Empty when the run has none.
+  std::filesystem::path gen4_path() const { return gen4 ? gen4->path() : std::filesystem::path(); }
+  std::filesystem::path gen4_source() const { return models.beside(".gen4src"); }
+  // There from the start of the model stage until the Gen 4 pack is made of its models.
+  std::filesystem::path reports() const { return models.beside(".reports"); }
+
+  cmr::OutputFolder models;
+  std::optional<cmr::OutputFolder> gen4;
+  std::optional<cmr::OutputFolder> gen57;
+};
+
+struct FullRun {
+  explicit FullRun(const FullArgs& given);
+
+  // Plans these packs, unless the run has a plan.
+  void need_plan(const std::set<std::string>& packs);
+
+  const cmr::Stopwatch stopwatch;
+  const FullArgs args; // with its lists, its number of threads, and inputs that no longer depend on the current folder
+  const OutputFolders folders;
+  const Destinations destinations;
+  const std::string fingerprint;
+  const OpenDump dump;
+  const OpenZorvDisc disc;
+  Plan plan;
+};
+
+// The stages, in their order. The last one ends the run with its "done" line.
+void make_models_mod(const FullRun& run);
+void make_gen4_pack(const FullRun& run);
+void make_gen57_pack(FullRun& run);
+
+} // namespace n3ds

@@ -1,0 +1,85 @@
+#include "engine/formats/n3ds/full/stamps.h"
+
+#include "base/hash.h"
+#include "base/text.h"
+#include "engine/formats/n3ds/packs/files.h"
+#include "engine/formats/n3ds/packs/gen57/gen57.h"
+#include "engine/formats/n3ds/packs/model_files.h"
+#include "engine/formats/n3ds/run/options.h"
+#include "engine/formats/n3ds/support/files.h"
+
+#include <algorithm>
+#include <cinttypes>
+
+namespace n3ds {
+namespace {
+
+namespace fs = std::filesystem;
+using cmr::Json;
+
+constexpr int kGen4PackVersion = 2;
+constexpr int kGen57Make = 6;
+
+bool has(const Json& record, std::string_view key, const Json& value) {
+  const Json* const member = record.find(key);
+  return member != nullptr && member->dump(-1, true) == value.dump(-1, true);
+}
+
+bool counts_some(const Json& record, std::string_view key) {
+  const Json* const member = record.find(key);
+  return member != nullptr && member->kind == Json::Kind::integer && member->integer > 0;
+}
+
+} // namespace
+
+Json read_record(const fs::path& file) {
+  try {
+    return read_json(file);
+  } catch (const Fail&) {
+    return {};
+  }
+}
+
+std::string record_text(const Json& record, bool crlf) { return eolfix(record.dump(1, true), crlf); }
+
+bool has_members(const Json& record, const Json& members) {
+  return std::ranges::all_of(members.members, [&](const auto& one) { return has(record, one.first, one.second); });
+}
+
+Json maker_members(const std::string& fingerprint) {
+  Json maker;
+  maker.set("converter", kConverterVersion);
+  maker.set("dump", fingerprint);
+  maker.set("make", kGen57Make);
+  return maker;
+}
+
+bool models_are_current(const fs::path& models_mod, const std::string& fingerprint) {
+  const Json manifest = read_record(models_mod / "mod.json");
+  return has(manifest, "version", kConverterVersion) && counts_some(manifest, "count") &&
+         (manifest.find("dump") == nullptr || has(manifest, "dump", fingerprint));
+}
+
+bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& lists) {
+  const Json description = read_record(gen4_pack / cmr::kGen4PackWork.file);
+  const bool needs_cries = !read_record(lists / "gen57_cry_waves.json").members.empty();
+  return has(description, "version", kGen4PackVersion) && (!needs_cries || counts_some(description, "cries"));
+}
+
+fs::path toc_of(const fs::path& gen4_pack) { return gen4_pack / "files" / toc_name_in(gen4_pack); }
+
+bool fits_gen4_pack(const fs::path& gen57_pack, const fs::path& gen4_pack) {
+  const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
+  if (stamp.find("gen4_toc") == nullptr) return stamp.kind == Json::Kind::object;
+  const std::string toc = read_all(toc_of(gen4_pack));
+  const std::uint64_t hash = base::Fnv1a(base::kFnvStandardStart, base::Bytes(toc.begin(), toc.end()));
+  return has(stamp, "gen4_toc", base::Fmt("%016" PRIx64, hash));
+}
+
+bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const std::string& fingerprint) {
+  const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
+  return has_members(stamp, maker_members(fingerprint)) && has(stamp, "complete", true) &&
+         fits_gen4_pack(gen57_pack, gen4_pack);
+}
+
+} // namespace n3ds

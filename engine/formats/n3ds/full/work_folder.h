@@ -1,0 +1,47 @@
+// The folder in which the Gen 5-7 pack grows over one run or several, with their log and the record of finished steps.
+#pragma once
+
+#include "engine/formats/cmr/json/json.h"
+#include "engine/formats/n3ds/run/options.h"
+
+#include <filesystem>
+#include <fstream>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+namespace n3ds {
+
+class WorkFolder {
+public:
+  // Makes the folder. Of one that was for another dump, converter or subset only the log stays.
+  WorkFolder(std::filesystem::path folder, const std::string& fingerprint, const FullArgs& args);
+
+  const std::filesystem::path& path() const { return path_; }
+  // As it is built first; and with its forms, as all later steps have it.
+  std::filesystem::path first_pack() const { return path_ / "pack"; }
+  std::filesystem::path pack() const { return path_ / "pack_forms"; }
+  std::filesystem::path models() const { return path_ / "models"; }
+  std::filesystem::path faces() const { return path_ / "faces"; }
+  std::filesystem::path entries() const { return path_ / "entries"; }
+  std::filesystem::path pictures() const { return path_ / "pictures"; }
+
+  bool is_done(std::string_view step) const;
+  void mark_done(std::string_view step);
+  // All steps run again. They find their models and drawings still there.
+  void forget_steps();
+
+  // From any thread.
+  void log_line(const std::string& line);
+
+private:
+  void start_anew(cmr::Json record);
+  void write_record() const;
+
+  std::filesystem::path path_;
+  cmr::Json record_;
+  std::mutex log_mutex_;
+  std::ofstream log_;
+};
+
+} // namespace n3ds
