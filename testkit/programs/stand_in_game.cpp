@@ -10,6 +10,7 @@
 //   STAND_IN_EXIT=N       ends with this code; without it 7, or 0 after hidden work
 //   STAND_IN_SKIP=a,b     leaves these pictures undrawn
 //   STAND_IN_SMALL=a,b    draws these pictures too small
+//   STAND_IN_SIZE=N       draws N pixels wide and high, whatever is asked: for scenes with many pictures
 //
 // The hidden work is that of the real program: ZORV_RENDER_ICON draws pictures, ZORV_PREPARE_SHADERS reports progress.
 #include "base/environment.h"
@@ -164,7 +165,7 @@ private:
     if (name == "vorling" && words.size() > 3) name = words[3];
     if (Contains(Split(Order("STAND_IN_SKIP"), ','), name)) return false;
 
-    const int size = Number(Environment("ZORV_RENDER_ICON_SIZE"), 256);
+    const int size = Number(Order("STAND_IN_SIZE"), Number(Environment("ZORV_RENDER_ICON_SIZE"), 256));
     const testkit::Colour colour = {static_cast<std::uint8_t>(60 + number * 37 % 190),
                                     static_cast<std::uint8_t>(60 + number * 91 % 190),
                                     static_cast<std::uint8_t>(item.ends_with(":shiny") ? 200 : 80), 255};

@@ -1,0 +1,88 @@
+# nuvo_models' full run by hand, on a few species: what it refuses, what it makes again, and how it recovers.
+"$TESTKIT/make_fixtures" made >/dev/null
+cd made/converters
+export STAND_IN_SIZE=16
+full() {
+  "$DIST/nuvo_models/nuvo_models" --rom NUVO.3ds --zorv-disc GQVE01.iso --data lists --out x/nuvo/ --gen4-pack x/gen4/ \
+    --gen57-pack x/gen57/ --data-folder x --zorv-exe "$TESTKIT/stand_in_game" "$@" >said
+}
+two() { full --gen57-only 494,495 "$@"; }
+stopped() { # STATUS TEXT OPTION...
+  local status=0
+  two "${@:3}" || status=$?
+  [ $status = "$1" ] || fail "the status is $status: $(cat said)"
+  expect said "$2"
+}
+stages() { [ "$(grep ^stage said | cut -d' ' -f2- | paste -sd,)" = "$1" ] || fail "other stages: $(cat said)"; }
+already="progress 1 1 models and Gen 4 pack are already made"
+
+mkdir photos && echo cat >photos/cat.jpg
+for option in --out --gen4-pack --gen57-pack; do
+  stopped 2 "photos was not made by this program" $option photos/ --rom missing
+done
+stopped 2 "would be removed with the output folder" --pictures-out x/gen57/pictures
+stopped 2 "error the ZORV image is not the ZORV disc (GQVE01)" --zorv-disc RWNE01.iso
+[ "$(ls photos)" = cat.jpg ] && [ ! -e x ] || fail "a refused run has written"
+stopped 1 "error The Gen 4 pack is not there yet (): it is made first." --gen4-pack ""
+
+printf '#!/bin/sh\necho " error no"; echo "errors $1" >&2; echo "error second"\n' >builder && chmod +x builder
+stopped 1 "error errors --gen4-source" --cmr-models builder
+stopped 1 "error the Gen 4 pack builder stopped (exit -1)" --cmr-models missing
+stopped 1 "error the Gen 4 pack builder (cmr_models) was not found next to this program" --nuvo-models photos/x
+full --gen57-pack ""
+[ "$(tail -1 said)" = "done 0 0 0" ] && [ ! -e x/nuvo.gen4src ] || fail "the Gen 4 pack alone isn't made"
+expect x/gen4/gen4.json '"recipe": 1'
+
+# A limit on the size of files stands for a full disk. A model that can't be written is no model that can't be converted.
+no_room() { (set +x && trap '' XFSZ && ulimit -f 30 && stopped 1 "error cannot write $(pwd -P)/$1" "${@:2}") 2>&1 | cat; }
+no_room x/nuvo.tmp/fsys/ --gen57-pack ""
+# A file where the pictures' folder belongs stops the installation, and keeps the work folder with the game's tables.
+touch x/icons
+stopped 1 "x/icons/zibbdex"
+stopped 1 "x/icons/zibbdex"
+stages "base 0 8,tables 8 9,check 95 100"
+rm -r x/icons x/gen57.work/{pack_forms,models}
+no_room x/gen57.work/models/
+[ -s x/nuvo/mod.json ] && [ ! -e x/gen57 ] || fail "a full disk has changed what is installed"
+
+# The game leaves all faces undrawn. Once it works again, so does the run.
+four=(--gen57-only 494,495,496,497 --gen57-skip pictures)
+STAND_IN_SKIP=494,495 stopped 1 "did not pass its own checks: (faces: 0 of 4 drawn)" "${four[@]}"
+[ ! -e x/gen57 ] || fail "a pack that has failed is installed"
+two "${four[@]}"
+expect said "$already"
+expect said "done 4 6 "
+
+two --eol crlf
+stages "base 0 8,tables 8 9,models 9 44,data 44 47,forms 47 55,faces 55 76,entries 76 78,pictures 78 95,check 95 100"
+grep -qx "progress [12] 2 models n3_495" said || fail "a model isn't told"
+[ "$(tail -1 said)" = "done 2 6 $(find x/gen57 -type f -exec cat {} + | wc -c)" ] || fail "another last line"
+[ "$(ls x | xargs)" = "gen4 gen57 icons nuvo zibbdex" ] || fail "something is left over"
+[ "$(ls x/icons/zibbdex | wc -l) $(ls x/zibbdex | wc -l)" = "1065 12" ] || fail "pictures or texts are missing"
+expect x/gen57/gen57.json $'"complete": false\r'
+
+# As if these two were all species. A complete pack gets only the pictures that it lacks.
+sed -i 's/"complete": false/"complete": true/' x/gen57/gen57.json
+full
+stages "base 0 8"
+rm x/icons/zibbdex/vorling_7.png
+echo damaged | tee x/icons/zibbdex/{vorling_8,own}.png
+full
+stages "base 0 8,pictures 78 95"
+expect said "done 0 0 0"
+for picture in 7 8; do expect x/icons/zibbdex/vorling_$picture.png IEND; done
+expect x/icons/zibbdex/own.png damaged
+
+# It isn't complete with another Gen 4 pack. Without the game there are no faces, and that is no failure.
+full --gen57-pack "" --only 1,387
+full --zorv-exe photos
+expect said "progress 1 1 faces (not drawn: zorv was not found)"
+expect said "done 314 6 "
+expect x/gen57/gen57.json '"complete": true'
+
+# After another dump, a Gen 4 pack that wasn't made again doesn't pass for the new one.
+cp NUVO.3ds other.3ds && echo >>other.3ds
+stopped 1 "stopped (exit 1)" --rom other.3ds --cmr-models /bin/false
+two --rom other.3ds --gen57-skip ,forms,,faces,pictures
+! grep -F "$already" said && [ -s x/gen4/files/pkx_g4_g4b.fsys ] || fail "the Gen 4 pack is the old one"
+expect said "done 2 0 "
