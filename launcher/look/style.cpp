@@ -51,6 +51,9 @@ const ImWchar* JapaneseRanges() {
   return ranges.Data;
 }
 
+// The Japanese face fills its whole line: at full size it towers over the Latin letters, and its lines touch.
+constexpr float kJapaneseScale = 0.86F;
+
 class FontLoader {
 public:
   FontLoader() : folder_(sys::ProgramFolder() / "fonts"), japanese_(folder_ / "NotoSansJP-Regular-subset.ttf") {
@@ -71,7 +74,7 @@ public:
     ImFont* const font = atlas.AddFontFromFileTTF(file.c_str(), size, &config, kRanges);
     if (has_japanese_) {
       config.MergeMode = true;
-      atlas.AddFontFromFileTTF(japanese_.c_str(), size, &config, JapaneseRanges());
+      atlas.AddFontFromFileTTF(japanese_.c_str(), size * kJapaneseScale, &config, JapaneseRanges());
     }
     return font;
   }

@@ -9,15 +9,17 @@
 namespace platform::ui {
 namespace {
 
-constexpr std::u32string_view kNeverFirst = U"、。，．・：；？！）］｝」』】〉》〕ー々ゝゞヽヾ…"
+constexpr std::u32string_view kNeverFirst = U"、。，．・：；？！）］｝」』】〉》〕ー々ゝゞヽヾ…～"
                                             U"ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ"
                                             U",.:;?!)]}%";
 constexpr std::u32string_view kNeverLast = U"（［｛「『【〈《〔([{";
 
+bool IsKanaOrKanji(char32_t c) { return c >= 0x3040 && c <= 0x9FFF; }
 bool IsJapanese(char32_t c) { return (c >= 0x3000 && c <= 0x9FFF) || (c >= 0xFF00 && c <= 0xFFEF); }
 
 bool MayBreakBetween(char32_t before, char32_t after) {
   if (after == ' ') return false;
+  if (before >= '0' && before <= '9' && IsKanaOrKanji(after)) return false; // a number and what it counts
   const bool is_japanese = IsJapanese(before) || IsJapanese(after);
   if (is_japanese && (kNeverFirst.find(after) != kNeverFirst.npos || kNeverLast.find(before) != kNeverLast.npos)) {
     return false;
