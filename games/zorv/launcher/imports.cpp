@@ -128,7 +128,7 @@ private:
     if (id.empty() || id == "us") {
       return Tr("This is a save of the European game (English). Nothing in it needed changing.");
     }
-    const char* const name = save::LanguageName(code);
+    const char* const name = Tr(save::LanguageName(code));
     if (languages::ReadPack(SettingsFolder()).Has(id)) {
       return Fmt(Tr("This is a save of the European game, played in %s. The language pack here has %s: choose it as "
                     "the Language on the Play bar to read the game as the save was played. With the setting on English "
