@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/plan/groups.h"
 #include "engine/formats/n3ds/plan/lists.h"
 #include "engine/formats/n3ds/plan/shells.h"
@@ -21,6 +22,16 @@ struct Gen4Entry {
   std::string label;
   int shell = 0;
 };
+
+// The label becomes part of file names.
+Gen4Entry gen4_entry(const JV::Member& listed) {
+  const std::vector<JV>& row = listed.value.items;
+  Gen4Entry entry{cmr::leading_number(listed.key), cmr::list_at(row, 0).text, cmr::list_at(row, 1).integer()};
+  if (!cmr::is_plain_file_name(entry.label)) {
+    throw Fail(base::Fmt("%s: the label of species %d is not a file name", kGen4PlanList, entry.nat));
+  }
+  return entry;
+}
 
 std::string no_model_number(int nat) { return "no model number for species " + std::to_string(nat); }
 
@@ -101,10 +112,7 @@ private:
   std::vector<Gen4Entry> gen4_entries() const {
     std::vector<Gen4Entry> entries;
     const JV list = json_read_file(lists_ / kGen4PlanList);
-    for (const auto& [key, row] : list.at("plan").members) {
-      entries.push_back(
-          {cmr::leading_number(key), cmr::list_at(row.items, 0).text, cmr::list_at(row.items, 1).integer()});
-    }
+    for (const JV::Member& listed : list.at("plan").members) entries.push_back(gen4_entry(listed));
     std::ranges::stable_sort(entries, {}, &Gen4Entry::nat);
     if (!entries.empty()) return entries;
 

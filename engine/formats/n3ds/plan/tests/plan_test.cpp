@@ -151,6 +151,11 @@ TEST_F(Planning, DerivesTheGen4SpeciesFromAListWithoutRows) {
   EXPECT_EQ(plan.items.at(0).label, "387");
 }
 
+TEST_F(Planning, RefusesALabelThatLeadsOutOfTheOutputFolder) {
+  folder_.Write("nuvo_gen4_plan.json", R"({"plan": {"387": ["../../x", 1]}})");
+  EXPECT_THROW(plan_of({"gen4"}), Fail);
+}
+
 TEST_F(Planning, KeepsWhatItCannotConvertWithTheReason) {
   folder_.Write("gen57_model_numbers.json", R"({"model_number": {"650": "700", "651": 9999, "653": 1},
                                                 "group_override": {"653": 7}})");
