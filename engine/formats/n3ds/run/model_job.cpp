@@ -12,6 +12,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <map>
 #include <mutex>
 
 namespace n3ds {
@@ -130,10 +131,15 @@ JobTally run_model_jobs(const JobContext& context, const std::vector<const PlanI
   JobTally tally;
   std::int64_t done = 0;
   std::mutex mutex;
+  std::map<fs::path, std::size_t> first_job_of;
+  for (std::size_t index = 0; index < items.size(); ++index)
+    first_job_of.emplace(model_path(context, *items[index]), index);
+
   cmr::run_jobs(items.size(), threads, [&](std::size_t index) {
     const PlanItem& item = *items[index];
     std::unique_lock lock(mutex, std::defer_lock);
     try {
+      if (first_job_of.at(model_path(context, item)) != index) throw Fail("an earlier job makes the same file");
       const JobResult result = make_one(context, item);
       lock.lock();
       ++tally.made;

@@ -90,6 +90,14 @@ TEST_F(ModelJobs, FollowAPlanLineOrSayWhyNot) {
   EXPECT_THAT(read_all(out_ / "reports/d.json"), HasSubstr("cannot read zorv"));
 }
 
+TEST_F(ModelJobs, LeaveAFileToTheFirstThatNamesIt) {
+  PlanItem other = gen57_;
+  other.step = 5;
+  const JobTally tally = run_model_jobs(context_, {&gen57_, &other}, 2);
+  EXPECT_THAT(tally.failures, ElementsAre("c: an earlier job makes the same file"));
+  EXPECT_THAT(read_all(report_path(context_, gen57_)), HasSubstr(R"("step": 2)"));
+}
+
 TEST_F(ModelJobs, EndTheRunWhenAModelCannotBeWritten) {
   fs::create_directories(model_path(context_, own_) += ".part");
   EXPECT_THROW(run_model_jobs(context_, {&own_, &gen57_}, 1), WriteFailed);
