@@ -39,7 +39,7 @@ expect answer 'waza_data "Move0468" = move #488'
 
 # The same bytes again, however the pack's folder is named.
 is_as_before() { diff -r -x mod.json mods/p p || fail "$1"; }
-data_only "${builder[@]}" --pack-out p/ >said
+(cd g && data_only "${builder[@]}" --gen4-pack . --rom ../NUVO.3ds --pack-out ../p/) >said
 diff -r -x mod.json mods/g g || fail "a second run gives another Gen 4 pack"
 is_as_before "a second run gives another pack"
 (cd p && data_only --pack-out . --dex-out ../entries) >said
@@ -56,6 +56,9 @@ stopped() {
 stopped "error $here was not made by this program" --pack-out .
 stopped "error An output folder has no name." --pack-out ""
 stopped "error the Gen 4 pack builder (cmr_models) stopped" --cmr-models /bin/false
+ln NUVO.3ds g/dump.3ds
+stopped "g/dump.3ds would be removed with the output folder" "${builder[@]}" --rom g/dump.3ds
+rm g/dump.3ds
 cp -r lists bad_forms
 sed -i s/stone_copy/other/ bad_forms/gen57_forms.json
 stopped stone_copy --data bad_forms

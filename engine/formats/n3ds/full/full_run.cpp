@@ -20,13 +20,8 @@ constexpr unsigned kMostThreads = 8;
 FullArgs settled(FullArgs args) {
   if (args.jobs < 1) args.jobs = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1U, kMostThreads));
   args.data = find_lists(args.data);
-  // The current folder may be one of those that the run replaces.
-  for (std::string* input : {&args.rom, &args.zorv_disc, &args.data, &args.zorv_exe, &args.data_mods_exe,
-                             &args.gen4_builder, &args.self_path}) {
-    if (input->empty()) continue;
-    const fs::path path = fs::absolute(*input);
-    *input = fs::weakly_canonical(path.parent_path()) / path.filename();
-  }
+  make_absolute({&args.rom, &args.zorv_disc, &args.data, &args.zorv_exe, &args.data_mods_exe, &args.gen4_builder,
+                 &args.self_path});
   return args;
 }
 

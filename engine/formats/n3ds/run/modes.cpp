@@ -90,6 +90,18 @@ void write_manifest(const Options& options, const PlannedRun& run, const JobCont
   write_all(mod / "mod.json", manifest.dump(-1, false));
 }
 
+// The Gen 4 pack's builder replaces its folder too, and doesn't know of the dump.
+void check_nothing_is_lost(const Options& options, const cmr::OutputFolder& pack) {
+  std::vector<cmr::OutputFolder> replaced = {pack};
+  std::vector<fs::path> needed = {options.rom, options.zorv_disc, options.data, options.out, options.work};
+  if (options.gen4_pack.empty() || options.gen4_builder.empty()) {
+    needed.emplace_back(options.gen4_pack);
+  } else {
+    replaced.emplace_back(options.gen4_pack, cmr::kGen4PackWork);
+  }
+  cmr::check_apart(replaced, needed);
+}
+
 void build_gen4_pack(const Options& options, const Plan& plan) {
   const fs::path source = gen4_source_folder({.out = options.out});
   complete_gen4_source(options, plan, source, say);
@@ -158,23 +170,19 @@ void run_data_only(Options options) {
   if (options.plan_only) return say_done(0, 0, 0);
 
   if (options.work.empty()) options.work = options.out + "/work";
+  make_absolute({&options.rom, &options.zorv_disc, &options.data, &options.out, &options.work, &options.gen4_pack,
+                 &options.data_mods_exe, &options.gen4_builder, &options.dex_out});
   const cmr::OutputFolder pack(options.pack_out, kGen57PackWork);
-  cmr::check_apart({pack},
-                   {options.rom, options.zorv_disc, options.data, options.out, options.work, options.gen4_pack});
+  check_nothing_is_lost(options, pack);
 
   ModelResults results{.models_made = !options.no_models};
   if (results.models_made) read_model_results(options.out, options.data, run.plan.items, results);
-  // The current folder may be the pack, and go with it.
-  const fs::path rom = fs::weakly_canonical(options.rom);
-  const fs::path entries = options.dex_out.empty() ? "" : fs::weakly_canonical(fs::absolute(options.dex_out));
 
   if (!options.gen4_pack.empty()) build_gen4_pack(options, run.plan);
   require_gen57_lists(options.data);
   say_stage("data", options.percent_from, options.percent_to);
   build_gen57_pack(options, run.plan, results, pack);
-  if (!entries.empty() && make_dex_entries(rom, entries, say) == 0) {
-    throw Fail(kNoDexEntries);
-  }
+  if (!options.dex_out.empty() && make_dex_entries(options.rom, options.dex_out, say) == 0) throw Fail(kNoDexEntries);
   say_done(0, 0, 0);
 }
 

@@ -15,6 +15,14 @@ std::unique_ptr<cmr::DiscSource> open_zorv_iso(const std::string& path) {
 
 } // namespace
 
+void make_absolute(const std::vector<std::string*>& paths) {
+  for (std::string* named : paths) {
+    if (named->empty()) continue;
+    const std::filesystem::path path = std::filesystem::absolute(*named);
+    *named = std::filesystem::weakly_canonical(path.parent_path()) / path.filename();
+  }
+}
+
 OpenDump::OpenDump(const std::string& path)
     : rom(open_dump(path)), detected(detect(rom)), models(garc_at(rom, detected.models)) {}
 

@@ -17,6 +17,9 @@
 
 namespace n3ds {
 
+// For a run that may replace the current folder. An empty path stays empty.
+void make_absolute(const std::vector<std::string*>& paths);
+
 struct OpenDump {
   explicit OpenDump(const std::string& path);
 
