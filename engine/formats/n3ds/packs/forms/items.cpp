@@ -10,6 +10,7 @@ namespace {
 
 constexpr char kCharmName[] = "Isleth Charm";
 constexpr int kFirstStone = 656, kLastStone = 770;
+constexpr int kUsualOrb = 534, kOtherOrb = 535, kSpeciesWithOtherOrb = 382;
 
 struct Stone {
   int item;
@@ -51,7 +52,7 @@ const Stone* stone_for(const std::vector<Stone>& stones, const Prep& form) {
 
 std::optional<ItemRow> item_of(Prep& form, Nuvo& dump, const std::vector<Stone>& stones) {
   if (form.kind == kPrimal) {
-    const int orb = form.nat == 382 ? 535 : 534;
+    const int orb = form.nat == kSpeciesWithOtherOrb ? kOtherOrb : kUsualOrb;
     return ItemRow{.name = dump.line("en", kItemNames, orb), .item = orb, .species = form.nat};
   }
   if (form.kind != kMega) return std::nullopt;

@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/packs/gen4/gen4_source.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"
@@ -9,13 +10,14 @@
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/gen4/tables.h"
 
+#include <filesystem>
 #include <map>
 
 namespace n3ds {
 namespace {
 
 constexpr std::uint32_t kCommonArchive = 1217, kMessageArchive = 1218;
-constexpr int kSpeciesWithOwnCry = 438; // the game has it already
+constexpr char kMarker[] = "gen4src.txt"; // makes the folder pass for a whole one
 
 // None when the file is missing, damaged or too short to be such a list.
 std::vector<std::string> english_list(Nuvo& nuvo, int file) {
@@ -77,9 +79,10 @@ std::string title_of(std::string_view product_code) {
 std::size_t write_cries(Nuvo& nuvo, const std::string& lists_folder, const PackFiles& files) {
   std::vector<int> wanted;
   for (int species = cmr::kFirstGen4Species; species <= cmr::kLastGen4Species; ++species) {
-    if (species != kSpeciesWithOwnCry) wanted.push_back(species);
+    if (species != cmr::gen4::kFinishedSpecies) wanted.push_back(species);
   }
   const std::map<int, DumpCry> cries = dump_cries(nuvo, lists_folder, wanted);
+  std::filesystem::remove_all(std::filesystem::path(files.root) / "cries"); // the reader takes all that it finds
   for (const auto& [species, cry] : cries) {
     files.write_bytes("cries/" + std::to_string(species) + ".hdr", cry.header);
     files.write_bytes("cries/" + std::to_string(species) + ".body", cry.body);
@@ -97,15 +100,13 @@ void write_gen4_source(const Gen4SourceOptions& options, const cmr::Log& progres
   source.names = english_names(nuvo);
 
   const PackFiles files{options.out_folder, options.crlf};
+  std::filesystem::remove(std::filesystem::path(files.root) / kMarker);
   files.write_bytes("common.fsys", common_archive(source));
   files.write_bytes("mes_common.fsys", archive_of(kMessageArchive, {{1, {"mes_common", message_file(source.names)}}}));
-  std::string plan;
-  for (const std::string& line : options.model_lines) plan += line + '\n';
-  files.write("plan.tsv", plan);
+  files.write("plan.tsv", text_of_lines(options.model_lines));
   const std::size_t cries = write_cries(nuvo, options.lists_folder, files);
-  // Last, since it makes the folder pass for a whole one.
-  files.write("gen4src.txt", "nuvo_gen4 source: " + title_of(nuvo.rom.product_code) + ", gen4 values " +
-                                 (options.gen4_values ? "on" : "off") + "\n");
+  files.write(kMarker, "nuvo_gen4 source: " + title_of(nuvo.rom.product_code) + ", gen4 values " +
+                           (options.gen4_values ? "on" : "off") + "\n");
 
   if (!progress) return;
   progress("gen4 source: " + std::to_string(cries) + " cries of the dump");

@@ -43,6 +43,11 @@ bool is_species(int number) { return number >= 1 && number <= cmr::kLastGen4Spec
 bool is_move(int number) { return number >= 1 && number <= cmr::kLastGen4Move; }
 int battle_type(int type) { return type_zorv(type).value_or(0); }
 
+// Empty for a number that the list lacks.
+std::string name_in(const std::vector<std::string>& names, int number) {
+  return number >= 0 && number < std::ssize(names) ? list_at(names, number) : "";
+}
+
 // Sets the fields that the members of `values`, which may be null, name.
 void overwrite(const std::map<std::string, int*>& fields, const Json* values, std::int64_t highest) {
   if (!values) return;
@@ -233,10 +238,6 @@ void add_move(Writer& out, const Gen4& source, const MoveRec& move) {
 }
 
 } // namespace
-
-std::string name_in(const std::vector<std::string>& names, int number) {
-  return number >= 0 && number < std::ssize(names) ? list_at(names, number) : "";
-}
 
 const Json* Gen4::gen4_value(std::string_view name, std::string_view key) const {
   return gen4_values ? jget(lists, name).find(key) : nullptr;

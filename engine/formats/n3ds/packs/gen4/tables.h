@@ -15,9 +15,6 @@ struct Names {
   std::vector<std::string> species, moves, abilities, items;
 };
 
-// Empty for a number that the list lacks.
-std::string name_in(const std::vector<std::string>& names, int number);
-
 // What the tables are made from.
 struct Gen4 {
   Nuvo& nuvo;

@@ -125,7 +125,16 @@ TEST_F(Gen4Source, FindsDonorsItselfWhenTheListsHaveNoRows) {
   EXPECT_EQ(data.machine_moves, std::vector<int>(100));
 }
 
+TEST_F(Gen4Source, KeepsNoCryOfAnEarlierRun) {
+  write();
+  game.cries.resize(1);
+  write();
+  EXPECT_TRUE(out.Files().contains("cries/387.hdr"));
+  EXPECT_FALSE(out.Files().contains("cries/388.hdr"));
+}
+
 TEST_F(Gen4Source, IsNoSourceAfterAFailure) {
+  write();
   const std::string too_many_machines = jints(std::vector<int>(129, 4)).dump(-1, true);
   for (const std::string& changes :
        {std::string(R"({"held_items": {"1": [5]}})"), std::string(R"({"species": {"1": {"luck": 1}}})"),
