@@ -1,9 +1,9 @@
 #include "engine/formats/n3ds/data/dex_entries.h"
 
-#include "base/files.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/nuvo.h"
 #include "engine/formats/n3ds/data/text.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -74,7 +74,6 @@ std::string entries_file(const std::vector<std::u32string>& lines) {
 
 struct Outcome {
   bool written = false;
-  bool write_failed = false;
   std::string message;
 };
 
@@ -90,18 +89,13 @@ Outcome write_entries(Nuvo& nuvo, const std::string& language, const Edition& ed
     return {.message = "entry " + std::to_string(edition.text_file) + " is not the Zibbdex text"};
 
   const std::string file = entries_file(lines);
-  const std::filesystem::path path = folder / ("entries_" + language + "_" + edition.key + ".txt");
-  std::filesystem::create_directories(folder);
-  if (const std::error_code error = base::ReplaceFileUnflushed(path, file, ".part")) {
-    return {.write_failed = true, .message = "cannot write " + path.string() + " (" + error.message() + ")"};
-  }
+  write_all(folder / ("entries_" + language + "_" + edition.key + ".txt"), file);
   return {.written = true, .message = std::to_string(std::ranges::count(file, '\n')) + " texts"};
 }
 
 } // namespace
 
-int make_dex_entries(const std::string& dump_path, const std::string& out_folder, const cmr::Log& log,
-                     std::string* failed_write) {
+int make_dex_entries(const std::string& dump_path, const std::string& out_folder, const cmr::Log& log) {
   Nuvo nuvo(dump_path);
   int written = 0;
   for (const std::string language : kLanguages) {
@@ -109,7 +103,6 @@ int make_dex_entries(const std::string& dump_path, const std::string& out_folder
       const Outcome outcome = write_entries(nuvo, language, edition, out_folder);
       if (log) log(language + " " + edition.key + ": " + outcome.message);
       if (outcome.written) ++written;
-      if (outcome.write_failed && failed_write != nullptr) *failed_write = outcome.message;
     }
   }
   return written;

@@ -10,9 +10,7 @@ namespace n3ds {
 inline constexpr char kNoDexEntries[] = "The Zibbdex entry texts could not be read from your dump.";
 
 // Writes "entries_LANGUAGE_EDITION.txt" for six languages and two editions and returns how many were written. One that
-// can't be read or written is told to `log`, which may be empty, and a failed write to `failed_write` too. Throws for a
-// dump or a folder that is of no use.
-int make_dex_entries(const std::string& dump_path, const std::string& out_folder, const cmr::Log& log,
-                     std::string* failed_write = nullptr);
+// can't be read is told to `log`, which may be empty. Throws for a dump that is of no use, and `WriteFailed`.
+int make_dex_entries(const std::string& dump_path, const std::string& out_folder, const cmr::Log& log);
 
 } // namespace n3ds

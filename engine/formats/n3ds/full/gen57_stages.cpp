@@ -195,10 +195,7 @@ private:
     say_stage("entries", 76, 78);
     fs::remove_all(work_.entries());
     fs::create_directories(work_.entries());
-    std::string failed_write;
-    const int written = make_dex_entries(args_.rom, work_.entries(), log_, &failed_write);
-    if (!failed_write.empty()) throw WriteFailed(failed_write);
-    if (written == 0) throw Fail(kNoDexEntries);
+    if (make_dex_entries(args_.rom, work_.entries(), log_) == 0) throw Fail(kNoDexEntries);
     say_progress(1, 1, "entries");
   }
 

@@ -121,19 +121,20 @@ TEST_F(HandheldData, GivesIndexEntriesInPlainCharacters) {
   EXPECT_THAT(files["a/b/entries_es_lunette.txt"], testing::EndsWith("\n807\tEntry 807 of edition 125... it's\n"));
 }
 
-TEST_F(HandheldData, CountsOnlyTheIndexEntriesThatWereWritten) {
+TEST_F(HandheldData, PassesOverUnreadableIndexEntriesButStopsAtAFailedWrite) {
   game.texts[0][124].clear();
   game.texts[2][124] = game.texts[2][kSpeciesNames];
   game.texts[2][125] = testkit::MakeTextFile(std::vector<std::u16string>(806, u"long enough"));
-  folder.Write("out/entries_fr_solenne.txt/in_the_way", std::string_view());
   std::vector<std::string> log;
-  EXPECT_EQ(make_dex_entries(dump(), folder / "out", [&](const std::string& line) { log.push_back(line); }), 8);
+  EXPECT_EQ(make_dex_entries(dump(), folder / "out", [&](const std::string& line) { log.push_back(line); }), 9);
   ASSERT_EQ(log.size(), 12);
-  log.resize(5);
-  EXPECT_THAT(log,
-              ElementsAre("ja solenne: not found (empty GARC slot)", "ja lunette: 806 texts",
-                          "en solenne: entry 124 is not the Zibbdex text",
-                          "en lunette: entry 125 is not the Zibbdex text", StartsWith("fr solenne: cannot write ")));
+  log.resize(4);
+  EXPECT_THAT(log, ElementsAre("ja solenne: not found (empty GARC slot)", "ja lunette: 806 texts",
+                               "en solenne: entry 124 is not the Zibbdex text",
+                               "en lunette: entry 125 is not the Zibbdex text"));
+
+  folder.Write("other/entries_fr_solenne.txt/in_the_way", std::string_view());
+  EXPECT_THAT(failure_of([&] { make_dex_entries(dump(), folder / "other", {}); }), StartsWith("cannot write "));
 }
 
 } // namespace
