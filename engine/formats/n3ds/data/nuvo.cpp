@@ -12,8 +12,8 @@ namespace {
 
 constexpr char kMoveArchive[] = "a/0/1/1";
 
-// A species has some dozen moves and evolutions; a damaged list can unpack to a hundred megabytes.
-constexpr std::uint64_t kLongestList = 4096;
+// Text files stay below a megabyte. A damaged one can unpack to a hundred, and dozens are kept at a time.
+constexpr std::uint64_t kLongestTextFile = 4 << 20;
 
 std::string text_archive(const std::string& language) {
   constexpr std::string_view kLanguages[] = {"ja", "jak", "en", "fr", "it", "de", "es", "ko"};
@@ -52,7 +52,7 @@ base::Bytes Nuvo::read_entry(const std::string& path, std::uint64_t member) {
 }
 
 base::Bytes Nuvo::read_list(const std::string& path, int record) {
-  return lz11_maybe(garc(path).read(static_cast<std::size_t>(record)), kLongestList);
+  return unpack_record(garc(path).read(static_cast<std::size_t>(record)));
 }
 
 const std::vector<std::string>& Nuvo::lines(const std::string& language, int file) {
@@ -89,7 +89,9 @@ const std::vector<MoveRec>& Nuvo::moves() {
 }
 
 base::Bytes Nuvo::text_file(const std::string& language, int file) {
-  return read_entry(text_archive(language), static_cast<std::uint64_t>(file));
+  base::Bytes bytes = read_entry(text_archive(language), static_cast<std::uint64_t>(file));
+  if (bytes.size() > kLongestTextFile) throw Fail(base::Fmt("text file %d (%s) is too long", file, language.c_str()));
+  return bytes;
 }
 
 } // namespace n3ds

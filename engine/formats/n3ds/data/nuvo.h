@@ -35,7 +35,7 @@ public:
   const Garc& garc(const std::string& path);
   // Unpacked.
   base::Bytes read_entry(const std::string& path, std::uint64_t member);
-  // The same for the short members that the species have, of which no more than the start is unpacked.
+  // The same for the short members that the species have.
   base::Bytes read_list(const std::string& path, int record);
 
   // The languages are "ja", "jak", "en", "fr", "it", "de", "es" and "ko". A variable becomes `kVariableMark`.

@@ -15,9 +15,6 @@ constexpr std::uint64_t kEvolutionSize = 8;
 constexpr std::uint64_t kShortestMove = 30;
 constexpr std::uint16_t kEndOfMoves = 0xFFFF;
 
-// Records are some dozen bytes long; a damaged one can unpack to a hundred megabytes.
-constexpr std::uint64_t kLongestPersonal = 4096;
-
 // Records that end before the flags have none.
 MoveRec parse_move(int id, base::ByteView record) {
   const base::LittleEndian in(record);
@@ -157,7 +154,7 @@ std::vector<MoveRec> parse_move_pack(base::ByteView pack) {
 }
 
 PersonalRec read_personal(const Garc& personal, int record) {
-  return parse_personal(lz11_maybe(personal.read(static_cast<std::size_t>(record)), kLongestPersonal));
+  return parse_personal(unpack_record(personal.read(static_cast<std::size_t>(record))));
 }
 
 } // namespace n3ds

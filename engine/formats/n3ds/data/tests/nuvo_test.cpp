@@ -108,6 +108,25 @@ TEST_F(HandheldData, ComesOutOfTheDump) {
   }
 }
 
+TEST_F(HandheldData, TellsPackedRecordsFromPlainOnesThatBeginAlike) {
+  game.levelup[1] = Writer().U16(0x111).U16(0).U16(33).U16(1).U32(0xFFFFFFFF).Take();
+  game.levelup[2] = testkit::MakeLz11(game.levelup[1]);
+  game.levelup[3] = Writer().Add(game.levelup[2]).Zeros(16).Take();
+  // As a stream: a byte, repeated more often than a record is long.
+  game.personal[1] = Writer().U32(0x30303011).U16(0x0140).U32(0x0000FF1F).Zeros(74).Take();
+  Nuvo nuvo(dump());
+  for (const int record : {1, 2, 3}) EXPECT_THAT(nuvo.levelup(record), ElementsAre(Pair(0, 0x111), Pair(1, 33)));
+  EXPECT_EQ(nuvo.personal(1).hp, 0x11);
+}
+
+TEST_F(HandheldData, RefusesRecordsAndTextsOfAbsurdLengths) {
+  game.evolutions[1].resize(5000);
+  game.texts[3][kItemNames].resize(5 << 20);
+  Nuvo nuvo(dump());
+  EXPECT_EQ(failure_of([&] { nuvo.evolutions(1); }), "a species' record is too long");
+  EXPECT_EQ(failure_of([&] { nuvo.lines("fr", kItemNames); }), "text file 40 (fr) is too long");
+}
+
 TEST_F(HandheldData, GivesIndexEntriesInPlainCharacters) {
   std::vector<std::u16string> lines(807);
   lines[1] = u" a\\nb\\c \r\n\u3000\u00A0d\t\u2640\uE000 ";
