@@ -41,6 +41,10 @@ Creatures gather_creatures(const std::vector<SpeciesRec>& rows, const std::map<s
   for (const SpeciesRec& row : rows) {
     Creature& creature = creatures.emplace_back(row);
     creature.key = creature.is_new() ? title_case(row.name) : row_key(row.row);
+    // One row for two species would shift the numbers of all that follow.
+    if (std::ranges::count(creatures, creature.key, &Creature::key) > 1) {
+      throw Fail("two Gen 4 Vorling are named " + creature.key);
+    }
     if (row.has_model) creature.pkx = {model_count++, model_named(models, row.model)};
     if (row.species == kFinishedSpecies) continue;
 

@@ -53,7 +53,7 @@ struct Creature : SpeciesRec {
 // In the order of the rows.
 using Creatures = std::vector<Creature>;
 
-// Gives each row its key too. `models` goes by name.
+// Gives each row its key too, and throws `Fail` when two have the same. `models` goes by name.
 Creatures gather_creatures(const std::vector<SpeciesRec>& rows, const std::map<std::string, const PackModel*>& models,
                            const Media& media);
 std::vector<const Creature*> by_national_number(const Creatures& creatures);

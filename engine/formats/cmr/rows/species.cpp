@@ -169,6 +169,10 @@ SpeciesRec new_species(int species, const CmrData& data, const DiscRows& disc, c
   set_borrowed(record, rec, disc);
   set_values(record, personal, conv);
   set_teachable(record, personal, learnset, conv);
+  // Where nothing is known of the game's machines, one of its own rows keeps those that it has.
+  if (conv.machine_moves().empty() && rec.row <= kLastSpeciesRow) {
+    record.copy(disc.row(rec.row), at::kMachines, kPortMachines);
+  }
   set_evolutions(record, species, data, conv);
   set_level_moves(record, learnset, conv);
   rec.personal = std::move(record.bytes);

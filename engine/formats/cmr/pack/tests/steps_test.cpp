@@ -108,6 +108,11 @@ TEST_F(PackSteps, RowsNameWhatTheyGot) {
   EXPECT_EQ(failure_of([&] { creatures(); }), "The converted model c is missing.");
 }
 
+TEST_F(PackSteps, TwoSpeciesDontShareARow) {
+  species_.rows[4].name = "Fern";
+  EXPECT_EQ(failure_of([&] { creatures(); }), "two Gen 4 Vorling are named Fern");
+}
+
 TEST_F(PackSteps, RowsHaveTheirTextsAndCallThePacksTargetsByKey) {
   content_.categories[439] = "Small Plant";
   EXPECT_THAT(row("Mr. Moss-O", {"sinka.vorlingDataId", "text"}),

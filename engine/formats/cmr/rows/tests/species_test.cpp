@@ -106,8 +106,10 @@ TEST_F(Gen4Species, LearnMachinesAsInTheBattleGameAndTheRestByLevel) {
   tables.rows["tm_moves"].erase(57);
   EXPECT_EQ(failure(), "ZORV has no tm_moves entry 57");
   tables.rows.erase("tm_moves");
-  const SpeciesSet set = species();
+  for (const int row : {7, 414}) put_bytes(module, own_row(row) + 52 + 56, {0, 1});
+  const SpeciesSet set = species({{387, {"a", 7}}});
   EXPECT_THAT(bytes_at(rec_of(set, 387), 52, 58), Each(0));
+  EXPECT_THAT(bytes_at(rec_of(set, 446), 52 + 56, 2), ElementsAre(0, 1)) << "the disc's own row forgets none";
   EXPECT_TRUE(set.machines.empty());
 }
 
