@@ -1,6 +1,7 @@
 #include "engine/hdtex/pack.h"
 
 #include "base/folders.h"
+#include "base/split.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -44,16 +45,6 @@ bool ParseSize(std::string_view text, Name& name) {
   return name.width != 0 && name.height != 0;
 }
 
-std::vector<std::string_view> Split(std::string_view text) {
-  std::vector<std::string_view> pieces;
-  while (true) {
-    const std::size_t end = text.find('_');
-    pieces.push_back(text.substr(0, end));
-    if (end == std::string_view::npos) return pieces;
-    text.remove_prefix(end + 1);
-  }
-}
-
 std::string HashText(bool any, std::uint64_t hash) {
   return any ? std::string(kAnyHash) : base::Fmt("%016llx", static_cast<unsigned long long>(hash));
 }
@@ -81,7 +72,7 @@ std::optional<Name> ParseName(std::string_view stem) {
     text.resize(at);
   }
 
-  const std::vector<std::string_view> pieces = Split(text);
+  const std::vector<std::string_view> pieces = base::Split<std::string_view>(text, '_');
   if (pieces.size() < 4 || !text.starts_with(kPrefix) || !ParseSize(pieces[1], name)) return std::nullopt;
   name.mipmapped = pieces[2] == "m";
   const std::size_t hash = name.mipmapped ? 3 : 2;

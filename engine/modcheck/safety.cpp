@@ -1,5 +1,6 @@
 #include "engine/modcheck/safety.h"
 
+#include "base/split.h"
 #include "base/text.h"
 #include "engine/modcheck/path_parts.h"
 
@@ -104,15 +105,7 @@ std::string UnsafePartReason(std::string_view part) {
 
 } // namespace
 
-std::vector<std::string_view> Split(std::string_view path) {
-  std::vector<std::string_view> parts;
-  for (std::size_t slash = path.find('/'); slash != std::string_view::npos; slash = path.find('/')) {
-    parts.push_back(path.substr(0, slash));
-    path.remove_prefix(slash + 1);
-  }
-  parts.push_back(path);
-  return parts;
-}
+std::vector<std::string_view> Split(std::string_view path) { return base::Split<std::string_view>(path, '/'); }
 
 std::string_view Extension(std::string_view name) {
   const std::size_t dot = name.rfind('.');

@@ -1,6 +1,7 @@
 #include "games/zorv/converters/zorv_cmr_tables.h"
 
 #include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/source/names.h"
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/data/disc_entries.h"
 #include "games/zorv/port/main_program.h"
@@ -19,7 +20,7 @@ using engine::mods::NameList;
 }
 
 std::string Trimmed(const std::string& text) {
-  constexpr char kWhiteSpace[] = " \t\n\v\f\r";
+  using cmr::kWhiteSpace;
   const std::size_t first = text.find_first_not_of(kWhiteSpace);
   return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(kWhiteSpace) + 1 - first);
 }

@@ -1,5 +1,6 @@
 #include "engine/formats/cmr/rows/content.h"
 
+#include "base/split.h"
 #include "base/text.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/rows/names.h"
@@ -119,7 +120,7 @@ constexpr Table kTables[] = {
 };
 
 void add_row(PackContent& content, std::string_view line) {
-  Cells cells = split_at(line, '\t');
+  Cells cells = base::Split(line, '\t');
   const std::string name = cells.front();
   cells.erase(cells.begin());
   const Table* const table = std::ranges::find(kTables, name, &Table::name);
@@ -148,7 +149,7 @@ PackContent parse_pack_content(std::string_view text) {
   PackContent content;
   std::size_t line_number = 0;
   try {
-    for (std::string& line : split_at(text, '\n')) {
+    for (std::string& line : base::Split(text, '\n')) {
       ++line_number;
       if (line.ends_with('\r')) line.pop_back();
       if (!line.empty() && !line.starts_with('#')) add_row(content, line);

@@ -4,7 +4,6 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace cmr {
 
@@ -19,8 +18,5 @@ std::string upper_case(std::string_view name);
 
 // As one word of a line: with "_" for each space.
 std::string underscored(std::string_view name);
-
-// What stands before, between and behind the separators, empty or not.
-std::vector<std::string> split_at(std::string_view text, char separator);
 
 } // namespace cmr

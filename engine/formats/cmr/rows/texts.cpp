@@ -1,5 +1,6 @@
 #include "engine/formats/cmr/rows/texts.h"
 
+#include "base/split.h"
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
@@ -68,7 +69,7 @@ std::optional<std::string> gen4_item_doc(const PackContent& content, const std::
 
 std::string wrap(std::string_view text, std::size_t width, std::size_t max_lines) {
   std::vector<std::string> lines(1);
-  for (const std::string& word : split_at(text, ' ')) {
+  for (const std::string& word : base::Split(text, ' ')) {
     std::string& line = lines.back();
     if (line.empty()) {
       line = word;

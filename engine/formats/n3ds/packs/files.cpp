@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/packs/files.h"
 
 #include "base/files.h"
-#include "engine/formats/cmr/rows/names.h"
+#include "base/split.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/support/files.h"
@@ -61,7 +61,7 @@ std::string slurp_lines_lf(const std::string& path) {
 }
 
 std::vector<std::string> split_lines(std::string_view text) {
-  std::vector<std::string> lines = cmr::split_at(text, '\n');
+  std::vector<std::string> lines = base::Split(text, '\n');
   if (lines.back().empty()) lines.pop_back();
   return lines;
 }

@@ -1,8 +1,8 @@
 #include "engine/formats/n3ds/plan/plan_file.h"
 
 #include "base/files.h"
+#include "base/split.h"
 #include "base/text.h"
-#include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/fail.h"
 
@@ -20,7 +20,7 @@ std::string plan_line(const PlanItem& item) {
 }
 
 PlanItem parse_line(const std::string& line) {
-  std::vector<std::string> columns = cmr::split_at(line, '\t');
+  std::vector<std::string> columns = base::Split(line, '\t');
   if (line.ends_with('\t')) columns.pop_back();
   if (columns.size() < 7) throw Fail("a plan line has fewer than 7 columns: " + line);
   if (!cmr::is_plain_file_name(columns[0])) throw Fail("a plan line's name is not a file name: " + line);
@@ -45,7 +45,7 @@ std::string plan_text(const std::vector<PlanItem>& items) {
 
 std::vector<PlanItem> parse_plan(std::string_view text) {
   std::vector<PlanItem> items;
-  for (std::string& line : cmr::split_at(text, '\n')) {
+  for (std::string& line : base::Split(text, '\n')) {
     if (line.ends_with('\r')) line.pop_back();
     if (!line.empty() && !line.starts_with('#')) items.push_back(parse_line(line));
   }

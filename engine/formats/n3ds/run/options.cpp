@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/run/options.h"
 
 #include "base/folders.h"
-#include "engine/formats/cmr/rows/names.h"
+#include "base/split.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/plan/lists.h"
@@ -101,7 +101,7 @@ FullArgs full_args(const Options& options, const fs::path& program) {
 
 std::set<std::string> name_set(std::string_view list) {
   std::set<std::string> names;
-  for (std::string& piece : cmr::split_at(list, ',')) {
+  for (std::string& piece : base::Split(list, ',')) {
     if (!piece.empty()) names.insert(std::move(piece));
   }
   return names;

@@ -1,6 +1,6 @@
+#include "base/split.h"
 #include "engine/formats/cmr/json/json.h"
 #include "engine/formats/cmr/rows/moves.h"
-#include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/rows/tests/games.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "testkit/converters/made_up_content.h"
@@ -19,7 +19,7 @@ struct Gen4Moves : testing::Test, Games {
   Json rows() { return Json::parse(build().text).member("add").member("moves"); }
   std::string row(const char* name) { return rows().member(name).dump(-1, false); }
   std::string listed(std::size_t number) {
-    return split_at(gen4_moves_classification(data, tables, content), '\n').at(number - 354);
+    return base::Split(gen4_moves_classification(data, tables, content), '\n').at(number - 354);
   }
   std::string failure() {
     return failure_of([&] { build(); });
