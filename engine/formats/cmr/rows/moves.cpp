@@ -55,12 +55,13 @@ Json text_of(const Plan& plan, const PackContent& content) {
   const bool is_offered = plan.kind != MoveKind::not_offered;
   Json text;
   text.set("name", gen4_move_name_text(name));
+  const LangField names = {"name", gen4_lang_row(content, "move_name", name)};
+  LangField docs = {"doc"}; // the loader takes no translation of a text that isn't there
   if (const std::optional<std::string> doc = is_offered ? gen4_move_doc(content, name) : kNotBuiltYet) {
     text.set("doc", *doc);
+    docs.texts = is_offered ? gen4_lang_row(content, "move_doc", name) : gen4_lang_row(content, "sys", kNotBuiltYet);
   }
-  gen4_add_lang_fields(text, {{"name", gen4_lang_row(content, "move_name", name)},
-                              {"doc", is_offered ? gen4_lang_row(content, "move_doc", name)
-                                                 : gen4_lang_row(content, "sys", kNotBuiltYet)}});
+  gen4_add_lang_fields(text, {names, docs});
   return text;
 }
 

@@ -60,6 +60,10 @@ TEST_F(Gen4Moves, TheContentRefinesARow) {
   EXPECT_THAT(row("Move0420"), Not(HasSubstr("addFightKoukaAvg"))) << "its donor has no second effect";
   EXPECT_THAT(row("Move0390"), HasSubstr(R"("wazawzxdataId": 1090)")) << "its substitute's";
   EXPECT_THAT(row("Move0452"), HasSubstr(R"("wazawzxdataId": 1001)")) << "its donor's";
+
+  content.docs.clear();
+  EXPECT_THAT(row("Move0415"), HasSubstr("name.jp"));
+  EXPECT_THAT(row("Move0415"), Not(HasSubstr("doc"))) << "no translation without its text";
 }
 
 TEST_F(Gen4Moves, PlansCountOnlyAsFarAsTheyAreBuilt) {
