@@ -73,9 +73,9 @@ base::Bytes with_cries(base::ByteView archive, const Creatures& creatures) {
 base::Bytes with_faces(base::ByteView archive, const Creatures& creatures) {
   Extended faces(archive, kFaceArchive);
   for (const Creature* creature : by_national_number(creatures)) {
+    if (!creature->face) continue;
     const int number = creature->species;
-    if (creature->face)
-      faces.add(kFaceMember, face_group(number), base::Fmt("g4face%03d", number), creature->face->bytes);
+    faces.add(kFaceMember, face_group(number), base::Fmt("g4face%03d", number), creature->face->bytes);
   }
   return faces.make();
 }

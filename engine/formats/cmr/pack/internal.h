@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/json/json.h"
 #include "engine/formats/cmr/media/cries.h"
 #include "engine/formats/cmr/media/faces.h"
+#include "engine/formats/cmr/rows/file_form.h"
 #include "engine/formats/cmr/rows/species.h"
 #include "engine/formats/cmr/run/records.h"
 
@@ -13,13 +14,6 @@
 #include <vector>
 
 namespace cmr::gen4 {
-
-inline constexpr char kFormatLine[] = "format 1\n"; // begins every text file
-
-inline std::string file_text(const Json& document) { return document.dump(1, true); }
-
-// How data mods name one of the game's own rows.
-inline std::string row_key(int row) { return "#" + std::to_string(row); }
 
 // What the source has for the creatures.
 struct Media {

@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/rows/items.h"
 
 #include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/rows/file_form.h"
 #include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/rows/texts.h"
 
@@ -33,9 +34,7 @@ Json document(const MachinesOut& machines, const PackContent& content) {
   Json& items = whole.member("add").member("items");
   for (const NewItem& item : content.items) items.set(item.name, item_row(item, content));
   for (const auto& [key, row] : machines.item_rows) items.set(key, row);
-  for (const int shop : kCouponShops) {
-    whole.member("shopData").member("#" + std::to_string(shop)).set("goodsIdx", kNewGoodsList);
-  }
+  for (const int shop : kCouponShops) whole.member("shopData").member(row_key(shop)).set("goodsIdx", kNewGoodsList);
   return whole;
 }
 
@@ -62,7 +61,7 @@ std::vector<std::string> goods_lines(ZorvTables& tables, const MachinesOut& mach
 } // namespace
 
 ItemsOut gen4_items(ZorvTables& tables, const MachinesOut& machines, const PackContent& content) {
-  return {.text = document(machines, content).dump(1, true), .lines = goods_lines(tables, machines, content.items)};
+  return {.text = file_text(document(machines, content)), .lines = goods_lines(tables, machines, content.items)};
 }
 
 } // namespace cmr

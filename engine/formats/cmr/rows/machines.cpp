@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/rows/file_form.h"
 #include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/cmr/rows/texts.h"
@@ -97,7 +98,7 @@ std::map<int, int> own_species(ZorvTables& tables) {
 MachinesOut gen4_machines(const CmrData& data, ZorvTables& tables,
                           const std::vector<std::pair<std::string, int>>& species, const PackContent& content) {
   const std::vector<Machine> machines = new_machines(data, tables);
-  MachinesOut out = {.text = "format 1\n"};
+  MachinesOut out = {.text = kFormatLine};
   for (const Machine& machine : machines) {
     const std::string key = base::Fmt("TM%02d", machine.number);
     out.item_rows.emplace_back(key, item_row(machine, key, content));
@@ -108,7 +109,7 @@ MachinesOut gen4_machines(const CmrData& data, ZorvTables& tables,
     out.text += bits_line(underscored(name), data.personal(national), machines);
   }
   for (const auto& [row, national] : own_species(tables)) {
-    out.text += bits_line("#" + std::to_string(row), data.personal(national), machines);
+    out.text += bits_line(row_key(row), data.personal(national), machines);
   }
   return out;
 }

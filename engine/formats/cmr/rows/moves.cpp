@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/rows/moves.h"
 
 #include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/rows/file_form.h"
 #include "engine/formats/cmr/rows/move_plan.h"
 #include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/rows/texts.h"
@@ -119,7 +120,7 @@ MovesOut gen4_moves(const CmrData& data, ZorvTables& tables, const PackContent& 
     row.set("text", text_of(plan, content));
     rows.set(name, std::move(row));
   }
-  out.text = document.dump(1, true);
+  out.text = file_text(document);
   return out;
 }
 
