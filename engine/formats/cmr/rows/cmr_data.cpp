@@ -35,9 +35,20 @@ base::BigEndian record(base::ByteView table, const Layout& layout, int number) {
   return base::BigEndian(in.Slice(offset, layout.record_size));
 }
 
-const std::string& message(const std::vector<std::string>& messages, int number) {
+const std::string& name_at(const std::vector<std::string>& messages, int number) {
+  constexpr std::size_t kLongest = 200; // every row that refers to another repeats its name
   if (number < 0 || number >= std::ssize(messages)) throw Fail(base::Fmt("mes_common: there is no text %d", number));
-  return messages[static_cast<std::size_t>(number)];
+  const std::string& name = messages[static_cast<std::size_t>(number)];
+  if (name.size() > kLongest) throw Fail(base::Fmt("mes_common: text %d is too long for a name", number));
+  return name;
+}
+
+// The name of a new row is its key. The mod loader passes over one that is empty or begins with "_", and all rows
+// behind it would get other numbers.
+const std::string& key_at(const std::vector<std::string>& messages, int number) {
+  const std::string& name = name_at(messages, number);
+  if (name.empty() || name.starts_with('_')) throw Fail(base::Fmt("mes_common: text %d is not a name", number));
+  return name;
 }
 
 std::string decode_message(base::BigEndian units) {
@@ -148,12 +159,17 @@ CmrMove CmrData::move(int number) const {
           .flags = in.U8(21)};
 }
 
-const std::string& CmrData::species_name(int species) const { return message(messages, kSpeciesNames + species); }
+const std::string& CmrData::species_name(int species) const {
+  return (species < kFirstGen4Species ? name_at : key_at)(messages, kSpeciesNames + species);
+}
 
-const std::string& CmrData::move_name(int number) const { return message(messages, kMoveNames + number); }
+const std::string& CmrData::move_name(int number) const {
+  return (number < kFirstGen4Move ? name_at : key_at)(messages, kMoveNames + number);
+}
 
 const std::string* CmrData::item_name(int number) const {
-  return kItemNames + number < std::ssize(messages) ? &message(messages, kItemNames + number) : nullptr;
+  return kItemNames + number < std::ssize(messages) ? &messages.at(static_cast<std::size_t>(kItemNames + number))
+                                                    : nullptr;
 }
 
 } // namespace cmr

@@ -70,7 +70,7 @@ struct CmrMove {
   int flags = 0;
 };
 
-// Whatever lies outside its table throws `Fail`.
+// Whatever lies outside its table throws `Fail`, and so does a name that no row could bear.
 struct CmrData {
   explicit CmrData(const DiscSource& source);
 

@@ -61,6 +61,17 @@ TEST(BattleTables, HaveNothingBeyondTheirEnd) {
   EXPECT_EQ(data.item_name(1), nullptr);
 }
 
+TEST(BattleTables, GiveNoNameThatARowCantBear) {
+  CmrData data = Games().data;
+  data.messages[9 + 386] = data.messages[9 + 387] = "";
+  data.messages[505 + 355] = "_note";
+  data.messages[505 + 354].resize(201, 'a');
+  EXPECT_EQ(data.species_name(386), "") << "the game has its row already";
+  EXPECT_EQ(failure_of([&] { data.species_name(387); }), "mes_common: text 396 is not a name");
+  EXPECT_EQ(failure_of([&] { data.move(355); }), "mes_common: text 860 is not a name");
+  EXPECT_EQ(failure_of([&] { data.move(354); }), "mes_common: text 859 is too long for a name");
+}
+
 TEST(BattleTables, MustAllBeThere) {
   for (const std::size_t archive : {0U, 1U}) {
     std::vector<testkit::DiscFile> files = testkit::BattleTables();
