@@ -6,6 +6,8 @@
 #include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/cmr/rows/texts.h"
 
+#include <algorithm>
+
 namespace cmr {
 namespace {
 
@@ -19,10 +21,13 @@ Value rule_or(const std::map<std::string, Value>& table, const std::string& key,
   return found == table.end() ? unlisted : found->second;
 }
 
-// How "copy" names one of the game's rows.
+// How "copy" names one of the game's rows: by its number where the mod loader couldn't tell it by its name.
 Json row_name(const Data& data, int row) {
   const std::string& name = data.zorv_moves.at(row).name;
-  return name.empty() ? Json(row) : Json(name);
+  const std::string key = norm(name);
+  const auto namesakes =
+      std::ranges::count(data.zorv_moves, key, [](const auto& move) { return norm(move.second.name); });
+  return key.empty() || namesakes > 1 ? Json(row) : Json(name);
 }
 
 Json unk16(bool is_punch) { return Json::array({164, is_punch ? 1 : 0}); }

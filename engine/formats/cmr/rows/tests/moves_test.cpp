@@ -36,9 +36,13 @@ TEST_F(Gen4Moves, WithoutContentNewEffectsDoPlainDamageOrNothing) {
   EXPECT_EQ(rows().members.size(), 113U);
   EXPECT_EQ(build().added_moves.size(), 57U + 37U);
   EXPECT_FALSE(build().added_moves.contains("Move0413"));
+}
 
-  tables.lists["move"].erase(1);
-  EXPECT_THAT(row("Move0412"), HasSubstr(R"("copy": 1,)"));
+TEST_F(Gen4Moves, ADonorWithoutANameOfItsOwnGoesByNumber) {
+  for (const char* name : {"", "???", "MOVE-0002"}) {
+    tables.lists["move"][1] = name;
+    EXPECT_THAT(row("Move0412"), HasSubstr(R"("copy": 1,)")) << name;
+  }
 }
 
 TEST_F(Gen4Moves, TheContentRefinesARow) {
