@@ -18,6 +18,24 @@ namespace {
 
 using cmr::Json;
 
+// In bytes; a real name has a dozen letters.
+constexpr std::size_t kLongestSpeciesName = 255;
+
+// An English name is a word of "tables.txt", is repeated for every evolution into its species, and is the key of its
+// row. The game numbers the rows as they come, so one key for two species would move all later ones.
+void check_species_names(Nuvo& dump, const std::vector<int>& species) {
+  constexpr char kDamaged[] = "the dump's species names are damaged: ";
+  for (const std::string& name : dump.lines("en", kSpeciesNames)) {
+    if (name.size() > kLongestSpeciesName) throw Fail(base::Fmt("%sone has %zu bytes", kDamaged, name.size()));
+  }
+  std::set<std::string_view> taken;
+  for (const int nat : species) {
+    const std::string& name = dump.line("en", kSpeciesNames, nat);
+    if (name.find_first_of("\r\n") != std::string::npos) throw Fail(base::Fmt("%s%d has two lines", kDamaged, nat));
+    if (!taken.insert(name).second) throw Fail(base::Fmt("%s%d has that of another", kDamaged, nat));
+  }
+}
+
 std::vector<int> species_of(const std::set<int>& only) {
   std::vector<int> species;
   for (int nat = kFirstGen57Species; nat <= kLastGen57Species; ++nat) {
@@ -88,11 +106,13 @@ void make_gen57_data(const DataOptions& options, const Plan& plan, const ModelRe
   Json tables = read_json(options.data + "/gen57_tables.json");
   gen57::Assets assets{.cry_waves = read_json(options.data + "/gen57_cry_waves.json")};
   const ZorvTablesCache zorv = load_zorv_tables(options.data_mods, options.zorv_disc, options.work);
+  const std::vector<int> species = species_of(options.only);
+  check_species_names(dump, species);
   const std::set<int> evolved = evolved_species(dump);
   const gen57::Build build{.options = options,
                            .dump = dump,
                            .tables = std::move(tables),
-                           .species = species_of(options.only),
+                           .species = species,
                            .stand_ins = stand_ins_of(plan),
                            .files = {.root = begin_pack(out), .crlf = options.crlf}};
 

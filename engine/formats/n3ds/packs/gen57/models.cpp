@@ -1,5 +1,6 @@
 // Decides which converted models join the pack. A species without one keeps the model of its stand-in.
 #include "base/hash.h"
+#include "base/text.h"
 #include "engine/formats/cmr/pack/archives.h"
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/data/numbering.h"
@@ -8,6 +9,7 @@
 #include "engine/formats/n3ds/plan/model_results.h"
 
 #include <algorithm>
+#include <cinttypes>
 #include <utility>
 
 namespace n3ds::gen57 {
@@ -20,8 +22,8 @@ void vet(int nat, const cmr::Json& result, Models& models) {
   if (result.find("error")) return;
   const cmr::Json* size = result.find("size");
   if (size && std::cmp_greater(size->integer, kLargestModelFile)) {
-    report.set("left_out",
-               "over the 614400-byte file cap (" + std::to_string(size->integer) + " bytes): stand-in model");
+    report.set("left_out", base::Fmt("over the %zu-byte file cap (%" PRId64 " bytes): stand-in model",
+                                     kLargestModelFile, size->integer));
   } else {
     models.kept.push_back(nat);
   }
@@ -52,8 +54,7 @@ Models add_models(const Build& build, const ModelResults& results, const std::st
   Models models;
   if (results.models_made) {
     for (const int nat : build.species) {
-      if (const auto result = results.by_nat.find(nat); result != results.by_nat.end())
-        vet(nat, result->second, models);
+      if (results.by_nat.contains(nat)) vet(nat, results.by_nat.at(nat), models);
       copy_model_archive(options.models, archive_name(nat), build.files);
     }
   }

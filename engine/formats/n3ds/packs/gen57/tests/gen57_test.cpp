@@ -20,7 +20,7 @@ using cmr::Json;
 using namespace testing;
 
 // Species 494 has a name with a space and an accent, and learns a move that no pack adds.
-testkit::WholeGame odd_game() {
+testkit::WholeGame odd_game(const std::u16string& name_of_500 = u"Mon0500") {
   testkit::WholeGame game;
   std::vector<std::u16string> names;
   for (int nat = 0; nat <= 807; ++nat) {
@@ -28,6 +28,7 @@ testkit::WholeGame odd_game() {
     names.emplace_back(name.begin(), name.end());
   }
   names[494] = u"Mr. Flé";
+  names[500] = name_of_500;
   game.texts[2][kSpeciesNames] = testkit::MakeTextFile(names);
   game.levelup[494] = base::LittleEndianWriter().U16(740).U16(36).U16(400).U16(5).Take();
   return game;
@@ -168,6 +169,18 @@ TEST_F(Gen57Pack, TakesOnlyTheModelsThatTheGameCanHold) {
   make();
   EXPECT_TRUE(fs::is_empty(member("reports")));
   EXPECT_FALSE(fs::exists(member("files/pkx_n3_650.fsys")));
+}
+
+TEST_F(Gen57Pack, IsNotMadeFromDamagedSpeciesNames) {
+  const std::pair<std::u16string, const char*> cases[] = {{u"Mon0499", "500 has that of another"},
+                                                          {u"Mon\n0500", "500 has two lines"},
+                                                          {std::u16string(256, u'a'), "one has 256 bytes"}};
+  for (const auto& [name, fault] : cases) {
+    const testkit::ScratchFolder damaged;
+    odd_game(name).Write(damaged.path());
+    options.rom = damaged / "NUVO.3ds";
+    EXPECT_THAT(cmr::failure_of([&] { make(); }), EndsWith(fault));
+  }
 }
 
 TEST_F(Gen57Pack, ReplacesNothingButAnEarlierPackAndOnlyWithAWholeOne) {
