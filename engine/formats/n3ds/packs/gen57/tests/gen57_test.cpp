@@ -200,7 +200,9 @@ TEST_F(Gen57Pack, ReplacesNothingButAnEarlierPackAndOnlyWithAWholeOne) {
   options.only = {501};
   make();
   EXPECT_EQ(line_of(read_json(member("gen57.json")), "species"), "1");
-  EXPECT_THAT(folder.Files(), Not(Contains(Key(ContainsRegex(R"(holiday|left_over|\.tmp|\.old|\.part)")))));
+  for (const fs::path& left : fs::recursive_directory_iterator(folder.path())) {
+    EXPECT_THAT(left.filename().string(), Not(ContainsRegex(R"(holiday|left_over|\.tmp|\.old|\.part)")));
+  }
 
   fs::rename(options.gen4_pack, member("gen4"));
   options.gen4_pack = member("gen4");
