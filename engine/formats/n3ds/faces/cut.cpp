@@ -29,11 +29,11 @@ std::string reason_for(int species, const Reasons& why) {
   return found == why.end() || found->second.empty() ? "render missing" : found->second;
 }
 
-// Returns the species' status. A damaged drawing concerns it alone; a failed write throws.
+// Returns the species' status. A damaged or empty drawing concerns it alone; a failed write throws.
 std::string cut_face(const fs::path& drawing, const fs::path& face) {
   base::Bytes png;
   try {
-    png = png_encode(round_face(png_decode(read_bytes(drawing)), kFaceSide));
+    png = png_encode(round_face(decode_drawing(drawing), kFaceSide));
   } catch (const std::exception& failure) {
     return "box icon (" + (std::string("cut: ") + failure.what()).substr(0, kLongestComplaint) + ")";
   }

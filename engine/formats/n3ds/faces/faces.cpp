@@ -115,7 +115,7 @@ void draw_mended(const Faces& faces, const Views& mended) {
   // Where the game has failed, the next run makes a first drawing again, and must not take it for a mended one.
   std::vector<int> replaced;
   for (const auto& [species, view] : mended) {
-    if (fs::exists(faces.drawing(species))) replaced.push_back(species);
+    if (read_drawing(faces.drawing(species))) replaced.push_back(species);
   }
   write_text(record, "[" + listed(replaced) + "]", false);
 }

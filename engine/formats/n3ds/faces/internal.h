@@ -19,8 +19,8 @@ struct Faces {
   // The key for which the game draws `name`.png.
   std::string face_item(int species, const FaceView& view, const std::string& name) const;
 
-  // Has those pictures drawn that are missing or damaged, and returns the files that are still missing. `label` tells
-  // the folders of this call from those of others.
+  // Has those pictures drawn that are missing, damaged or empty, and returns the files that are still missing. `label`
+  // tells the folders of this call from those of others.
   std::vector<std::string> render_all(const PictureOrders& orders, const std::string& label,
                                       const std::string& progress_label) const;
   void run_renderer(const Batch& batch, const std::string& name) const;

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/support/files.h"
 
 #include <charconv>
@@ -37,6 +38,13 @@ int species_named(const std::string& key) {
   return species;
 }
 
+bool is_blank(const Image8& picture) {
+  for (std::size_t alpha = 3; alpha < picture.pixels.size(); alpha += 4) {
+    if (picture.pixels[alpha] != 0) return false;
+  }
+  return true;
+}
+
 } // namespace
 
 std::string shortest_d(double number) {
@@ -61,9 +69,15 @@ base::Bytes read_bytes(const std::filesystem::path& path) {
   return base::ReadFile(path, kLargestFile, error).value_or(base::Bytes());
 }
 
+Image8 decode_drawing(const std::filesystem::path& path) {
+  Image8 picture = png_decode(read_bytes(path));
+  if (is_blank(picture)) cmr::fail("the picture is empty");
+  return picture;
+}
+
 std::optional<Image8> read_drawing(const std::filesystem::path& path) {
   try {
-    return png_decode(read_bytes(path));
+    return decode_drawing(path);
   } catch (const std::runtime_error&) {
     return std::nullopt;
   }

@@ -27,7 +27,9 @@ std::string listed(const std::vector<int>& species);
 
 // Empty for a file that can't be read.
 base::Bytes read_bytes(const std::filesystem::path& path);
-// Nothing for a file that is missing or damaged.
+// Throws `std::runtime_error` for a file that is missing or damaged, and for a picture with nothing in it.
+Image8 decode_drawing(const std::filesystem::path& path);
+// Nothing where that throws.
 std::optional<Image8> read_drawing(const std::filesystem::path& path);
 
 // These two throw `WriteFailed`.

@@ -113,7 +113,9 @@ protected:
       const std::lock_guard lock(mutex_);
       starts_[fs::path(output).stem()] = *environment;
     }
-    return run_process(program, arguments, environment, output);
+    const int status = run_process(program, arguments, environment, output);
+    if (after_game_) after_game_(fs::path(output).stem());
+    return status;
   }
 
   std::string keys_of(const std::string& batch) { return starts_.at("render_" + batch).at("ZORV_RENDER_ICON"); }
@@ -123,6 +125,7 @@ protected:
   Garc garc_{ByteFile(folder_.Write("models", testkit::HandheldGameFiles({{kGroup, kCreature}})["a/0/9/4"].content)),
              0};
   std::map<std::string, Environment> starts_;
+  std::function<void(const std::string& start)> after_game_;
   FacesArgs args_{.game = STAND_IN_GAME,
                   .zorv_disc = "disc.iso",
                   .pack = folder_ / "pack",
@@ -212,9 +215,32 @@ TEST_F(FaceRun, AMendedDrawingThatFailedIsMadeByTheNextRun) {
   EXPECT_THAT(lines_, Contains(StartsWith("render m0.0 failed: ")));
   EXPECT_THAT(lines_, Contains("faces: 0 rendered, 1 from the box icon: 517"));
 
+  // This time the game crashes while it writes.
   fs::remove(folder_ / "work/settings_m0_0");
+  after_game_ = [&](const std::string& start) {
+    if (start == "render_m0_0") fs::resize_file(folder_ / "work/render/517.png", 100);
+  };
   make();
   EXPECT_THAT(starts_, ElementsAre(testing::Key("render_f0_0"), testing::Key("render_m0_0")));
+
+  after_game_ = nullptr;
+  make();
+  EXPECT_THAT(starts_, ElementsAre(testing::Key("render_f0_0"), testing::Key("render_m0_0")));
+}
+
+TEST_F(FaceRun, AnEmptyDrawingIsNoFaceAndIsAskedForAgain) {
+  add(494);
+  folder_.Write("pack/textures/faces/494.png", "its box icon");
+  after_game_ = [&](const std::string&) {
+    folder_.Write("work/render/494.png", png_encode({2, 1, 4, {9, 9, 9, 0, 0, 0, 0, 0}}));
+  };
+  make();
+  EXPECT_THAT(text_of("pack/faces.json"), HasSubstr("box icon (cut: the picture is empty)"));
+  EXPECT_EQ(text_of("pack/textures/faces/494.png"), "its box icon");
+
+  after_game_ = nullptr;
+  make();
+  EXPECT_THAT(text_of("pack/faces.json"), HasSubstr("rendered"));
 }
 
 TEST_F(FaceRun, TakesStoredViewsOnlyForTheSameModel) {
