@@ -31,6 +31,14 @@ constexpr MenuKind kMenuBody{.archive = "menu_vorling.fsys", .id_field = 4, .sid
 constexpr int kFaceSide = 42;
 constexpr std::size_t kBodyHeadSize = 160; // before the picture file
 
+// A member of a few bytes can unpack to many megabytes, and every creature decodes or copies one. Real ones have 13 KB.
+base::Bytes extract_picture(base::ByteView archive, const FsysEntry& entry) {
+  constexpr std::size_t kLargestFile = 1 << 20;
+  base::Bytes file = fsys_extract(archive, entry);
+  if (file.size() > kLargestFile) throw Fail("face: file too large");
+  return file;
+}
+
 class MenuPictures {
 public:
   MenuPictures(const DiscSource& disc, const MenuKind& kind) : kind_(kind) {
@@ -51,7 +59,7 @@ public:
   std::array<Rgba, 2> squares_of(int species) const {
     const std::uint32_t id = picture_id(species);
     if (!members_.contains(id)) throw Fail(Fmt("Clash Meridian has no menu picture %u.", id), kUnusableInput);
-    const Rgba picture = decode_c8(fsys_extract(archive_, members_.at(id)));
+    const Rgba picture = decode_c8(extract_picture(archive_, members_.at(id)));
     const int side = kind_.side;
     const bool fits = kind_.may_hold_more ? picture.width >= side && picture.height >= 2 * side
                                           : picture.width == side && picture.height == 2 * side;
@@ -79,7 +87,7 @@ base::Bytes read_template(const DiscSource& game, const char* archive_name, cons
   const base::Bytes archive = game.read(archive_name);
   const std::vector<FsysEntry> entries = fsys_entries(archive);
   if (const auto found = std::ranges::find(entries, member, &FsysEntry::name); found != entries.end()) {
-    base::Bytes model = fsys_extract(archive, *found);
+    base::Bytes model = extract_picture(archive, *found);
     if (model.size() >= least) return model;
   }
   throw Fail(Fmt("ZORV's %s has no %s.", archive_name, member), kUnusableInput);

@@ -174,6 +174,16 @@ TEST_F(Gen4Pictures, WhatTheDiscsLackIsNamed) {
   EXPECT_EQ(of_faces(), "ZORV's zibb_face.fsys has no face025.");
 }
 
+TEST_F(Gen4Pictures, FilesFarLargerThanAMenuPictureAreRefused) {
+  set_menu_pictures("menu_face.fsys", plain_file(48, 96, 0));
+  Bytes model = plain_file(42, 84, 1);
+  model.resize(2 << 20);
+  set_archive(game_, "zibb_face.fsys", {{.name = "face025", .stored = model}});
+  EXPECT_EQ(failure_of([&] { faces(); }), "face: file too large");
+  set_archive(battle_, "menu_vorling.fsys", {{.id = 387 << 16, .stored = plain_file(2048, 1024, 0)}});
+  EXPECT_EQ(failure_of([&] { icons(); }), "face: file too large");
+}
+
 TEST_F(Gen4Pictures, ASourceFolderGivesThoseThatItHasWhole) {
   game_.files.clear();
   battle_ = {

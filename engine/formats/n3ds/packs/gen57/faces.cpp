@@ -3,6 +3,7 @@
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/nuvo.h"
+#include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/model/texture.h"
 #include "engine/formats/n3ds/packs/gen57/steps.h"
 #include "engine/formats/n3ds/picture/shaping.h"
@@ -16,6 +17,8 @@ namespace {
 
 constexpr char kIconArchive[] = "a/2/5/7";
 constexpr std::size_t kHeadSize = 128;
+// All icons are held at once, and a compressed one may claim any size without having the data.
+constexpr std::uint32_t kLongestIconEdge = 512;
 
 // "zibb_icon_", three digits, "_", a tag and "_001".
 struct IconName {
@@ -58,10 +61,12 @@ std::optional<IconName> name_of(base::ByteView member) {
 // Icons are stored the other way up than the textures of models.
 Image8 picture_of(base::ByteView member) {
   const base::LittleEndian in(member);
-  const cmr::Rgba decoded = decode_texture({.width = in.U16(104),
-                                            .height = in.U16(106),
-                                            .format = in.U16(108),
-                                            .data = {member.begin() + kHeadSize, member.end()}});
+  const KqTexture texture{.width = in.U16(104),
+                          .height = in.U16(106),
+                          .format = in.U16(108),
+                          .data = {member.begin() + kHeadSize, member.end()}};
+  if (std::max(texture.width, texture.height) > kLongestIconEdge) throw Fail("a box icon is too large");
+  const cmr::Rgba decoded = decode_texture(texture);
   const std::ptrdiff_t row_size = 4 * decoded.width;
   Image8 picture{decoded.width, decoded.height};
   for (auto end = decoded.pixels.end(); end != decoded.pixels.begin(); end -= row_size)

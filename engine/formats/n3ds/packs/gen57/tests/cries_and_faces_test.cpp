@@ -121,6 +121,8 @@ TEST_F(CriesAndFaces, ThePlainestIconOfASpeciesBecomesItsFace) {
 
   game_.icons = {icon("zibb_icon_494_m_001", 0, 0x77)};
   EXPECT_EQ(failure_of([&] { add_faces(begin()); }), "unknown 3DS picture format");
+  game_.icons = {testkit::MakeHandheldTexture("zibb_icon_494_m_001", 8, 4096, kEtc1, {})};
+  EXPECT_EQ(failure_of([&] { add_faces(begin()); }), "a box icon is too large");
 }
 
 } // namespace
