@@ -78,7 +78,8 @@ private:
   static constexpr std::int32_t kNone = -1;
 
   std::size_t hash(std::size_t at) const {
-    return (in_[at] & 31U) << 10 ^ unsigned { in_[at + 1] } << 5 ^ in_[at + 2];
+    const std::size_t first = in_[at] & 31U, second = in_[at + 1], third = in_[at + 2];
+    return (first << 10) ^ (second << 5) ^ third;
   }
 
   base::ByteView in_;

@@ -30,7 +30,7 @@ Image8 to_image(Rgba picture, int channels) {
   return image;
 }
 
-Rgba on_black(Rgba picture) {
+Image8 on_black(Image8 picture) {
   for (std::size_t at = 0; at < picture.pixels.size(); at += 4) {
     const float alpha = static_cast<float>(std::exchange(picture.pixels[at + 3], 255)) / 255;
     for (std::uint8_t& part : std::span(picture.pixels).subspan(at, 3))
@@ -75,12 +75,12 @@ Image8 pil_resize_lanczos(const Image8& picture, int width, int height) {
 }
 
 Image8 round_face(const Image8& picture, int side) {
-  Rgba face = cmr::resize_lanczos(on_black(to_rgba(picture)), side, side);
+  Image8 face = pil_resize_lanczos(on_black(picture), side, side);
   std::size_t pixel = 0;
   for (int y = 0; y < side; ++y) {
     for (int x = 0; x < side; ++x) face.pixels[4 * pixel++ + 3] = disc_alpha(x, y, side / 2.0);
   }
-  return to_image(std::move(face), 4);
+  return face;
 }
 
 bool face_ok(const Image8& picture, double lowest, double highest) {
@@ -104,7 +104,7 @@ bool box_icon_face(const Image8& icon, Image8* face) {
   const int side = std::max(visible->width, visible->height) + 2;
   Rgba square = cmr::transparent_picture(side, side);
   cmr::paste(square, cmr::cut_out(picture, *visible), (side - visible->width) / 2, (side - visible->height) / 2);
-  *face = to_image(cmr::resize_lanczos(square, kIconFaceSide, kIconFaceSide), 4);
+  *face = pil_resize_lanczos(to_image(std::move(square), 4), kIconFaceSide, kIconFaceSide);
   return true;
 }
 
