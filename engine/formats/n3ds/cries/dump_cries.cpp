@@ -35,6 +35,14 @@ bool has_wave(const Garc& archive, std::int64_t wave) {
 
 } // namespace
 
+std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat) {
+  const cmr::Json* const wave = waves.find(std::to_string(nat));
+  if (!wave) return std::nullopt;
+  if (wave->kind != cmr::Json::Kind::integer)
+    throw Fail("gen57_cry_waves.json: the wave of " + std::to_string(nat) + " is no whole number");
+  return wave->integer;
+}
+
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave) {
   const Garc& archive = nuvo.garc(kCryArchive);
   if (!has_wave(archive, wave)) throw std::out_of_range("the dump has no cry " + std::to_string(wave));
@@ -49,8 +57,8 @@ std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::string& data_folder, co
   const Garc& archive = nuvo.garc(kCryArchive);
   std::map<int, DumpCry> cries;
   for (const int nat : species) {
-    const cmr::Json* const wave = waves.find(std::to_string(nat));
-    if (wave && has_wave(archive, wave->integer)) cries[nat] = dump_cry(nuvo, wave->integer);
+    const std::optional<std::int64_t> wave = listed_wave(waves, nat);
+    if (wave && has_wave(archive, *wave)) cries[nat] = dump_cry(nuvo, *wave);
   }
   return cries;
 }

@@ -2,11 +2,13 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/cmr/json/json.h"
 #include "engine/formats/cmr/media/cries.h"
 #include "engine/formats/n3ds/data/nuvo.h"
 
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,6 +20,9 @@ struct DumpCry {
   int wave = -1; // its number among the dump's cries
   std::vector<std::string> notes;
 };
+
+// The wave that the document "gen57_cry_waves.json" gives a species. Throws when that is no whole number.
+std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat);
 
 // Reads this wave alone. Throws `std::out_of_range` for one that the dump lacks.
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave);

@@ -68,9 +68,9 @@ Cries add_cries(const Build& build, const cmr::Json& cry_waves, const cmr::DiscS
   Cries cries;
   std::vector<FsysMember> members, bodies;
   for (const int nat : build.species) {
-    const cmr::Json* const wave = cry_waves.find(std::to_string(nat));
+    const std::optional<std::int64_t> wave = listed_wave(cry_waves, nat);
     if (!wave) continue;
-    DumpCry cry = dump_cry(build.dump, wave->integer);
+    DumpCry cry = dump_cry(build.dump, *wave);
     const int made = static_cast<int>(bodies.size());
     const int place = kCryRowsReserved + made, group = kFirstGroup + 2 * made;
     cries.table_lines.push_back(cmr::sound_file_line(place, kGen57CryArchive, group));

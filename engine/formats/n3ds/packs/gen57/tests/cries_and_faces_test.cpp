@@ -96,6 +96,7 @@ TEST_F(CriesAndFaces, NoArchiveIsWrittenWithoutCriesOrAfterAFailure) {
               "the Gen 4 pack has more cries than the Gen 5-7 pack left room for");
   }
   EXPECT_EQ(failure_of([&] { cries(R"({"494": 1, "496": 40})"); }), "the dump has no cry 40");
+  EXPECT_EQ(failure_of([&] { cries(R"({"494": "7"})"); }), "gen57_cry_waves.json: the wave of 494 is no whole number");
   disc_.files[0].content.clear();
   EXPECT_EQ(failure_of([&] { cries("{}"); }), "species table not found in common_rel");
   EXPECT_FALSE(std::filesystem::exists(folder_ / "pack"));
