@@ -41,6 +41,10 @@ touch x/icons
 stopped 1 "x/icons/zibbdex"
 stopped 1 "x/icons/zibbdex"
 stages "base 0 8,tables 8 9,check 95 100"
+# A Gen 4 pack that is made anew gets its faces again.
+rm -r x/gen4
+stopped 1 "x/icons/zibbdex"
+expect x/gen4/data/02_species.json '"face": "textures/faces/387.png"'
 rm -r x/icons x/gen57.work/{pack_forms,models}
 no_room x/gen57.work/models/
 [ -s x/nuvo/mod.json ] && [ ! -e x/gen57 ] || fail "a full disk has changed what is installed"
@@ -73,7 +77,11 @@ expect said "done 0 0 0"
 for picture in 7 8; do expect x/icons/zibbdex/vorling_$picture.png IEND; done
 expect x/icons/zibbdex/own.png damaged
 
-# It isn't complete with another Gen 4 pack. Without the game there are no faces, and that is no failure.
+# It isn't complete with a Gen 4 pack that has lost its faces.
+rm -r x/gen4
+stopped 1 "tables could not be read" --gen57-only "" --data-mods-exe /bin/false
+
+# Nor with another Gen 4 pack. Without the game there are no faces, and that is no failure.
 full --gen57-pack "" --only 1,387
 full --zorv-exe photos
 expect said "progress 1 1 faces (not drawn: zorv was not found)"

@@ -21,8 +21,8 @@ struct Pass {
   const char* summary_head;
   const char* summary_tail;
 };
-constexpr Pass kGen57Pass = {false, "box icon (", "faces.json", "faces: ", " from the box icon"};
-constexpr Pass kGen4Pass = {true, "not drawn (", "faces_gen4.json", "Gen 4 faces: ", " not drawn"};
+constexpr Pass kGen57Pass = {false, "box icon (", kFaceList, "faces: ", " from the box icon"};
+constexpr Pass kGen4Pass = {true, "not drawn (", kGen4FaceList, "Gen 4 faces: ", " not drawn"};
 
 std::string reason_for(int species, const Reasons& why) {
   const auto found = why.find(species);

@@ -15,6 +15,9 @@ namespace n3ds {
 
 // In the work folder. While it is there, no run looks for heads again, not in new models either.
 inline constexpr char kViewsFile[] = "views.json";
+// In the two packs: what became of each species.
+inline constexpr char kFaceList[] = "faces.json";
+inline constexpr char kGen4FaceList[] = "faces_gen4.json";
 
 struct FacesArgs {
   // A species that is drawn from the Gen 4 pack.
@@ -46,8 +49,8 @@ struct FacesArgs {
   cmr::Log log;
 };
 
-// Writes textures/faces/N.png into the packs, and "faces.json" and "faces_gen4.json", which say what became of each
-// species. One that can't be drawn keeps the face that it has. Throws when a file or folder can't be written.
+// Writes textures/faces/N.png into the packs, and their face lists. A species that can't be drawn keeps the face that
+// it has. Throws when a file or folder can't be written.
 void make_faces(const FacesArgs& args);
 
 } // namespace n3ds

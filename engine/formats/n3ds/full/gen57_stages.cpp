@@ -37,6 +37,21 @@ void remove_work_folder(const FullRun& run) {
 
 bool skips(const FullRun& run, const std::string& step) { return name_set(run.args.gen57_skip).contains(step); }
 
+void need_gen57_plan(FullRun& run) { run.need_plan({"g57", "form", "gen4"}); }
+
+void log_nothing(const std::string&) {}
+
+// The Gen 4 pack gets its faces together with `pack`, and is without them when it was made anew since.
+bool gen4_faces_are_lost(FullRun& run, const fs::path& pack) {
+  const fs::path gen4_pack = run.folders.gen4_path();
+  if (!fs::exists(pack / kFaceList) || fs::exists(gen4_pack / kGen4FaceList)) return false;
+  if (skips(run, "faces") || !base::IsFile(run.args.zorv_exe)) return false;
+  need_gen57_plan(run);
+  FacesArgs faces{.gen4_pack = gen4_pack, .log = log_nothing};
+  add_gen4_species(faces, run.plan);
+  return !faces.extra.empty();
+}
+
 void say_pictures_stage() { say_stage("pictures", 78, 95); }
 
 void draw_pictures(const FullRun& run, const fs::path& pack, const fs::path& folder, const cmr::Log& log) {
@@ -49,7 +64,7 @@ void draw_missing_pictures(const FullRun& run) {
   if (folder.empty() || skips(run, "pictures") || !base::IsFile(run.args.zorv_exe)) return;
   if (!lacks_pictures(pack, folder)) return;
   say_pictures_stage();
-  draw_pictures(run, pack, folder, [](const std::string&) {});
+  draw_pictures(run, pack, folder, log_nothing);
 }
 
 std::uint64_t count_in(const Json& stamp, std::string_view key) {
@@ -70,7 +85,7 @@ public:
     if (!base::IsFile(toc_of(run_.folders.gen4_path()))) {
       throw Fail("The Gen 4 pack is not there yet (" + args_.gen4_pack + "): it is made first.");
     }
-    run_.need_plan({"g57", "form", "gen4"});
+    need_gen57_plan(run_);
     read_tables();
     review_earlier_work();
     step("pack", &Gen57Stages::build_pack);
@@ -102,6 +117,7 @@ private:
     if (fs::exists(work_.first_pack() / kGen57PackWork.file)) work_.mark_done("pack");
     const fs::path so_far = work_.is_done("forms") ? work_.pack() : work_.first_pack();
     if (work_.is_done("pack") && !fits_gen4_pack(so_far, run_.folders.gen4_path())) work_.forget_steps();
+    if (work_.is_done("faces") && gen4_faces_are_lost(run_, work_.pack())) work_.forget_steps();
   }
 
   void convert_models(std::string_view pack, std::string_view progress_prefix) const {
@@ -246,8 +262,9 @@ private:
 } // namespace
 
 void make_gen57_pack(FullRun& run) {
-  if (run.args.gen57_only.empty() &&
-      gen57_pack_is_complete(run.folders.gen57->path(), run.folders.gen4_path(), run.fingerprint)) {
+  const fs::path& pack = run.folders.gen57->path();
+  if (run.args.gen57_only.empty() && gen57_pack_is_complete(pack, run.folders.gen4_path(), run.fingerprint) &&
+      !gen4_faces_are_lost(run, pack)) {
     remove_work_folder(run); // of a run that was stopped in its last moment
     draw_missing_pictures(run);
     return say_done(0, 0, 0);

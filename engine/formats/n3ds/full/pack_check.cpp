@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "engine/formats/n3ds/data/numbering.h"
+#include "engine/formats/n3ds/faces/faces.h"
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/support/files.h"
 
@@ -72,8 +73,8 @@ void Check::model_rows() {
 }
 
 void Check::faces() {
-  if (!fs::exists(pack / "faces.json")) return;
-  const Json list = read("faces.json");
+  if (!fs::exists(pack / kFaceList)) return;
+  const Json list = read(kFaceList);
   const auto drawn = static_cast<std::uint64_t>(
       std::ranges::count_if(list.members, [](const auto& face) { return text_of(face.second) == "rendered"; }));
   const std::uint64_t most_undrawn = std::max<std::uint64_t>(3, expected / 50);

@@ -63,8 +63,8 @@ void WorkFolder::mark_done(std::string_view step) {
 }
 
 void WorkFolder::forget_steps() {
-  fs::remove_all(first_pack()); // it would count as a finished step
-  fs::remove(faces() / kViewsFile);
+  fs::remove_all(first_pack());     // it would count as a finished step
+  fs::remove(faces() / kViewsFile); // it has no view for a model that was missing then
   record_.set("done", Json::array());
   write_record();
 }

@@ -86,10 +86,12 @@ TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
               R"({"converter": "0.2.0", "dump": "d", "make": 6, "engine": "cpp", "only": "", "done": ["pack"]})");
     folder.Write("models/one", ""s);
     folder.Write("pack/gen57.json", ""s);
+    folder.Write("faces/views.json", ""s);
 
     EXPECT_EQ(WorkFolder(folder.path(), dump, args).is_done("pack"), keeps_steps);
     auto files = folder.Files();
     EXPECT_EQ(files.contains("pack/gen57.json"), keeps_steps);
+    EXPECT_EQ(files.contains("faces/views.json"), keeps_steps);
     EXPECT_EQ(files.contains("models/one"), keeps_models);
     const std::string head = "==== run (nuvo_models_cpp) converter 0.2.0 dump ";
     const std::string wiped = "a new start (the work folder was for another dump, converter or subset): wiped\n";
