@@ -91,6 +91,7 @@ expect x/gen57/gen57.json '"complete": true'
 # After another dump, a Gen 4 pack that wasn't made again doesn't pass for the new one.
 cp NUVO.3ds other.3ds && echo >>other.3ds
 stopped 1 "stopped (exit 1)" --rom other.3ds --cmr-models /bin/false
+stopped 1 "is not there yet" --rom other.3ds --gen4-pack ""
 two --rom other.3ds --gen57-skip ,forms,,faces,pictures
 ! grep -F "$already" said && [ -s x/gen4/files/pkx_g4_g4b.fsys ] || fail "the Gen 4 pack is the old one"
 expect said "done 2 0 "

@@ -85,6 +85,8 @@ void make_gen4_pack(const FullRun& run) {
   write_all(pack / cmr::kGen4PackWork.file, record_text(description, run.args.crlf));
   std::error_code only_costs_room;
   if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(source, only_costs_room);
+  std::error_code only_costs_time;
+  fs::remove_all(run.folders.reports(), only_costs_time);
 }
 
 } // namespace n3ds

@@ -58,8 +58,6 @@ void run_full(const FullArgs& args) {
     run.need_plan({"nuvo", "gen4", "g57", "form"});
     make_models_mod(run);
     if (folders.gen4) make_gen4_pack(run);
-    std::error_code only_costs_time;
-    fs::remove_all(folders.reports(), only_costs_time);
   }
   if (!folders.gen57) return say_done(0, 0, 0);
   make_gen57_pack(run);
