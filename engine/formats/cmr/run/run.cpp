@@ -7,6 +7,7 @@
 #include "engine/formats/cmr/run/batch.h"
 #include "engine/formats/cmr/run/gen4_models.h"
 #include "engine/formats/cmr/run/pairs.h"
+#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/names.h"
 
 #include <optional>
@@ -69,6 +70,14 @@ struct Outputs {
   std::optional<OutputFolder> pack;
 };
 
+// The two discs, and the models that were read from them.
+struct Discs {
+  std::unique_ptr<DiscSource> battle;
+  std::unique_ptr<DiscSource> game;
+  std::vector<PairRow> pairs{};
+  std::vector<PairRow> all{}; // only for the Gen 4 step
+};
+
 std::vector<Gen4Result> convert_gen4(const std::vector<PairRow>& all, const BatchResult& batch, int workers,
                                      const Gen4Progress& progress) {
   std::vector<Gen4Source> sources;
@@ -79,27 +88,16 @@ std::vector<Gen4Result> convert_gen4(const std::vector<PairRow>& all, const Batc
   return gen4_run(sources, may_stand_in, workers, progress);
 }
 
-void run_from_discs(const RunArgs& args, const Host& host) {
-  const Outputs outputs(args);
-  const bool wants_gen4 = outputs.gen4_models || outputs.pack;
-  const std::unique_ptr<DiscSource> cmr_disc = open_battle_disc(host, args.cmr_disc);
-  const std::unique_ptr<DiscSource> zorv_disc = open_game_disc(host, args.zorv_disc);
-  std::vector<PairRow> all;
-  std::vector<PairRow> pairs = read_pairs(*cmr_disc, *zorv_disc, wants_gen4 ? &all : nullptr);
-  if (pairs.empty()) throw Fail("No Clash Meridian model has an ZORV counterpart on these discs.");
-
-  const int workers = worker_count(args.jobs, std::thread::hardware_concurrency(), pairs.size());
-  const BatchResult batch = make_models_mod(outputs.mod.begin(), pairs, workers, host.emit);
-  outputs.mod.commit();
-
-  const Gen4Progress progress = [&](int finished, int total, const std::string& key) {
-    host.emit(progress_line(outputs.pack ? "progress" : "gen4", finished, total, key));
-  };
-  std::vector<Gen4Result> gen4;
-  if (wants_gen4) gen4 = convert_gen4(all, batch, workers, progress);
+void make_gen4_outputs(const Outputs& outputs, const Discs& discs, const BatchResult& batch, int workers,
+                       const Host& host) {
+  std::vector<Gen4Result> gen4 =
+      convert_gen4(discs.all, batch, workers, [&](int finished, int total, const std::string& key) {
+        host.emit(progress_line(outputs.pack ? "progress" : "gen4", finished, total, key));
+      });
   if (outputs.pack) {
-    const std::unique_ptr<ZorvTables> tables = open_tables(host, *zorv_disc);
-    make_gen4_pack(outputs.pack->path(), *cmr_disc, *zorv_disc, *tables, pack_models(gen4, all), pairs);
+    const std::unique_ptr<ZorvTables> tables = open_tables(host, *discs.game);
+    make_gen4_pack(outputs.pack->path(), *discs.battle, *discs.game, *tables, pack_models(gen4, discs.all),
+                   discs.pairs);
   }
   if (outputs.gen4_models) {
     const std::size_t tried = gen4.size();
@@ -107,6 +105,28 @@ void run_from_discs(const RunArgs& args, const Host& host) {
     outputs.gen4_models->commit();
     host.emit(base::Fmt("gen4done %d %zu", converted, tried));
   }
+}
+
+void run_from_discs(const RunArgs& args, const Host& host) {
+  const Outputs outputs(args);
+  const bool wants_gen4 = outputs.gen4_models || outputs.pack;
+  Discs discs = {open_battle_disc(host, args.cmr_disc), open_game_disc(host, args.zorv_disc)};
+  discs.pairs = read_pairs(*discs.battle, *discs.game, wants_gen4 ? &discs.all : nullptr);
+  if (discs.pairs.empty()) throw Fail("No Clash Meridian model has an ZORV counterpart on these discs.");
+
+  keep_freed_memory();
+  const int workers = worker_count(args.jobs, std::thread::hardware_concurrency(), discs.pairs.size());
+  const BatchResult batch = make_models_mod(outputs.mod.begin(), discs.pairs, workers, host.emit);
+
+  // The mod waits for the Gen 4 step, so that a run that is cancelled there has changed nothing. A failure of that step
+  // doesn't cost the player the models.
+  try {
+    if (wants_gen4) make_gen4_outputs(outputs, discs, batch, workers, host);
+  } catch (...) {
+    outputs.mod.commit();
+    throw;
+  }
+  outputs.mod.commit();
   host.emit(base::Fmt("done %zu %d %lld", batch.converted.size(), batch.kept, static_cast<long long>(batch.bytes)));
 }
 

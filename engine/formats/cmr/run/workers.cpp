@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <exception>
+#include <malloc.h>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -30,6 +31,13 @@ void run_jobs(std::size_t count, int workers, const std::function<void(std::size
   work();
   threads.clear();
   if (first_failure) std::rethrow_exception(first_failure);
+}
+
+void keep_freed_memory() {
+  constexpr int kLargestKeptBlock = 32 << 20; // the most that the C library allows
+  constexpr int kMostKept = 256 << 20;
+  mallopt(M_MMAP_THRESHOLD, kLargestKeptBlock);
+  mallopt(M_TRIM_THRESHOLD, kMostKept);
 }
 
 } // namespace cmr
