@@ -11,7 +11,7 @@
 
 namespace cmr {
 
-inline constexpr OwnWork kModelsModWork = {"mod.json", "\"clash-meridian-models\""};
+inline constexpr OwnWork kModelsModWork = {"mod.json", R"("id": "clash-meridian-models")"};
 
 struct BatchResult {
   std::set<std::string> converted; // by name

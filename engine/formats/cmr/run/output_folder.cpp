@@ -49,13 +49,13 @@ OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work) {
   if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
   path_ = resolved(named);
 
-  const bool was_set_aside = !fs::exists(path_) && base::IsFolder(beside(kAside));
-  const fs::path earlier = was_set_aside ? beside(kAside) : path_;
-  if (fs::exists(earlier) && !may_replace(earlier, own_work)) {
+  const fs::path aside = beside(kAside);
+  for (const fs::path& earlier : {path_, aside}) {
+    if (!fs::exists(earlier) || may_replace(earlier, own_work)) continue;
     throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
                kUnusableInput);
   }
-  if (was_set_aside) fs::rename(earlier, path_);
+  if (!fs::exists(path_) && fs::exists(aside)) fs::rename(aside, path_);
 }
 
 fs::path OutputFolder::beside(std::string_view ending) const { return fs::path(path_) += ending; }

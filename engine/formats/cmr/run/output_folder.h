@@ -21,8 +21,8 @@ inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
 // Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
 class OutputFolder {
 public:
-  // Throws `Fail` for an empty name, and for a folder that is neither empty nor an earlier run's work. Puts back a
-  // folder that a killed run had set aside.
+  // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
+  // run's work. Puts back a folder that a killed run had set aside.
   OutputFolder(const std::filesystem::path& named, const OwnWork& own_work);
 
   // Absolute, without links, "." and "..", and without a separator at its end.

@@ -32,7 +32,7 @@ protected:
     lines_.clear();
     return cmr_models_main(args, {.open_disc = [](auto path) { return std::make_unique<MemorySource>(DiscAt(path)); },
                                   .tessiv_digest = MemorySource(DiscAt("derived")).main_dol_sha1(),
-                                  .emit = [this](const std::string& line) { lines_.push_back(line); }});
+                                  .emit = [this](const std::string& line) { lines_.push_back(line), on_line_(line); }});
   }
 
   int RunOnDiscs(Words more) {
@@ -43,6 +43,7 @@ protected:
   const fs::path start_ = fs::current_path();
   testkit::ScratchFolder home_;
   Words lines_;
+  Emit on_line_ = [](const std::string&) {};
 };
 
 TEST_F(CmrModels, ReadsItsCommandLine) {
@@ -64,6 +65,7 @@ TEST_F(CmrModels, ReadsItsCommandLine) {
 }
 
 TEST_F(CmrModels, RefusesWithOneLineAndWritesNothing) {
+  home_.Write("addon/mod.json", R"({"id": "addon", "requires": ["clash-meridian-models"]})");
   const auto before = home_.Files();
   const std::tuple<Words, int, const char*> cases[] = {
       {{"--cmr-disc", "."}, 2, "Clash Meridian disc image not found: ."},
@@ -75,6 +77,7 @@ TEST_F(CmrModels, RefusesWithOneLineAndWritesNothing) {
       {{"--zorv-disc", "bare"}, 1, "No Clash Meridian model has an ZORV counterpart on these discs."},
       {{"--gen4-pack", "p"}, 1, "This program cannot make the Gen 4 pack (no reader for ZORV's tables)."},
       {{"--out="}, 2, "An output folder has no name."},
+      {{"--out", "addon"}, 2, "addon was not made by this program"},
       {{"--gen4-out", "./m/"}, 2, "Each output needs a folder of its own"},
       {{"--gen4-out", ".", "--cmr-disc", "missing"}, 2, "was not made by this program"}};
   for (const auto& [more, status, sentence] : cases) {
@@ -104,6 +107,18 @@ TEST_F(CmrModels, MakesTheModAndTheGen4ModelsAlikeOnAnyNumberOfThreads) {
   auto again = home_.Files();
   for (const char* log : {"m/conversion_log.txt", "g/gen4_log.txt"}) files.erase(log), again.erase(log);
   EXPECT_TRUE(again == files);
+}
+
+TEST_F(CmrModels, TheEarlierModelsStayDuringTheGen4StepAndTheNewOnesOutliveItsFailure) {
+  home_.Write("m/mod.json", R"({"id": "clash-meridian-models"})");
+  home_.Write("m/earlier", "x");
+  home_.Write("g.tmp", "in the way of the work folder");
+  on_line_ = [](const std::string& line) { EXPECT_EQ(fs::exists("m/earlier"), !line.starts_with("error ")) << line; };
+
+  EXPECT_EQ(RunOnDiscs({"--gen4-out", "g"}), 1);
+  EXPECT_THAT(lines_, Contains(StartsWith("gen4 2 2 ")));
+  EXPECT_THAT(lines_.back(), StartsWith("error "));
+  EXPECT_TRUE(fs::exists("m/fsys/pkx_001.fsys/#0"));
 }
 
 } // namespace

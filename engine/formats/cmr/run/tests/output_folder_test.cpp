@@ -72,9 +72,11 @@ TEST(OutputFolder, WhatAKilledRunLeftIsPutBackOrRemoved) {
 
 TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
   const testkit::ScratchFolder home;
-  for (const char* file : {"photos/cat.jpg", "mod/mod.json", "letters.old/one", "file"}) home.Write(file, "theirs");
+  for (const char* file : {"photos/cat.jpg", "mod/mod.json", "letters.old/one", "moved.old/one", "file"})
+    home.Write(file, "theirs");
+  fs::create_directory(home / "moved");
   const Files before = home.Files();
-  for (const char* named : {"photos", "photos/new/..", "mod", "letters", "file"}) {
+  for (const char* named : {"photos", "photos/new/..", "mod", "letters", "moved", "file"}) {
     EXPECT_THROW(make(home / named), Fail) << named;
   }
   EXPECT_THROW(make(""), Fail);
