@@ -90,10 +90,8 @@ base::Bytes fsys_extract(base::ByteView archive, const FsysEntry& entry) {
   return entry.packed ? lzss_unpack(stored) : base::Bytes(stored.begin(), stored.end());
 }
 
-base::Bytes lzss_unpack(base::ByteView bytes, bool* was_packed) {
-  const bool packed = begins_with(bytes, kLzssMagic);
-  if (was_packed) *was_packed = packed;
-  if (!packed) return {};
+base::Bytes lzss_unpack(base::ByteView bytes) {
+  if (!begins_with(bytes, kLzssMagic)) return {};
 
   const std::uint32_t size = be32(bytes, kUnpackedSize);
   Allowance(bytes.size()).draw(size);

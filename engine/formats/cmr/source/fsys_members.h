@@ -31,7 +31,7 @@ std::vector<FsysEntry> fsys_entries(base::ByteView archive);
 base::Bytes fsys_extract(base::ByteView archive, const FsysEntry& entry);
 
 // No bytes for what isn't LZSS data. Data that ends between two groups is filled up with zeros.
-base::Bytes lzss_unpack(base::ByteView bytes, bool* was_packed = nullptr);
+base::Bytes lzss_unpack(base::ByteView bytes);
 
 // The big-endian word at the offset; throws when the bytes end first.
 std::uint32_t be32(base::ByteView bytes, std::uint64_t offset);

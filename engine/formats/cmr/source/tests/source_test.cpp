@@ -56,9 +56,7 @@ TEST(FsysMembers, UnpacksWhatIsThereAndBelievesNoHugeSize) {
   EXPECT_THAT(lzss_unpack(lzss(10, {0xFF, 1, 2, 3, 4, 5, 6, 7, 8})), ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 0, 0));
   EXPECT_EQ(failure_of([] { lzss_unpack(lzss(4, {0x01, 9, 0xEE})); }), "index out of range");
   EXPECT_THAT(failure_of([] { lzss_unpack(lzss(0xFFFFFFFF, {})); }), HasSubstr("more memory"));
-  bool was_packed = true;
-  EXPECT_THAT(lzss_unpack(Bytes(20, 1), &was_packed), IsEmpty());
-  EXPECT_FALSE(was_packed);
+  EXPECT_THAT(lzss_unpack(Bytes(20, 1)), IsEmpty());
 }
 
 TEST(DiscSource, ImagesTakeTurnsAtTheOneDisc) {
