@@ -81,10 +81,21 @@ void RemoveAllLeftovers(const MakeRequest& request) {
   RemoveLeftovers(request.out2); // what is beside `out3` is kept for the next run
 }
 
-std::string StoppedText(const MakeRequest& request) {
-  const bool goes_on = !request.out3.empty() && HasUnfinishedWork(request.out3);
-  return goes_on ? Tr("Stopped. What is made so far is kept: press Make and it continues where it stopped.")
-                 : Tr("Stopped. Nothing was changed.");
+// A folder that is replaced gets another time. One that isn't there has the earliest.
+std::vector<fs::file_time_type> OutputTimes(const MakeRequest& request) {
+  std::error_code missing;
+  return {fs::last_write_time(request.out, missing), fs::last_write_time(request.out2, missing),
+          fs::last_write_time(request.out3, missing)};
+}
+
+// A converter puts its folders in place one after the other, and may be stopped between two of them.
+std::string StoppedText(const MakeRequest& request, const std::vector<fs::file_time_type>& times_at_start) {
+  if (!request.out3.empty() && HasUnfinishedWork(request.out3)) {
+    return Tr("Stopped. What is made so far is kept: press Make and it continues where it stopped.");
+  }
+  return OutputTimes(request) == times_at_start
+             ? Tr("Stopped. Nothing was changed.")
+             : Tr("Stopped. Some of the new files are already in place: press Make to make them all.");
 }
 
 // `reason` is the converter's own.
@@ -108,6 +119,7 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
   fs::create_directories(request.output_file.parent_path(), ignored);
   fs::create_directories(request.out.parent_path(), ignored);
   RemoveAllLeftovers(request);
+  const std::vector<fs::file_time_type> times_at_start = OutputTimes(request);
 
   std::string reason;
   sys::Process* const converter =
@@ -127,7 +139,15 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
   request_ = request;
   wrong_disc_ = false;
   snapshot_ = {.phase = kRunning};
-  job_.Start([this, converter](const StopFlag& stop) { return Run(request_, converter, stop); });
+  job_.Start([this, converter, times_at_start](const StopFlag& stop) {
+    const JobEnd<> end = Run(request_, converter, stop);
+    if (std::holds_alternative<JobStopped>(end)) {
+      std::string text = StoppedText(request_, times_at_start);
+      const std::lock_guard lock(mutex_);
+      snapshot_.message = std::move(text);
+    }
+    return end;
+  });
   return true;
 }
 
@@ -162,7 +182,7 @@ JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const
 bool MakeJob::Poll() {
   return job_.Take([this](JobDone) { End(kDone, ""); },
                    [this](const std::string& sentence) { End(wrong_disc_ ? kWrongDisc : kFailed, sentence); },
-                   [this] { End(kCancelled, StoppedText(request_)); });
+                   [this] { snapshot_.phase = kCancelled; });
 }
 
 void MakeJob::End(Phase phase, const std::string& message) {

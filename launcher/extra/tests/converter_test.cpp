@@ -168,8 +168,8 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
 }
 
 TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
-  const auto stop = [&] {
-    Start("mkdir -p assets/out.tmp; echo done 1 1 1; echo progress 1 9 a; sleep 100 & echo $! > child; wait");
+  const auto stop = [&](const std::string& first = "") {
+    Start(first + "mkdir -p assets/out.tmp; echo done 1 1 1; echo progress 1 9 a; sleep 100 & echo $! > child; wait");
     while (job_.Get().step == 0 || !Exists("child")) std::this_thread::yield();
     std::string error;
     EXPECT_FALSE(job_.Start({}, error));
@@ -177,10 +177,15 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
     job_.Cancel();
     return End();
   };
+  folder_.Write("assets/out2/earlier", std::string());
+  std::filesystem::last_write_time(folder_ / "assets/out2", {});
   MakeJob::Snapshot run = stop();
   EXPECT_EQ(run.phase, MakeJob::kCancelled);
   EXPECT_EQ(run.message, "Stopped. Nothing was changed.");
   EXPECT_FALSE(Exists("assets/out.tmp"));
+  for (const char* first : {"mkdir assets/out; ", "rm -r assets/out2; mkdir assets/out2; "}) {
+    EXPECT_THAT(stop(first).message, HasSubstr("already in place")) << first;
+  }
   folder_.Write("assets/out3.work/state.json", std::string());
   EXPECT_THAT(stop().message, HasSubstr("it continues where it stopped"));
   EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
