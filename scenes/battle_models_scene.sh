@@ -27,6 +27,12 @@ touch models/earlier
 (trap '' XFSZ && ulimit -f 8 && refused 1 "error Error: cannot write $(pwd -P)/models.tmp/fsys/" --out models) 2>&1 | cat
 [ -e models/earlier ] || fail "a full disk has cost the earlier models"
 
+# Short of memory, a run ends early or makes all models, never some of them.
+many=(--cmr-disc "$discs/many/RWNE01.iso" --zorv-disc "$discs/many/GQVE01.iso" --out many --jobs 8)
+for kilobytes in 100000 150000; do
+  if (ulimit -v $kilobytes && "$CONVERTER" "${many[@]}") >said 2>&1; then expect said "done 250 0 "; fi
+done
+
 ZORV_DATA_FOLDER=$PWD/keys refused 2 "key is missing: $PWD/keys/wii_common_key.bin" --cmr-disc "$discs/encrypted.iso" --out wii
 cp "$discs/wii_common_key.bin" keys
 ZORV_DATA_FOLDER=$PWD/keys convert --cmr-disc "$discs/encrypted.iso" --out wii >said

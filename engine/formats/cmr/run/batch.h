@@ -23,7 +23,7 @@ struct BatchResult {
 int worker_count(int jobs, unsigned processors, std::size_t models);
 
 // Writes the whole mod into `folder` and lets go of each row's bytes when its model is done. A model that can't be
-// converted is kept; one that can't be written throws.
+// converted is kept; one that can't be written, or finds no memory, throws.
 BatchResult make_models_mod(const std::filesystem::path& folder, std::vector<PairRow>& pairs, int workers,
                             const Emit& emit);
 

@@ -92,6 +92,8 @@ private:
     run_jobs(models.size(), jobs, [&](std::size_t i) {
       try {
         models[i]->features = gen4_features(*models[i]->source->sdr);
+      } catch (const std::bad_alloc&) {
+        throw;
       } catch (const std::exception&) {
         // Its features aren't `ok`: it gets no stand-in and is none.
       }
@@ -163,6 +165,8 @@ Gen4Result convert_creature(const Member& creature, const Member& standin) {
   };
   try {
     result.bytes = convert_by_better_rule(attempt, result.log);
+  } catch (const std::bad_alloc&) {
+    throw;
   } catch (const std::exception& error) {
     result.status = "refused";
     result.log.push_back(std::string("REFUSED: Error: ") + error.what());

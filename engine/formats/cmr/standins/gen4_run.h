@@ -32,7 +32,8 @@ struct Gen4Result {
 using Gen4Progress = std::function<void(int finished, int total, const std::string& key)>;
 
 // One result for each creature that finds a stand-in among the models whose keys are in `converted`, in the order of
-// `sources`. A creature whose key is no plain file name is left out. Throws when a stand-in can't be read.
+// `sources`. A creature whose key is no plain file name is left out. Throws when a stand-in can't be read, and when
+// memory runs out, which is no fault of a model's.
 std::vector<Gen4Result> gen4_run(const std::vector<Gen4Source>& sources, const std::set<std::string>& converted,
                                  int jobs, const Gen4Progress& progress);
 
