@@ -2,51 +2,73 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/checked_reader.h"
+#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
 
+#include <algorithm>
+#include <functional>
 #include <map>
+#include <mutex>
 #include <set>
 
 namespace cmr {
 namespace {
 
-struct ZorvModel {
-  std::string pkx_archive;
-  int pkx_index = 0;
+// A model file that was taken out of its archive.
+struct Member {
+  std::string archive;
+  int index = 0;
+  std::string name;
   SharedBytes bytes;
 };
 
-bool is_model_archive(std::string_view name) { return name.starts_with("pkx_") && name.ends_with(".fsys"); }
+// Which of a disc's files hold models, and which of their members are those.
+struct Choice {
+  bool (*archive)(const std::string& file);
+  bool (*member)(const FsysEntry& entry);
+};
 
-// All models stay in memory at once, so together they may unpack to no more than the disc's size explains.
-Allowance allowance_for(const DiscSource& source) {
+bool is_model_archive(const std::string& file) { return file.starts_with("pkx_") && file.ends_with(".fsys"); }
+
+constexpr Choice kBattleModels = {is_model_archive, [](const FsysEntry& entry) { return entry.index == 0; }};
+
+// The name of the game's archive becomes that of a folder in the mod.
+constexpr Choice kGameModels = {
+    [](const std::string& file) { return is_model_archive(base::AsciiLower(file)) && stays_below(file); },
+    [](const FsysEntry& entry) { return entry.kind == kModelKind; }};
+
+// All models stay in memory at once, so together they may unpack to no more than their archives' size explains.
+Allowance allowance_for(const DiscSource& source, const Choice& choice) {
   std::uint64_t bytes = 0;
-  for (const auto& [name, size] : source.files()) {
-    if (is_model_archive(base::AsciiLower(name))) bytes += size;
+  for (const auto& [file, size] : source.files()) {
+    if (choice.archive(file)) bytes += size;
   }
   return Allowance(bytes);
 }
 
-SharedBytes extract(base::ByteView archive, const FsysEntry& entry, Allowance& allowance) {
-  SharedBytes bytes = std::make_shared<base::Bytes>(fsys_extract(archive, entry));
-  allowance.draw(bytes->size());
-  return bytes;
-}
+// In the order of the archives' names. The disc gives one archive at a time, but they are unpacked side by side.
+std::vector<Member> read_members(const DiscSource& source, const Choice& choice, int workers) {
+  std::vector<std::string> files = source.sorted_names();
+  std::erase_if(files, std::not_fn(choice.archive));
 
-std::map<std::string, ZorvModel> read_game_models(const DiscSource& source) {
-  Allowance allowance = allowance_for(source);
-  std::map<std::string, ZorvModel> models;
-  for (const std::string& file : source.sorted_names()) {
-    // The archive's name becomes that of a folder in the mod.
-    if (!is_model_archive(base::AsciiLower(file)) || !stays_below(file)) continue;
-    const base::Bytes archive = source.read(file);
+  Allowance allowance = allowance_for(source, choice);
+  std::mutex allowance_mutex;
+  std::vector<std::vector<Member>> by_file(files.size());
+  run_jobs(files.size(), workers, [&](std::size_t i) {
+    const base::Bytes archive = source.read(files[i]);
     for (const FsysEntry& entry : fsys_entries(archive)) {
-      if (entry.kind != kModelKind) continue;
-      models[entry.name] = {file, static_cast<int>(entry.index), extract(archive, entry, allowance)};
+      if (!choice.member(entry)) continue;
+      const SharedBytes bytes = std::make_shared<base::Bytes>(fsys_extract(archive, entry));
+      const std::lock_guard lock(allowance_mutex);
+      allowance.draw(bytes->size());
+      allowance.append(by_file[i], {files[i], static_cast<int>(entry.index), entry.name, bytes});
     }
-  }
-  return models;
+  });
+
+  std::vector<Member> members;
+  for (std::vector<Member>& of_file : by_file) std::ranges::move(of_file, std::back_inserter(members));
+  return members;
 }
 
 // That of its first skeleton.
@@ -58,27 +80,22 @@ std::optional<std::string_view> model_name(base::ByteView sdr) {
 
 } // namespace
 
-std::vector<PairRow> read_pairs(const DiscSource& cmr_source, const DiscSource& zorv_source,
-                                std::vector<PairRow>* all) {
-  const std::map<std::string, ZorvModel> game_models = read_game_models(zorv_source);
+std::vector<PairRow> read_pairs(const DiscSource& cmr_source, const DiscSource& zorv_source, std::vector<PairRow>* all,
+                                int workers) {
+  std::map<std::string, Member> game_models;
+  for (const Member& model : read_members(zorv_source, kGameModels, workers)) game_models[model.name] = model;
 
-  Allowance allowance = allowance_for(cmr_source);
   std::vector<PairRow> pairs;
   std::set<std::string> paired;
-  for (const std::string& file : cmr_source.sorted_names()) {
-    if (!is_model_archive(file)) continue;
-    const base::Bytes archive = cmr_source.read(file);
-    const std::vector<FsysEntry> entries = fsys_entries(archive);
-    if (entries.empty()) continue;
-    PairRow row = {.sdr = extract(archive, entries.front(), allowance), .sdr_archive = file};
-    const std::optional<std::string_view> name = model_name(*row.sdr);
+  for (const Member& model : read_members(cmr_source, kBattleModels, workers)) {
+    const std::optional<std::string_view> name = model_name(*model.bytes);
     if (!name) continue;
 
-    row.name = *name;
+    PairRow row = {.name = std::string(*name), .sdr = model.bytes, .sdr_archive = model.archive};
     if (const auto own = game_models.find(row.name); own != game_models.end()) {
       row.pkx = own->second.bytes;
-      row.pkx_archive = own->second.pkx_archive;
-      row.pkx_index = own->second.pkx_index;
+      row.pkx_archive = own->second.archive;
+      row.pkx_index = own->second.index;
       if (paired.insert(row.name).second) pairs.push_back(row);
     }
     if (all) all->push_back(std::move(row));

@@ -111,11 +111,15 @@ void run_from_discs(const RunArgs& args, const Host& host) {
   const Outputs outputs(args);
   const bool wants_gen4 = outputs.gen4_models || outputs.pack;
   Discs discs = {open_battle_disc(host, args.cmr_disc), open_game_disc(host, args.zorv_disc)};
-  discs.pairs = read_pairs(*discs.battle, *discs.game, wants_gen4 ? &discs.all : nullptr);
+  const auto workers_for = [&](std::size_t models) {
+    return worker_count(args.jobs, std::thread::hardware_concurrency(), models);
+  };
+  keep_freed_memory();
+  discs.pairs = read_pairs(*discs.battle, *discs.game, wants_gen4 ? &discs.all : nullptr,
+                           workers_for(discs.battle->files().size()));
   if (discs.pairs.empty()) throw Fail("No Clash Meridian model has an ZORV counterpart on these discs.");
 
-  keep_freed_memory();
-  const int workers = worker_count(args.jobs, std::thread::hardware_concurrency(), discs.pairs.size());
+  const int workers = workers_for(discs.pairs.size());
   const BatchResult batch = make_models_mod(outputs.mod.begin(), discs.pairs, workers, host.emit);
 
   // The mod waits for the Gen 4 step, so that a run that is cancelled there has changed nothing. A failure of that step

@@ -36,6 +36,8 @@ void run_jobs(std::size_t count, int workers, const std::function<void(std::size
 void keep_freed_memory() {
   constexpr int kLargestKeptBlock = 32 << 20; // the most that the C library allows
   constexpr int kMostKept = 256 << 20;
+  constexpr int kTakenAtOnce = 64 << 20; // a thread's whole heap, which would else grow by a few pages at a time
+  mallopt(M_TOP_PAD, kTakenAtOnce);
   mallopt(M_MMAP_THRESHOLD, kLargestKeptBlock);
   mallopt(M_TRIM_THRESHOLD, kMostKept);
 }

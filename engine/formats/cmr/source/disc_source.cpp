@@ -44,10 +44,11 @@ public:
   Files files() const override { return files_; }
 
   base::Bytes read(const std::string& name) const override {
-    const auto lock = ensure_open();
+    std::unique_lock lock = ensure_open();
     std::size_t size = 0;
     const std::unique_ptr<const std::uint8_t, decltype(&PortDisc_Free)> bytes(
         static_cast<const std::uint8_t*>(PortDisc_ReadOriginalFile(name.c_str(), &size)), PortDisc_Free);
+    lock.unlock();
     if (!bytes) fail(unreadable_ + name);
     return {bytes.get(), bytes.get() + size};
   }

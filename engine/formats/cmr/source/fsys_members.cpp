@@ -67,7 +67,7 @@ void unpack_stream(base::ByteView in, base::Bytes& out) {
 
 std::uint32_t be32(base::ByteView bytes, std::uint64_t offset) {
   const base::BigEndian in(bytes);
-  if (!in.Holds(offset, 4)) fail("unpack_from requires a buffer of at least " + std::to_string(offset + 4) + " bytes");
+  if (!in.Holds(offset, 4)) fail(buffer_too_short(offset, 4));
   return in.U32(offset);
 }
 

@@ -36,7 +36,7 @@ TEST(Pairs, ModelsOfOneNamePair) {
                  archive("pkx_7.fsys", {}), archive("pkx_8.fsys", {{.stored = nameless}})}});
 
   std::vector<PairRow> all;
-  EXPECT_THAT(read_pairs(cmr, game, &all),
+  EXPECT_THAT(read_pairs(cmr, game, &all, 3),
               ElementsAre(FieldsAre("one", _, Pointee(ElementsAre(2)), "pkx_b.fsys", 1, "pkx_2.fsys"),
                           FieldsAre("two", _, Pointee(ElementsAre(3)), "PKX_C.FSYS", 0, "pkx_4.fsys")));
   ASSERT_THAT(all, SizeIs(5));
