@@ -20,6 +20,8 @@ mkdir photos && echo cat >photos/cat.jpg
 for option in --out --gen4-pack --gen57-pack; do
   stopped 2 "photos was not made by this program" $option photos/ --rom missing
 done
+mkdir addon && echo '{"id": "addon", "requires": ["nuvo-solenne-lunette-models"]}' >addon/mod.json
+stopped 2 "addon was not made by this program" --out addon --rom missing
 stopped 2 "would be removed with the output folder" --pictures-out x/gen57/pictures
 stopped 2 "error the ZORV image is not the ZORV disc (GQVE01)" --zorv-disc RWNE01.iso
 [ "$(ls photos)" = cat.jpg ] && [ ! -e x ] || fail "a refused run has written"

@@ -27,7 +27,8 @@ FullArgs settled(FullArgs args) {
 
 } // namespace
 
-OutputFolders::OutputFolders(const FullArgs& args) : models(args.out, {"mod.json", kModelsModId}) {
+OutputFolders::OutputFolders(const FullArgs& args)
+    : models(args.out, {"mod.json", std::string(R"("id": ")") + kModelsModId + '"'}) {
   std::vector<cmr::OutputFolder> all = {models};
   if (!args.gen4_pack.empty()) all.push_back(gen4.emplace(args.gen4_pack, cmr::kGen4PackWork));
   if (!args.gen57_pack.empty()) all.push_back(gen57.emplace(args.gen57_pack, kGen57PackWork));
