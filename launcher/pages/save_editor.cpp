@@ -19,6 +19,7 @@ using engine::i18n::TrLater;
 using EditView = GameInfo::Saves::EditView;
 
 constexpr float kLeastBody = 240;
+constexpr float kLeastColumn = 360; // a label, a number and its two buttons
 
 void DrawChanges(const App& app, bool locked, const std::string& why) {
   const EditView& edit = app.edit;
@@ -63,7 +64,8 @@ void DrawSections(App& app, bool locked) {
     }
   };
   const bool two_columns = std::ranges::any_of(sections, [](const auto& section) { return section.column == 1; });
-  if (!two_columns) return draw([](int) { return true; });
+  const bool has_room = ImGui::GetContentRegionAvail().x >= 2 * kLeastColumn * app.scale;
+  if (!two_columns || !has_room) return draw([](int) { return true; });
   if (!ImGui::BeginTable("##cols", 2, ImGuiTableFlags_SizingStretchProp)) return;
   for (const int column : {0, 1}) {
     ImGui::TableNextColumn();
