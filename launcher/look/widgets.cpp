@@ -96,7 +96,9 @@ void DrawTableHeaders() {
     const char* const name = ImGui::TableGetColumnName(i);
     const std::string text(name, ImGui::FindRenderedTextEnd(name));
     const bool stretches = (ImGui::TableGetColumnFlags(i) & ImGuiTableColumnFlags_WidthStretch) != 0;
-    WrappedText(kText, text, stretches ? 0 : FLT_MAX); // other columns may take their width from it
+    WrappedText(kText, text, stretches ? 0 : FLT_MAX);
+    // A column that fits its contents counts its heading only when it is told the heading's width.
+    if (!stretches) ImGui::GetCurrentTable()->Columns[i].ContentMaxXHeadersIdeal = ImGui::GetItemRectMax().x;
   }
 }
 
