@@ -16,6 +16,8 @@ namespace engine::i18n {
 namespace {
 
 constexpr std::uint64_t kLongestCatalogue = 64 << 20;
+constexpr std::size_t kLongestTranslation = 8 << 10;
+constexpr std::size_t kLongestLayout = 4; // the "-5.2" of "%-5.2f"; more digits could ask for gigabytes of blanks
 
 struct TextHash {
   using is_transparent = void;
@@ -77,7 +79,9 @@ Directive ReadDirective(std::string_view& text) {
     directive.number = static_cast<std::size_t>(text[0] - '0');
     text.remove_prefix(2);
   }
-  directive.takes.assign(static_cast<std::size_t>(std::ranges::count(take_while("-+ #0123456789.'*"), '*')), '*');
+  const std::string_view layout = take_while("-+ #0123456789.'*");
+  if (layout.size() > kLongestLayout) return {.takes = "?"};
+  directive.takes.assign(static_cast<std::size_t>(std::ranges::count(layout, '*')), '*');
   directive.takes += take_while("hljztL");
   directive.takes += text.empty() ? '?' : text.front();
   text.remove_prefix(text.empty() ? 0 : 1);
@@ -111,6 +115,13 @@ bool IsFormat(std::string_view key) {
   return false;
 }
 
+// A zero byte would hide the directives behind it from printf.
+bool MayStandFor(std::string_view key, std::string_view translation) {
+  if (translation.empty() || translation.size() > kLongestTranslation) return false;
+  if (translation.find('\0') != translation.npos) return false;
+  return !IsFormat(key) || Arguments(key) == Arguments(translation);
+}
+
 Table Parse(std::string_view catalogue, std::size_t& count) {
   Table table;
   count = 0;
@@ -126,7 +137,7 @@ Table Parse(std::string_view catalogue, std::size_t& count) {
     } else if (line.starts_with('>') && key) {
       line.remove_prefix(line.starts_with("> ") ? 2 : 1);
       std::string translation = Unescape(line);
-      if (!translation.empty() && (!IsFormat(*key) || Arguments(*key) == Arguments(translation))) {
+      if (MayStandFor(*key, translation)) {
         table.insert_or_assign(std::move(*key), std::move(translation));
         ++count;
       }

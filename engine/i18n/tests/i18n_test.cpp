@@ -52,6 +52,14 @@ TEST(Translations, MayNumberTheirDirectives) {
   }
 }
 
+TEST(Translations, ThatWouldStallOrMisleadPrintfAreDropped) {
+  using namespace std::string_literals;
+  for (const std::string& translation :
+       {"%f %300000000s"s, "%.300000000f %s"s, "%2$s\0%1$f"s, "%f %s" + std::string(100'000, 'a')}) {
+    EXPECT_EQ(ParseForTest("= %f of %s\n> " + translation + "\n"), 0U) << translation.substr(0, 20);
+  }
+}
+
 TEST(Translations, ComeFromTheTranslatorsFolderFirst) {
   std::string folder = testing::TempDir() + "locale_XXXXXX";
   ASSERT_NE(mkdtemp(folder.data()), nullptr);
