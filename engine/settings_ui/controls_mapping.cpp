@@ -174,9 +174,12 @@ private:
       ImGui::PushStyleColor(ImGuiCol_Text, text_color);
     }
     const ImVec2 size(ImGui::GetContentRegionAvail().x - menu_width - style.ItemSpacing.x, 0);
+    const ImVec2 padding(style.FramePadding.x / 3, style.FramePadding.y);
     // One identity whatever the text, so that a controller's focus stays here.
-    const std::string label = platform::ui::BreakLines(captured ? prompt : text, size.x) + "###cell";
+    const std::string label = platform::ui::BreakLines(captured ? prompt : text, size.x - 2 * padding.x) + "###cell";
+    ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, padding);
     const bool clicked = ImGui::Button(label.c_str(), size);
+    ImGui::PopStyleVar();
     ImGui::PopStyleColor(captured ? 2 : 1);
 
     if (clicked && captured) {

@@ -74,6 +74,14 @@ Status CurrentStatus(const App& app) {
 
 // ---- Rows
 
+// The second ends in "..." where more follow.
+std::string FirstTwoLines(const std::string& lines, float room) {
+  const std::size_t second = lines.find('\n') + 1;
+  const std::size_t end = lines.find('\n', second);
+  if (end == lines.npos) return lines;
+  return lines.substr(0, second) + Shortened(lines.substr(second, end - second) + "...", room);
+}
+
 struct Bar {
   App& app;
   float values; // where they begin, from a row's start
@@ -93,18 +101,19 @@ struct Bar {
   // One that is too long for the row takes two small lines, and is cut only where those aren't enough.
   void Hint(const std::string& text, float reserve = 0) const {
     const float room = std::max(Room() - reserve, 60 * app.scale);
+    if (ImGui::CalcTextSize(text.c_str()).x <= room) return ImGui::TextColored(kDim, "%s", text.c_str());
     ImFont& font = *app.fonts.small;
     ImGui::PushFont(&font);
-    const std::string lines = platform::ui::BreakLines(text, room);
+    const std::string whole = platform::ui::BreakLines(text, room);
+    const std::string lines = FirstTwoLines(whole, room);
     const ImVec2 size = ImGui::CalcTextSize(lines.c_str());
     ImGui::PopFont();
-    if (ImGui::CalcTextSize(text.c_str()).x <= room || size.y > 2.5F * font.FontSize)
-      return ShortText(kDim, text, room);
     const ImVec2 start = ImGui::GetCursorScreenPos();
     ImGui::GetWindowDrawList()->AddText(&font, font.FontSize,
                                         {start.x, start.y + (ImGui::GetFrameHeight() - size.y) / 2},
                                         ImGui::GetColorU32(kDim), lines.c_str());
     ImGui::Dummy({size.x, ImGui::GetFrameHeight()});
+    if (lines != whole) Explain(text);
   }
 };
 

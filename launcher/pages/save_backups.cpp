@@ -16,6 +16,8 @@ using base::Fmt;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;
 
+constexpr float kLeastWideTable = 680; // a narrower one has the card and the size below the save's name
+
 void DrawResult(const App& app) {
   if (app.backup_message.empty()) return;
   WrappedText(app.backup_message_ok ? kGood : kBad, app.backup_message);
@@ -27,34 +29,36 @@ void Choose(App& app, const std::string& key) {
   app.backup_message.clear();
 }
 
-void DrawFile(App& app, const store::Backup& backup, const store::File& file) {
+void DrawFile(App& app, const store::Backup& backup, const store::File& file, bool is_narrow) {
   const std::string key = App::BackupKey(backup, file);
   constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
   ImGui::TableNextColumn();
   if (ImGui::Selectable(backup.when.c_str(), app.backup_choice == key, kFlags)) Choose(app, key);
   ImGui::TableNextColumn();
-  ImGui::TextUnformatted(file.title.empty() ? file.name.c_str() : file.title.c_str());
+  WrappedText(kText, file.title.empty() ? file.name : file.title);
   if (const std::string saved = store::CardTimeText(file.card_time); !saved.empty()) {
     const std::string text = Fmt(Tr("(saved %s)"), saved.c_str());
     SameLineIfFits(ImGui::CalcTextSize(text.c_str()).x, ImGui::GetStyle().ItemSpacing.x);
-    ImGui::TextColored(kDim, "%s", text.c_str());
+    WrappedText(kDim, text);
   }
   Explain(file.name);
-  ImGui::TableNextColumn();
-  ImGui::TextUnformatted(backup.save.c_str());
-  ImGui::TableNextColumn();
-  ImGui::TextUnformatted(store::SizeText(file.bytes).c_str());
+  const std::string size = store::SizeText(file.bytes);
+  if (is_narrow) WrappedText(kDim, backup.save + ", " + size);
+  if (ImGui::TableNextColumn()) ImGui::TextUnformatted(backup.save.c_str());
+  if (ImGui::TableNextColumn()) ImGui::TextUnformatted(size.c_str());
   ImGui::TableNextColumn();
 }
 
 // Returns whether the player wants to put one back; `backup_choice` tells which.
 bool DrawFiles(App& app) {
   constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersInnerH | ImGuiTableFlags_PadOuterX;
+  const bool is_narrow = ImGui::GetContentRegionAvail().x < kLeastWideTable * app.scale;
+  const ImGuiTableColumnFlags if_wide = is_narrow ? ImGuiTableColumnFlags_Disabled : 0;
   if (!ImGui::BeginTable("##backups", 5, kFlags)) return false;
   ImGui::TableSetupColumn(TrLbl("Backed up").c_str(), ImGuiTableColumnFlags_WidthFixed);
   ImGui::TableSetupColumn(TrLbl("Save").c_str(), ImGuiTableColumnFlags_WidthStretch);
-  ImGui::TableSetupColumn(TrLbl("Card").c_str(), ImGuiTableColumnFlags_WidthFixed);
-  ImGui::TableSetupColumn(TrLbl("Size").c_str(), ImGuiTableColumnFlags_WidthFixed);
+  ImGui::TableSetupColumn(TrLbl("Card").c_str(), ImGuiTableColumnFlags_WidthFixed | if_wide);
+  ImGui::TableSetupColumn(TrLbl("Size").c_str(), ImGuiTableColumnFlags_WidthFixed | if_wide);
   ImGui::TableSetupColumn("##restore", ImGuiTableColumnFlags_WidthFixed);
   DrawTableHeaders();
   const bool locked = app.SavesInUse();
@@ -62,7 +66,7 @@ bool DrawFiles(App& app) {
   for (const store::Backup& backup : app.backups) {
     for (const store::File& file : backup.files) {
       ImGui::PushID(App::BackupKey(backup, file).c_str());
-      DrawFile(app, backup, file);
+      DrawFile(app, backup, file, is_narrow);
       ImGui::BeginDisabled(locked);
       if (ImGui::SmallButton(TrLbl("Restore...").c_str())) {
         Choose(app, App::BackupKey(backup, file));
