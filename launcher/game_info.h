@@ -293,6 +293,7 @@ struct GameInfo {
     std::function<bool(const Path& slot, const std::string& disc, EditView& view, std::string& error)> edit_open;
     // Returns why the value isn't taken.
     std::function<std::string(const std::string& key, const std::string& value, EditView& view)> edit_set;
+    std::function<void(EditView& view)> edit_reword; // in the language of now; the changes stay
     std::function<void(EditView& view)> edit_revert;
     std::function<TradeResult(EditView& view)> edit_save;
     std::function<void()> edit_close;

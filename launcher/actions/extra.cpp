@@ -72,7 +72,7 @@ std::string Refusal(App& app, const Source& source, App::ExtraState& state, cons
   const std::string chosen = app.settings.Text(source.disc_setting);
   if (chosen.empty()) {
     return Fmt(source.is_dump ? Tr("choose the %s dump first") : Tr("choose the %s disc first"),
-               source.disc_title.c_str());
+               Tr(source.disc_title).c_str());
   }
   if (state.disc_check.state() != extra::DiscCheck::kRight || state.disc_check.path() != chosen) {
     return source.is_dump ? Tr("that file isn't the right game dump (or is still being looked at)")

@@ -45,11 +45,12 @@ std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
 // What was put into words when it was found out is found out again.
 void RenewTexts(App& app) {
-  app.ForgetReview();
+  app.ReloadMods();
   app.LookAtSlots(true);
   app.StartWorker(app.settings.Text("system.disc_path"));
   for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) app.ExtraLookAgain(static_cast<int>(i));
   app.LookAtReports(true);
+  if (app.info.saves.edit_reword) app.info.saves.edit_reword(app.edit);
 }
 
 } // namespace
@@ -79,10 +80,6 @@ void App::ReadSettings() {
   settings_file_text = SettingsText(info);
   settings.Load(info.settings_folder);
   settings_in_file.Remember(settings);
-  for (const std::string& id : settings.report.unknown_ids) {
-    settings_messages.push_back(
-        Fmt(Tr("settings.ini has \"%s\", which this version doesn't know (kept as it is)"), id.c_str()));
-  }
   saved_settings.Remember(settings);
 }
 

@@ -20,11 +20,12 @@ std::string Unreadable(const Source& source, const std::string& reason) {
 std::string Right(const Source& source, const std::string& id) {
   return Fmt(source.is_dump ? Tr("This is %s (%s): a dump the converter can read.")
                             : Tr("This is %s (%s): the right disc."),
-             source.disc_title.c_str(), id.c_str());
+             Tr(source.disc_title).c_str(), id.c_str());
 }
 
 std::string OtherGame(const Source& source, const std::string& id, const std::string& name) {
-  const char* const wanted = source.disc_title.c_str();
+  const std::string title = Tr(source.disc_title);
+  const char* const wanted = title.c_str();
   if (source.is_dump) {
     return name.empty() ? Fmt(Tr("This is another 3DS game (%s), not %s. Choose your Nuvo Solenne or Nuvo Lunette "
                                  "dump."),

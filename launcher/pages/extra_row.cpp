@@ -48,7 +48,7 @@ public:
     WrappedText(app_.fonts.heading, kText, Tr(source_.title));
     DrawMade();
     WrappedText(kDim, Fmt(source_.is_dump ? Tr("From a %s dump. %s") : Tr("From a %s disc. %s"),
-                          source_.disc_title.c_str(), Tr(source_.description).c_str()));
+                          Tr(source_.disc_title).c_str(), Tr(source_.description).c_str()));
     Gap(4 * app_.scale);
     DrawFile();
     DrawFileCheck();
@@ -88,7 +88,7 @@ private:
 
   void DrawFile() {
     const char* const what = source_.is_dump ? Tr("%s dump file (.3ds / .cci / .cia)") : Tr("%s disc image");
-    WrappedText(kDim, Fmt(what, source_.disc_title.c_str()));
+    WrappedText(kDim, Fmt(what, Tr(source_.disc_title).c_str()));
     const std::string choose = source_.is_dump ? TrLbl("Choose dump...") : TrLbl("Choose disc...");
     const float button = ButtonWidth(choose) + ImGui::GetStyle().ItemSpacing.x;
     const bool fits = ImGui::GetContentRegionAvail().x - button >= kLeastFieldWidth * app_.scale;

@@ -135,7 +135,7 @@ bool AskToDiscard(App& app) {
 bool DrawButtons(App& app, bool locked) {
   const bool changed = !app.edit.changes.empty();
   ButtonRow row;
-  const bool back = row.Button(Lbl(changed ? Tr("Discard changes and go back") : Tr("Back"), "editback"));
+  const bool back = row.Button(Lbl(changed ? Tr("Discard changes and go back") : Tr("Back##to the saves"), "editback"));
   ImGui::BeginDisabled(!changed || locked);
   if (row.Button(Lbl(Tr("Undo all changes"), "editrevert"))) app.EditRevert();
   if (row.Button(Lbl(Tr("Save changes..."), "editsave"))) {

@@ -56,7 +56,7 @@ private:
     FixedColumn(TrLbl("Picture"), 64 * app_.scale, if_wide);
     ImGui::TableSetupColumn(TrLbl("Trainer").c_str(), ImGuiTableColumnFlags_WidthStretch, is_narrow_ ? 1.6F : 1);
     FixedColumn(TrLbl("Play time"), PlayTimeWidth(), if_wide);
-    ImGui::TableSetupColumn(TrLbl("Playthrough").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.9F);
+    ImGui::TableSetupColumn(TrLbl("Playthrough##column").c_str(), ImGuiTableColumnFlags_WidthStretch, 1.9F);
     if (!std::exchange(has_headers_, true)) DrawTableHeaders();
     return true;
   }

@@ -27,12 +27,17 @@ void DrawResetButton(App& app, Category category) {
 }
 
 void DrawFileNotes(const App& app) {
-  if (app.settings_messages.empty()) return;
+  std::vector<std::string> notes = app.settings_messages;
+  // Not put into words before now: the language is known only once the file is read.
+  for (const std::string& id : app.settings.report.unknown_ids) {
+    notes.push_back(Fmt(Tr("settings.ini has \"%s\", which this version doesn't know (kept as it is)"), id.c_str()));
+  }
+  if (notes.empty()) return;
   ImGui::Spacing();
   WrappedText(app.fonts.heading, kText, Tr("Notes about your settings file"));
-  for (const std::string& message : app.settings_messages) {
+  for (const std::string& note : notes) {
     ImGui::Bullet();
-    WrappedText(kText, message);
+    WrappedText(kText, note);
   }
 }
 

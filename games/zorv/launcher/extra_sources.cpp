@@ -73,7 +73,7 @@ Source Brimhall() {
 Source EuropeanLanguages() {
   return {
       .id = "languages",
-      .disc_title = "Vorling ZORV (European, PAL)",
+      .disc_title = TrLater("Vorling ZORV (European, PAL)"),
       .disc_ids = {"GQVP01"},
       .title = TrLater("Languages (from the European disc)"),
       .make_label = TrLater("Make the language pack"),
@@ -100,7 +100,7 @@ Source EuropeanLanguages() {
 Source Japanese() {
   return {
       .id = "languages_jp",
-      .disc_title = "Vorling ZORV (Japanese)",
+      .disc_title = TrLater("Vorling ZORV (Japanese)"),
       .disc_ids = {"GQVJ01"},
       .title = TrLater("Japanese (from the Japanese disc)"),
       .make_label = TrLater("Make the Japanese pack"),

@@ -91,6 +91,10 @@ public:
     return refusal;
   }
 
+  void Reword(Saves::EditView& view) {
+    if (open_) Show(view);
+  }
+
   // A save that can no longer be read stays in view as it was, and can't be written.
   void Revert(Saves::EditView& view) {
     if (!open_) return;
@@ -152,6 +156,7 @@ void Install(launcher::GameInfo& info, SaveFileHook save_file_of, FreeTest is_fr
   const auto editor = std::make_shared<Editor>(std::move(save_file_of), std::move(is_free));
   info.saves.edit_open = std::bind_front(&Editor::Open, editor);
   info.saves.edit_set = std::bind_front(&Editor::Set, editor);
+  info.saves.edit_reword = std::bind_front(&Editor::Reword, editor);
   info.saves.edit_revert = std::bind_front(&Editor::Revert, editor);
   info.saves.edit_save = std::bind_front(&Editor::Save, editor);
   info.saves.edit_close = std::bind_front(&Editor::Close, editor);

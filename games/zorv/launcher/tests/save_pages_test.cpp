@@ -1,6 +1,7 @@
 #include "games/zorv/launcher/save_pages/editor.h"
 #include "games/zorv/launcher/save_pages/mod_extract.h"
 
+#include "engine/i18n/i18n.h"
 #include "engine/memcard/backups.h"
 #include "engine/memcard/save_extension.h"
 #include "engine/playthrough/record.h"
@@ -171,6 +172,15 @@ TEST_F(SavePagesTest, ANameTakenAgainKeepsTheMarkOfItsBackups) {
     EXPECT_TRUE(IsPaired());
     EXPECT_EQ(Record().cheats_used.size(), 1U) << name;
   }
+}
+
+TEST_F(SavePagesTest, TheEditorKeepsItsChangesInAnotherLanguage) {
+  Open();
+  Set("money", "4711");
+  engine::i18n::ParseForTest("= Money\n> Geld\n");
+  hooks_.edit_reword(view_);
+  engine::i18n::SetLanguage("en");
+  EXPECT_THAT(view_.changes, testing::ElementsAre(testing::ContainsRegex("Geld.*4711")));
 }
 
 TEST_F(SavePagesTest, TheEditorRefusesValuesThatTheGameCantHold) {
