@@ -2,8 +2,9 @@
 export ASAN_OPTIONS=detect_leaks=0 SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0
 
 # In each language the launcher shows its pages, tabs and windows, and misses no text.
-for language in ge fr it sp jp; do
-  ZORV_LOCALE_LOG=1 "$REPOSITORY/scenes/contact_sheet" --language $language $language --logs-only
+languages="ge fr it sp jp"
+printf '%s\n' $languages | ZORV_LOCALE_LOG=1 xargs -P 5 -I ID "$REPOSITORY/scenes/contact_sheet" --language ID ID --logs-only
+for language in $languages; do
   expect $language/*.log "language: $language (texts of this port translated)"
   if grep -m 5 '^\[locale\]' $language/*.log; then fail "texts are missing"; fi
 done
