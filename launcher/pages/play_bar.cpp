@@ -167,11 +167,12 @@ void DrawModsRow(const Bar& bar) {
 }
 
 // The drop-down list of languages. Returns the one in force.
-std::string DrawLanguages(App& app) {
+std::string DrawLanguages(const Bar& bar) {
+  App& app = bar.app;
   const std::string& key = app.info.extra.language_setting;
   const std::string value = app.settings.ValueText(app.settings.Find(key));
   const bool known = std::ranges::find(kLanguageIds, value) != std::end(kLanguageIds);
-  float width = 170 * app.scale;
+  float width = bar.Room() >= 600 * app.scale ? 170 * app.scale : 0; // a short row needs its room for the hint
   for (const char* id : kLanguageIds) {
     width = std::max(width, ImGui::CalcTextSize(LanguageName(id)).x + 2 * ImGui::GetStyle().FramePadding.x +
                                 ImGui::GetFrameHeight() + 8 * app.scale);
@@ -210,7 +211,7 @@ void OfferNewLanguage(const Bar& bar) {
 void DrawLanguageRow(const Bar& bar) {
   App& app = bar.app;
   bar.Begin(TrLater("LANGUAGE"));
-  const std::string language = DrawLanguages(app);
+  const std::string language = DrawLanguages(bar);
   ImGui::SameLine();
   if (app.language_changed) return OfferNewLanguage(bar);
 
@@ -224,7 +225,7 @@ void DrawLanguageRow(const Bar& bar) {
 
   const std::string button = TrLbl("Extra assets");
   const float width = ButtonWidth(button) + ImGui::GetStyle().ItemSpacing.x;
-  if (bar.Room() < width + 120 * app.scale) return bar.Hint(hint); // the navigation leads there too
+  if (bar.Room() < width + 220 * app.scale) return bar.Hint(hint); // the navigation leads there too
   bar.Hint(hint, width);
   ImGui::SameLine();
   if (ImGui::Button(button.c_str())) app.page = Page::kExtra;
@@ -360,7 +361,10 @@ void App::DrawBottomBar() {
   const ImVec2 play(PlayWidth(*this), kPlayHeight * s);
   const float play_x = start.x + ImGui::GetContentRegionAvail().x - play.x;
   float labels = 62 * s;
-  for (const char* label : kRowLabels) labels = std::max(labels, WidthIn(fonts.small, Tr(label)) + 14 * s);
+  for (const char* label : kRowLabels) {
+    const bool is_shown = HasPreset(*this) || label != std::string_view("PRESET");
+    if (is_shown) labels = std::max(labels, WidthIn(fonts.small, Tr(label)) + 14 * s);
+  }
   const Bar bar{*this, labels, play_x - 28 * s};
   ImGui::BeginGroup();
   DrawDiscRow(bar);

@@ -103,6 +103,16 @@ void DrawRow(App& app, const Report& report) {
   list.PopClipRect();
 }
 
+// A report's time and its kind share a line.
+float LeastListWidth(const App& app) {
+  constexpr float kAroundTexts = 104; // paddings, the scroll bar, and a gap between the two
+  float width = kLeastListWidth * app.scale;
+  for (const Report& report : app.reports) {
+    width = std::max(width, LabelWidth(report.when + reports::KindName(report.kind)) + kAroundTexts * app.scale);
+  }
+  return width;
+}
+
 void DrawList(App& app, const ImVec2& size) {
   BeginArea("##reportlist", size, ImGuiChildFlags_Border);
   for (const Report& report : app.reports) DrawRow(app, report);
@@ -257,7 +267,7 @@ void App::DrawReportsPage() {
 
   const ImVec2 room = ImGui::GetContentRegionAvail();
   const float height = std::max(room.y, kLeastHeight * scale);
-  const float list_width = std::max(kListShare * room.x, kLeastListWidth * scale);
+  const float list_width = std::max(kListShare * room.x, LeastListWidth(*this));
   if (room.x - list_width < kLeastReportWidth * scale) {
     const auto rows = static_cast<float>(std::min<std::size_t>(reports.size(), 3));
     DrawList(*this, {0, (2 * rows + 2) * ImGui::GetTextLineHeightWithSpacing()});
