@@ -23,6 +23,9 @@ done
 mkdir addon && echo '{"id": "addon", "requires": ["nuvo-solenne-lunette-models"]}' >addon/mod.json
 stopped 2 "addon was not made by this program" --out addon --rom missing
 stopped 2 "would be removed with the output folder" --pictures-out x/gen57/pictures
+for folder in gen57.work nuvo.gen4src nuvo.reports nuvo.tmp gen4.old; do
+  stopped 2 "x/$folder/dump.3ds would be removed" --rom x/$folder/dump.3ds
+done
 stopped 2 "error the ZORV image is not the ZORV disc (GQVE01)" --zorv-disc RWNE01.iso
 [ "$(ls photos)" = cat.jpg ] && [ ! -e x ] || fail "a refused run has written"
 stopped 1 "error The Gen 4 pack is not there yet (): it is made first." --gen4-pack ""
@@ -55,7 +58,10 @@ no_room x/gen57.work/models/
 four=(--gen57-only 494,495,496,497 --gen57-skip pictures)
 STAND_IN_SKIP=494,495 stopped 1 "did not pass its own checks: (faces: 0 of 4 drawn)" "${four[@]}"
 [ ! -e x/gen57 ] || fail "a pack that has failed is installed"
+# A power cut has emptied some of the work.
+truncate -s 0 x/gen57.work/models/gen57/{reports/{n3_494,n3f_6_1}.json,files/pkx_n3_495.fsys}
 two "${four[@]}"
+[ -s x/gen57/files/pkx_n3_495.fsys ] || fail "an empty model is installed"
 expect said "$already"
 expect said "done 4 6 "
 
@@ -83,9 +89,13 @@ expect x/icons/zibbdex/own.png damaged
 rm -r x/gen4
 stopped 1 "tables could not be read" --gen57-only "" --data-mods-exe /bin/false
 
-# Nor with another Gen 4 pack. Without the game there are no faces, and that is no failure.
-full --gen57-pack "" --only 1,387
+# Nor with another Gen 4 pack. Some of the models don't pass for all. Without the game there are no faces, and that is no
+# failure.
+rm -r x/gen4
+stopped 1 "needs species 494, which --only or --packs has left out" --gen57-only "" --only 1,387
+sed -i 's/"gen4_toc": "/&0/' x/gen57/gen57.json
 full --zorv-exe photos
+! grep -F "$already" said || fail "a few models have passed for all"
 expect said "progress 1 1 faces (not drawn: zorv was not found)"
 expect said "done 314 6 "
 expect x/gen57/gen57.json '"complete": true'

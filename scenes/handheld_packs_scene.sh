@@ -59,6 +59,10 @@ stopped "error the Gen 4 pack builder (cmr_models) stopped" --cmr-models /bin/fa
 ln NUVO.3ds g/dump.3ds
 stopped "g/dump.3ds would be removed with the output folder" "${builder[@]}" --rom g/dump.3ds
 rm g/dump.3ds
+stopped "which --only or --packs has left out" --packs nuvo
+cp -r lists short_row
+echo '{"plan": {"387": ["a"]}}' >short_row/nuvo_gen4_plan.json
+stopped "error nuvo_gen4_plan.json: the row of species 387 has fewer than 2 elements" --data short_row
 cp -r lists bad_forms
 sed -i s/stone_copy/other/ bad_forms/gen57_forms.json
 stopped stone_copy --data bad_forms

@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/run/output_folder.h"
 
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
@@ -32,10 +33,6 @@ bool holds(const fs::path& folder, const fs::path& other) {
   return std::mismatch(folder.begin(), folder.end(), other.begin(), other.end()).first == folder.end();
 }
 
-bool takes_with_it(const OutputFolder& output, const fs::path& other) {
-  return holds(output.path(), other) || holds(output.work(), other) || holds(output.beside(kAside), other);
-}
-
 template <typename Content>
 void write_content(const fs::path& path, Content content) {
   std::error_code shows_in_the_write;
@@ -45,7 +42,9 @@ void write_content(const fs::path& path, Content content) {
 
 } // namespace
 
-OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work) {
+OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
+                           std::vector<std::string_view> scratch_endings)
+    : scratch_endings_(std::move(scratch_endings)) {
   if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
   path_ = resolved(named);
 
@@ -60,6 +59,12 @@ OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work) {
 
 fs::path OutputFolder::beside(std::string_view ending) const { return fs::path(path_) += ending; }
 
+bool OutputFolder::takes_with_it(const fs::path& other) const {
+  const auto lies_in = [target = resolved(other)](const fs::path& folder) { return holds(resolved(folder), target); };
+  return lies_in(path_) || lies_in(work()) || lies_in(beside(kAside)) ||
+         std::ranges::any_of(scratch_endings_, [&](std::string_view ending) { return lies_in(beside(ending)); });
+}
+
 fs::path OutputFolder::begin() const {
   if (base::IsFolder(work())) fs::remove_all(work());
   fs::create_directories(work());
@@ -67,6 +72,7 @@ fs::path OutputFolder::begin() const {
 }
 
 void OutputFolder::replace_with(const fs::path& fresh) const {
+  flush_folder(fresh);
   std::error_code error;
   if (base::IsFolder(path_)) {
     error = base::Swap(fresh, path_, beside(kAside));
@@ -83,16 +89,22 @@ void OutputFolder::replace_with(const fs::path& fresh) const {
 void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<fs::path>& inputs) {
   for (const OutputFolder& output : outputs) {
     for (const OutputFolder& other : outputs) {
-      if (&other == &output || !takes_with_it(output, other.path())) continue;
+      if (&other == &output || !output.takes_with_it(other.path())) continue;
       throw Fail("Each output needs a folder of its own: " + other.path().string() + " would be replaced with " +
                      output.path().string() + ".",
                  kUnusableInput);
     }
     for (const fs::path& input : inputs) {
-      if (input.empty() || !takes_with_it(output, resolved(input))) continue;
+      if (input.empty() || !output.takes_with_it(input)) continue;
       throw Fail(input.string() + " would be removed with the output folder " + output.path().string() + ".",
                  kUnusableInput);
     }
+  }
+}
+
+void flush_folder(const fs::path& folder) {
+  if (const std::error_code error = base::FlushTree(folder)) {
+    fail("cannot write " + folder.string() + ": " + error.message());
   }
 }
 

@@ -22,14 +22,18 @@ inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
 class OutputFolder {
 public:
   // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
-  // run's work. Puts back a folder that a killed run had set aside.
-  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work);
+  // run's work. Puts back a folder that a killed run had set aside. `scratch_endings` name the further folders
+  // beside it that the run empties or removes.
+  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work,
+               std::vector<std::string_view> scratch_endings = {});
 
   // Absolute, without links, "." and "..", and without a separator at its end.
   const std::filesystem::path& path() const { return path_; }
   // The path with an ending added to its last part.
   std::filesystem::path beside(std::string_view ending) const;
   std::filesystem::path work() const { return beside(".tmp"); }
+  // Whether the run would remove this path with the folder, or with one of those beside it.
+  bool takes_with_it(const std::filesystem::path& other) const;
 
   // Makes `work` anew, empty, and returns it.
   std::filesystem::path begin() const;
@@ -40,10 +44,14 @@ public:
 
 private:
   std::filesystem::path path_;
+  std::vector<std::string_view> scratch_endings_;
 };
 
 // Throws `Fail` when replacing one of the folders would take another of them with it, or one of the run's inputs.
 void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<std::filesystem::path>& inputs = {});
+
+// Later runs trust a folder that is in its place or recorded as finished, so by then it has to outlive a power cut.
+void flush_folder(const std::filesystem::path& folder);
 
 // Makes the folders above the file too. It bears its name only when it is whole; a failure throws "cannot write ...".
 void write_file(const std::filesystem::path& path, base::ByteView bytes);

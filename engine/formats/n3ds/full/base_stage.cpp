@@ -67,8 +67,9 @@ void make_models_mod(const FullRun& run) {
   ModelsReport report;
   for (const PlanItem* item : items) report.add(*item, read_record(report_path(context, *item)));
   const PackFiles files{context.stage, args.crlf};
-  files.write("mod.json",
-              models_manifest(run.fingerprint, run.dump.rom.product_code, report.converted()).dump(2, true));
+  cmr::Json manifest = models_manifest(run.fingerprint, run.dump.rom.product_code, report.converted());
+  if (!args.only.empty()) manifest.set("complete", false);
+  files.write("mod.json", manifest.dump(2, true));
   const double seconds = run.stopwatch.seconds();
   files.write("nuvo_report.json", report.json(run.plan, seconds, args.jobs).dump(1, true));
   files.write("conversion_log.txt", report.log(seconds, args.jobs));

@@ -28,7 +28,7 @@ using cmr::Json;
 
 constexpr std::size_t kMostProblemsTold = 4;
 
-fs::path work_folder_of(const FullRun& run) { return run.folders.gen57->beside(".work"); }
+fs::path work_folder_of(const FullRun& run) { return run.folders.gen57->beside(kWorkEnding); }
 
 void remove_work_folder(const FullRun& run) {
   std::error_code only_costs_room;
@@ -163,6 +163,7 @@ private:
     fs::remove_all(work_.pack());
     fs::copy(work_.first_pack(), work_.pack(), fs::copy_options::recursive);
     if (wanted) make_gen57_forms_data(options_for(work_.pack()), run_.plan, model_results());
+    cmr::flush_folder(work_.pack());
   }
 
   FacesArgs faces_args() const {
@@ -205,6 +206,8 @@ private:
     }
     name_gen4_faces(faces);
     name_gen57_faces(faces);
+    cmr::flush_folder(faces.gen4_pack);
+    cmr::flush_folder(faces.pack);
   }
 
   void write_entries() {
@@ -212,6 +215,7 @@ private:
     fs::remove_all(work_.entries());
     fs::create_directories(work_.entries());
     if (make_dex_entries(args_.rom, work_.entries(), log_) == 0) throw Fail(kNoDexEntries);
+    cmr::flush_folder(work_.entries());
     say_progress(1, 1, "entries");
   }
 
@@ -236,7 +240,7 @@ private:
     Json stamp = read_json(file);
     const Json maker = maker_members(run_.fingerprint);
     for (const auto& [key, value] : maker.members) stamp.set(key, value);
-    stamp.set("complete", args_.gen57_only.empty() && args_.gen57_skip.empty());
+    stamp.set("complete", args_.only.empty() && args_.gen57_only.empty() && args_.gen57_skip.empty());
     write_all(file, record_text(stamp, args_.crlf));
     return stamp;
   }

@@ -57,7 +57,7 @@ Json maker_members(const std::string& fingerprint) {
 bool models_are_current(const fs::path& models_mod, const std::string& fingerprint) {
   const Json manifest = read_record(models_mod / "mod.json");
   return has(manifest, "version", kConverterVersion) && counts_some(manifest, "count") &&
-         (manifest.find("dump") == nullptr || has(manifest, "dump", fingerprint));
+         !has(manifest, "complete", false) && (manifest.find("dump") == nullptr || has(manifest, "dump", fingerprint));
 }
 
 bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& lists) {

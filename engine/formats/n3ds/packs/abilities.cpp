@@ -1,11 +1,11 @@
 #include "engine/formats/n3ds/packs/abilities.h"
 
-#include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/nuvo.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/languages.h"
+#include "engine/formats/n3ds/plan/lists.h"
 
 namespace n3ds {
 namespace {
@@ -43,13 +43,14 @@ void build_all_abilities(Nuvo& dump, const Json& data, Json& definitions, Json& 
     line.set("id", id);
     line.set("name", dump.line("en", kAbilityNames, id));
     if (const Json* entry = table.find(key)) {
-      const auto element = [&](int index) -> const Json& { return cmr::list_at(entry->items, index); };
+      const std::vector<Json>& elements = entry->items;
+      require_elements(elements.size(), kNote + 1, "gen57_tables.json", "the entry of ability " + key);
       Json definition;
       definition.set("id", id);
-      for (const auto& [name, value] : element(kDefinition).members) definition.set(name, value);
-      definitions.set(text_of(element(kDefinitionName)), std::move(definition));
-      line.set("status", element(kStatus));
-      line.set("note", element(kNote));
+      for (const auto& [name, value] : elements[kDefinition].members) definition.set(name, value);
+      definitions.set(text_of(elements[kDefinitionName]), std::move(definition));
+      line.set("status", elements[kStatus]);
+      line.set("note", elements[kNote]);
     } else {
       const Json* why = not_built_why.find(key);
       line.set("status", "none");

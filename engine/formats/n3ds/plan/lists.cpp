@@ -31,6 +31,12 @@ void require_gen57_lists(const fs::path& lists) {
   throw Fail("The Gen 5-7 pack cannot be made: its lists (gen57_tables.json ...) do not come with this suite.");
 }
 
+void require_elements(std::size_t count, std::size_t needed, std::string_view list, std::string_view array) {
+  if (count >= needed) return;
+  throw std::out_of_range(std::string(list) + ": " + std::string(array) + " has fewer than " + std::to_string(needed) +
+                          " elements");
+}
+
 ModelNumbers::ModelNumbers(const fs::path& lists) : list_(json_read_file(lists / "gen57_model_numbers.json")) {
   list_.at("model_number");
 }

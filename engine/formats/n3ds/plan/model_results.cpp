@@ -18,6 +18,19 @@ const Json& figure_of(const Json& report, const char* key) {
   return *figure;
 }
 
+// A model alone has the size that its report names; an archive around it ends with its mark.
+bool is_whole(const std::filesystem::path& model, std::int64_t size) {
+  const std::string file = read_all(model);
+  if (model.extension() != ".fsys") return std::ssize(file) == size;
+  return std::ssize(file) > size && file.ends_with("FSYS");
+}
+
+Json lost_model_report() {
+  Json report;
+  report.set("error", "the model or its report is missing or damaged");
+  return report;
+}
+
 void copy_figures(const Json& report, Json& result) {
   for (const char* key : {"tris", "size", "group"}) result.set(key, figure_of(report, key));
 }
@@ -59,6 +72,16 @@ Json form_result(const Json& report) {
 
 } // namespace
 
+std::optional<Json> read_whole_report(const std::filesystem::path& report, const std::filesystem::path& model) {
+  try {
+    Json told = Json::parse(read_all(report));
+    if (told.find("error") || is_whole(model, figure_of(told, "size").integer)) return told;
+    return std::nullopt;
+  } catch (const Fail&) {
+    return std::nullopt;
+  }
+}
+
 void read_model_results(const std::filesystem::path& out, const std::filesystem::path& data,
                         const std::vector<PlanItem>& items, ModelResults& results) {
   const ModelNumbers numbers(data);
@@ -71,7 +94,8 @@ void read_model_results(const std::filesystem::path& out, const std::filesystem:
     }
     const std::filesystem::path path = out / "gen57" / "reports" / (item.name + ".json");
     if (!std::filesystem::exists(path)) continue;
-    const Json report = Json::parse(read_all(path));
+    const std::filesystem::path model = out / "gen57" / "files" / ("pkx_" + item.name + ".fsys");
+    const Json report = read_whole_report(path, model).value_or(lost_model_report());
     if (is_form) {
       results.by_name[item.name] = form_result(report);
     } else {

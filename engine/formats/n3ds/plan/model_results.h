@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,8 +22,11 @@ struct ModelResults {
   bool models_made = false; // false for a run that builds the packs without models
 };
 
-// From the reports in `out`/gen57/reports; `data` is the folder of the lists. Entries of other items stay. Throws for a
-// damaged report or list.
+// A job's report, if it is whole and so is the model that it tells of. A power cut can leave either empty or cut.
+std::optional<cmr::Json> read_whole_report(const std::filesystem::path& report, const std::filesystem::path& model);
+
+// From the reports in `out`/gen57/reports; `data` is the folder of the lists. Entries of other items stay. A job whose
+// files aren't whole has failed. Throws for a damaged list.
 void read_model_results(const std::filesystem::path& out, const std::filesystem::path& data,
                         const std::vector<PlanItem>& items, ModelResults& results);
 

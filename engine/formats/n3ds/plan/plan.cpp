@@ -1,7 +1,6 @@
 #include "engine/formats/n3ds/plan/plan.h"
 
 #include "base/text.h"
-#include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/fail.h"
@@ -26,7 +25,8 @@ struct Gen4Entry {
 // The label becomes part of file names.
 Gen4Entry gen4_entry(const JV::Member& listed) {
   const std::vector<JV>& row = listed.value.items;
-  Gen4Entry entry{cmr::leading_number(listed.key), cmr::list_at(row, 0).text, cmr::list_at(row, 1).integer()};
+  require_elements(row.size(), 2, kGen4PlanList, "the row of species " + listed.key);
+  Gen4Entry entry{cmr::leading_number(listed.key), row[0].text, row[1].integer()};
   if (!cmr::is_plain_file_name(entry.label)) {
     throw Fail(base::Fmt("%s: the label of species %d is not a file name", kGen4PlanList, entry.nat));
   }

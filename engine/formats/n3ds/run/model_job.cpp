@@ -1,11 +1,13 @@
 #include "engine/formats/n3ds/run/model_job.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/convert/convert.h"
+#include "engine/formats/n3ds/plan/model_results.h"
 #include "engine/formats/n3ds/run/job_report.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "engine/formats/n3ds/support/output.h"
@@ -75,6 +77,12 @@ JobResult write_model(const JobContext& context, const PlanItem& item) {
   return {.bytes = file.size(), .report = success_report(item, figures)};
 }
 
+bool is_made(const JobContext& context, const PlanItem& item) {
+  const fs::path model = model_path(context, item);
+  if (!base::IsFile(model) || !read_whole_report(report_path(context, item), model)) return false;
+  return item.pack != "gen4" || read_all(gen4_source_model_path(gen4_source_folder(context), item)) == read_all(model);
+}
+
 } // namespace
 
 bool is_in_models_mod(const PlanItem& item) { return item.pack == "nuvo" || item.pack == "gen4"; }
@@ -107,12 +115,10 @@ fs::path gen4_source_model_path(const fs::path& gen4_source, const PlanItem& ite
 
 JobResult make_one(const JobContext& context, const PlanItem& item) {
   const fs::path model = model_path(context, item), report = report_path(context, item);
-  std::error_code shows_in_the_write;
-  if (fs::exists(model, shows_in_the_write) && fs::exists(report, shows_in_the_write)) {
-    return {.bytes = fs::file_size(model), .already_done = true};
-  }
+  if (is_made(context, item)) return {.bytes = fs::file_size(model), .already_done = true};
 
   // Or a run that stops after writing the model would leave it beside the report of an earlier failure, for good.
+  std::error_code shows_in_the_write;
   fs::remove(report, shows_in_the_write);
   try {
     JobResult result = write_model(context, item);

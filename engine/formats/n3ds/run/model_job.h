@@ -43,8 +43,8 @@ struct JobResult {
   std::string report; // empty when it was already done
 };
 
-// Does nothing when the model file and the report are there. For a model that can't be converted it writes a report
-// that says why, and throws. A `WriteFailed` leaves no report.
+// Does nothing when the model file and the report are there, whole. For a model that can't be converted it writes a
+// report that says why, and throws. A `WriteFailed` leaves no report.
 JobResult make_one(const JobContext& context, const PlanItem& item);
 
 struct JobTally {

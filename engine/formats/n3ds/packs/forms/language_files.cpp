@@ -4,6 +4,7 @@
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/packs/forms/internal.h"
 #include "engine/formats/n3ds/packs/languages.h"
+#include "engine/formats/n3ds/plan/lists.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -70,8 +71,8 @@ Json item_row(const Build& build, Json name, Json description) {
 // `texts` has a name and a description for each language.
 Json listed_item_row(const Build& build, const Json& texts, const std::string& language, Json coupon) {
   const std::vector<Json>& pair = jget(texts, language).items;
-  const Json& description = list_at(pair, 1);
-  Json row = item_row(build, pair.front(), description);
+  require_elements(pair.size(), 2, "gen57_forms.json", "an item's text in the language " + language);
+  Json row = item_row(build, pair[0], pair[1]);
   row.set("coupon", std::move(coupon));
   return row;
 }

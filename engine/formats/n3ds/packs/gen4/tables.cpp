@@ -1,10 +1,12 @@
 #include "engine/formats/n3ds/packs/gen4/tables.h"
 
+#include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/packs/files.h"
+#include "engine/formats/n3ds/plan/lists.h"
 
 #include <algorithm>
 #include <array>
@@ -19,6 +21,8 @@ namespace {
 
 using cmr::Json;
 using cmr::list_at;
+
+constexpr char kList[] = "gen4_tables.json";
 using Writer = base::BigEndianWriter;
 
 constexpr std::size_t kTableHeader = 48;
@@ -52,7 +56,8 @@ std::string name_in(const std::vector<std::string>& names, int number) {
 void overwrite(const std::map<std::string, int*>& fields, const Json* values, std::int64_t highest) {
   if (!values) return;
   for (const auto& [name, value] : values->members) {
-    *cmr::map_at(fields, name) = static_cast<int>(std::min(value.integer, highest));
+    if (!fields.contains(name)) throw std::out_of_range(base::Fmt("%s: no value is named %s", kList, name.c_str()));
+    *fields.at(name) = static_cast<int>(std::min(value.integer, highest));
   }
 }
 
@@ -119,7 +124,8 @@ void add_personal(Writer& out, const Gen4& source, int species) {
             source.gen4_value("species", std::to_string(species)), 255);
 
   add_machine_bits(out, source.tm, machine_moves);
-  add_halves(out, {list_at(held_items, 0), list_at(held_items, 1), r.height / 10, r.weight, 0, 0, 0});
+  require_elements(held_items.size(), 2, kList, "held_items of species " + std::to_string(species));
+  add_halves(out, {held_items[0], held_items[1], r.height / 10, r.weight, 0, 0, 0});
   add_bytes(out, {r.hp, r.atk, r.def, r.spe, r.spa, r.spd, type1, type2, r.catch_rate, experience});
   add_bytes(out, {r.ev_hp << 6 | r.ev_atk << 4 | r.ev_def << 2 | r.ev_spe, r.ev_spa << 6 | r.ev_spd << 4});
   add_bytes(out,
@@ -161,7 +167,8 @@ LevelUpList all_level_moves(const Gen4& source, int species) {
   LevelUpList pairs;
   for (const Json& element : listed->items) {
     const std::vector<int> pair = ints_of(element);
-    pairs.emplace_back(list_at(pair, 0), list_at(pair, 1));
+    require_elements(pair.size(), 2, kList, "a pair in levelup of species " + std::to_string(species));
+    pairs.emplace_back(pair[0], pair[1]);
   }
   return pairs;
 }
@@ -215,8 +222,9 @@ int new_move_flags(const Gen4& source, const MoveRec& move, const std::string& n
   constexpr int kKingsRock = 1 << 5;
   int flags = handheld_flags(move);
   if (const Json* listed = source.gen4_value("move_flags", name)) {
+    require_elements(listed->items.size(), 4, kList, "move_flags of " + name);
     flags &= 1;
-    for (int i = 0; i < 4; ++i) flags |= list_at(listed->items, i).integer != 0 ? 2 << i : 0;
+    for (std::size_t i = 0; i < 4; ++i) flags |= listed->items[i].integer != 0 ? 2 << i : 0;
   }
   const std::vector<Json>& kings_rock = jget(source.lists, "kings_rock").items;
   return std::ranges::count(kings_rock, name, &Json::text) > 0 ? flags | kKingsRock : flags;

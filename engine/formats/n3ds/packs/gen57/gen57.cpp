@@ -44,10 +44,14 @@ std::vector<int> species_of(const std::set<int>& only) {
   return species;
 }
 
-std::map<int, int> stand_ins_of(const Plan& plan) {
+std::map<int, int> stand_ins_of(const Plan& plan, const std::vector<int>& species) {
   std::map<int, int> stand_ins;
   for (const PlanItem& item : plan.items) {
     if (item.pack == "g57") stand_ins[item.nat] = item.zorv_model;
+  }
+  for (const int nat : species) {
+    if (stand_ins.contains(nat)) continue;
+    throw Fail(base::Fmt("The Gen 5-7 pack needs species %d, which --only or --packs has left out of the plan.", nat));
   }
   return stand_ins;
 }
@@ -113,7 +117,7 @@ void make_gen57_data(const DataOptions& options, const Plan& plan, const ModelRe
                            .dump = dump,
                            .tables = std::move(tables),
                            .species = species,
-                           .stand_ins = stand_ins_of(plan),
+                           .stand_ins = stand_ins_of(plan, species),
                            .files = {.root = begin_pack(out), .crlf = options.crlf}};
 
   const std::unique_ptr<cmr::DiscSource> disc = open_iso(options.zorv_disc);

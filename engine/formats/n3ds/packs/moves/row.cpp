@@ -1,9 +1,9 @@
 // A move's row of the game's move table.
-#include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/moves/internal.h"
+#include "engine/formats/n3ds/plan/lists.h"
 
 #include <algorithm>
 
@@ -38,7 +38,9 @@ int effect_chance_of(const MoveRec& record) {
 const Json& status_animation_of(const Move& move, const Tables& tables) {
   if (const Json* planned = move.plan.find("anim_status")) return *planned;
   const auto [lowest, highest] = std::minmax({move.record.stage1, move.record.stage2, move.record.stage3});
-  return cmr::list_at(tables.anim_status.items, int{highest > 0 ? kRaises : lowest < 0 ? kLowers : kOther});
+  const std::size_t kind = highest > 0 ? kRaises : lowest < 0 ? kLowers : kOther;
+  require_elements(tables.anim_status.items.size(), kind + 1, "gen57_tables.json", "anim_status");
+  return tables.anim_status.items[kind];
 }
 
 std::string animation_of(const Move& move, const Tables& tables) {

@@ -192,6 +192,7 @@ TEST(ModelResults, ComeFromTheReportsThatAreThere) {
   std::vector<PlanItem> items;
   const auto add = [&](PlanItem item, const std::string& report = "") {
     if (!report.empty()) folder.Write("gen57/reports/" + item.name + ".json", report);
+    if (item.name != "gone") folder.Write("gen57/files/pkx_" + item.name + ".fsys", std::string(614400, 0) + "FSYS");
     items.push_back(std::move(item));
   };
   const auto of_size = [](const std::string& size) {
@@ -201,6 +202,8 @@ TEST(ModelResults, ComeFromTheReportsThatAreThere) {
   add({.pack = "g57", .name = "b", .nat = 650}, of_size("2"));
   add({.pack = "g57", .name = "c", .nat = 651}, R"({"error": "why"})");
   add({.pack = "g57", .name = "not_run", .nat = 652});
+  add({.pack = "g57", .name = "gone", .nat = 653}, of_size("2"));
+  add({.pack = "g57", .name = "cut", .nat = 654}, R"({"tris": 1)");
   add({.pack = "gen4", .name = "other_pack"}, "damaged");
   add({.pack = "form", .name = "d"}, of_size("614400"));
   add({.pack = "form", .name = "e"}, of_size("614401"));
@@ -216,15 +219,14 @@ TEST(ModelResults, ComeFromTheReportsThatAreThere) {
   EXPECT_EQ(all, R"(649{"tris": 1, "size": 2, "group": 3, "model_number": 649, "gid": 4}
 650{"tris": 1, "size": 2, "group": 3, "model_number": 720, "gid": 4}
 651{"error": "why", "model_number": 0}
+653{"error": "the model or its report is missing or damaged", "model_number": 0}
+654{"error": "the model or its report is missing or damaged", "model_number": 0}
 d{"status": "ok", "tris": 1, "size": 614400, "group": 3}
 e{"status": "overcap", "tris": 1, "size": 614401, "group": 3}
 f{"status": "error", "error": "why"}
 g{"status": "nogroup"}
 h{"status": "error", "error": "other"}
 )");
-
-  add({.pack = "form", .name = "i"}, R"({"tris": 1})");
-  EXPECT_THROW(read_model_results(folder.path(), folder.path(), items, results), Fail);
 }
 
 } // namespace

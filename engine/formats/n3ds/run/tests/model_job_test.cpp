@@ -125,6 +125,21 @@ TEST_F(ModelJobs, AreFinishedByTheNextRunWhereverTheyStopped) {
   }
 }
 
+TEST_F(ModelJobs, MakeAgainWhatAPowerCutHasLeftEmptyOrCut) {
+  const std::pair<const PlanItem&, fs::path> files[] = {{gen57_, report_path(context_, gen57_)},
+                                                        {gen57_, model_path(context_, gen57_)},
+                                                        {own_, model_path(context_, own_)},
+                                                        {gen4_, out_ / "gen4src/models/mon.pkx"}};
+  for (const auto& [item, file] : files) {
+    make_one(context_, item);
+    for (const std::uintmax_t size : {fs::file_size(file) - 2, std::uintmax_t{0}}) {
+      fs::resize_file(file, size);
+      EXPECT_FALSE(make_one(context_, item).already_done) << file << size;
+      EXPECT_TRUE(make_one(context_, item).already_done) << file << size;
+    }
+  }
+}
+
 TEST(JobReport, HasAFixedFormAndStaysReadableWhenCut) {
   const PlanItem item{.nat = 25, .group = 20, .gid = 7};
   JobFigures figures{.info = {.triangles = 5, .scale = 2, .step = 1}, .model_size = 10, .template_size = 30};
