@@ -149,7 +149,7 @@ std::vector<IconOut> gen4_icons(const DiscSource& source, const DiscSource& game
   const MenuPictures pictures(source, kMenuBody);
   std::vector<IconOut> icons;
   for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species) {
-    if (species == gen4::kFinishedSpecies) continue;
+    if (species == kFinishedSpecies) continue;
     const auto [normal, variant] = pictures.squares_of(species);
     icons.push_back({species, body_file(normal, model), body_file(variant, model)});
   }

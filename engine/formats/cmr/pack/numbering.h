@@ -1,6 +1,8 @@
 // The numbers that the Gen 4 pack gives to what it adds. The game's loader and the later packs rely on them.
 #pragma once
 
+#include "engine/formats/cmr/rows/cmr_data.h"
+
 #include <cstdint>
 
 namespace cmr {
@@ -24,8 +26,6 @@ inline constexpr std::uint32_t kModelFileId = kModelMember.id(1);
 
 namespace gen4 {
 
-// The game has its face, icons and cry already.
-inline constexpr int kFinishedSpecies = 438;
 inline constexpr int kVoiceOfFinishedSpecies = 1269;
 
 inline constexpr int kOwnModelRows = 419;

@@ -12,6 +12,8 @@ namespace cmr {
 class DiscSource;
 
 inline constexpr int kFirstGen4Species = 387, kLastGen4Species = 493;
+// The one of them that the game has, with its model, face, icons and cry.
+inline constexpr int kFinishedSpecies = 438;
 inline constexpr int kFirstGen4Move = 355, kLastGen4Move = 467;
 
 // The older moves have the same number in both games; the new ones follow the game's own 375 rows.

@@ -65,7 +65,7 @@ void set_numbers(Record& record, const SpeciesRec& rec) {
   record.u32(at::kName, kFirstNameText + rec.row - (kLastSpeciesRow + 1));
   record.u32(at::kSeenFlag, rec.seen_flag);
   record.u32(at::kCaughtFlag, rec.caught_flag);
-  record.u32(at::kModel, kFirstModel + rec.species - kFirstGen4Species - (rec.species > kSpeciesOfRow413));
+  record.u32(at::kModel, kFirstModel + rec.species - kFirstGen4Species - (rec.species > kFinishedSpecies));
 }
 
 // What the battle game doesn't tell comes from the species' own row on the disc, or else from its template's.
@@ -78,7 +78,7 @@ void set_borrowed(Record& record, const SpeciesRec& rec, const DiscRows& disc) {
   record.copy(source, at::kShout, 2);
   record.copy(source, at::kPictures, at::kPicturesSize);
   if (is_on_disc) record.copy(source, at::kName, 4);
-  if (rec.species == kSpeciesOfRow413) record.copy(source, at::kModel, 4);
+  if (rec.species == kFinishedSpecies) record.copy(source, at::kModel, 4);
 }
 
 void set_values(Record& record, const PersonalRow& personal, const Conv& conv) {

@@ -65,9 +65,9 @@ std::map<int, int> item_map(const CmrData& data, ZorvTables& tables) {
 } // namespace
 
 int new_row(int species) {
-  if (species == kSpeciesOfRow413) return 413;
+  if (species == kFinishedSpecies) return 413;
   if (species == kSpeciesOfRow414) return 414;
-  return kLastSpeciesRow + 1 + species - kFirstGen4Species - (species > kSpeciesOfRow413) -
+  return kLastSpeciesRow + 1 + species - kFirstGen4Species - (species > kFinishedSpecies) -
          (species > kSpeciesOfRow414);
 }
 

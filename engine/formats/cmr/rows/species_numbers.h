@@ -14,8 +14,8 @@
 
 namespace cmr::species_numbers {
 
-// The two Gen 4 species for which the disc has rows. Only the first has a model there too.
-inline constexpr int kSpeciesOfRow413 = 438, kSpeciesOfRow414 = 446;
+// The disc has a row for it, behind that of `kFinishedSpecies`, but no model.
+inline constexpr int kSpeciesOfRow414 = 446;
 
 // Of a Gen 4 species, by national number.
 int new_row(int species);

@@ -33,13 +33,6 @@ bool holds(const fs::path& folder, const fs::path& other) {
   return std::mismatch(folder.begin(), folder.end(), other.begin(), other.end()).first == folder.end();
 }
 
-template <typename Content>
-void write_content(const fs::path& path, Content content) {
-  std::error_code shows_in_the_write;
-  fs::create_directories(path.parent_path(), shows_in_the_write);
-  if (base::ReplaceFileUnflushed(path, content, ".part")) fail("cannot write " + path.string());
-}
-
 } // namespace
 
 OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
@@ -108,7 +101,18 @@ void flush_folder(const fs::path& folder) {
   }
 }
 
-void write_file(const fs::path& path, base::ByteView bytes) { write_content(path, bytes); }
-void write_file(const fs::path& path, std::string_view text) { write_content(path, text); }
+std::error_code try_write_file(const fs::path& path, base::ByteView bytes) {
+  std::error_code error;
+  if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);
+  return error ? error : base::ReplaceFileUnflushed(path, bytes, ".part");
+}
+
+void write_file(const fs::path& path, base::ByteView bytes) {
+  if (try_write_file(path, bytes)) fail("cannot write " + path.string());
+}
+
+void write_file(const fs::path& path, std::string_view text) {
+  write_file(path, base::ByteView(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()));
+}
 
 } // namespace cmr

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <vector>
 
 namespace cmr {
@@ -53,7 +54,9 @@ void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<std
 // Later runs trust a folder that is in its place or recorded as finished, so by then it has to outlive a power cut.
 void flush_folder(const std::filesystem::path& folder);
 
-// Makes the folders above the file too. It bears its name only when it is whole; a failure throws "cannot write ...".
+// Makes the folders above the file too. It bears its name only when it is whole.
+std::error_code try_write_file(const std::filesystem::path& path, base::ByteView bytes);
+// The same, but a failure throws "cannot write ...".
 void write_file(const std::filesystem::path& path, base::ByteView bytes);
 void write_file(const std::filesystem::path& path, std::string_view text);
 

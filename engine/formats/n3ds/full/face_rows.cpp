@@ -1,11 +1,11 @@
 #include "engine/formats/n3ds/full/face_rows.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/cmr/run/output_folder.h"
 #include "engine/formats/n3ds/full/stamps.h"
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/languages.h"
-#include "engine/formats/n3ds/plan/zorv_side.h"
 #include "engine/formats/n3ds/support/files.h"
 
 #include <optional>
@@ -53,7 +53,7 @@ std::map<int, int> own_model_numbers(const fs::path& gen4_pack) {
 FacesArgs with_gen4_species(FacesArgs faces, const Plan& plan) {
   const std::map<int, int> models = own_model_numbers(faces.gen4_pack);
   for (const PlanItem& item : plan.items) {
-    if (item.pack != "gen4" || item.nat == kGamesOwnGen4Species || !item.skip_reason.empty()) continue;
+    if (item.pack != "gen4" || item.nat == cmr::kFinishedSpecies || !item.skip_reason.empty()) continue;
     const fs::path archive = fs::path(faces.gen4_pack) / "files" / ("pkx_g4_" + item.label + ".fsys");
     if (!models.contains(item.nat) || !fs::exists(archive)) continue;
     faces.extra[item.nat] = {archive, models.at(item.nat)};

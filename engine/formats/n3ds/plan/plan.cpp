@@ -117,7 +117,7 @@ private:
     if (!entries.empty()) return entries;
 
     for (int nat = cmr::kFirstGen4Species; nat <= cmr::kLastGen4Species; ++nat) {
-      if (nat != kGamesOwnGen4Species) entries.push_back({nat, std::to_string(nat), shell_for(nat)});
+      if (nat != cmr::kFinishedSpecies) entries.push_back({nat, std::to_string(nat), shell_for(nat)});
     }
     return entries;
   }

@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/plan/zorv_side.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/cmr/source/disc_source.h"
 #include "engine/formats/cmr/source/fsys_members.h"
@@ -70,7 +71,7 @@ ZorvSide::ZorvSide(const cmr::DiscSource& disc) : disc_(disc) {
     if (row.size() < field::kSize) break;
     const int nat = row.U16(field::kNational);
     const std::uint32_t model = row.U32(field::kModel);
-    const bool is_species = (nat >= 1 && nat <= kLastGen3Species) || nat == kGamesOwnGen4Species;
+    const bool is_species = (nat >= 1 && nat <= kLastGen3Species) || nat == cmr::kFinishedSpecies;
     if (!is_species || model >= kModelRows) continue;
     const auto archive = archives.find(cmr::be32(model_table, model * kModelRowSize));
     if (archive != archives.end()) models.try_emplace(nat, archive->second);

@@ -13,9 +13,6 @@ class DiscSource;
 
 namespace n3ds {
 
-// The one species of the fourth generation that the game has.
-inline constexpr int kGamesOwnGen4Species = 438;
-
 // Throws for what isn't a disc image.
 std::unique_ptr<cmr::DiscSource> open_iso(const std::string& path);
 

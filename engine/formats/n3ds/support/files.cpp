@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/support/files.h"
 
 #include "base/files.h"
+#include "engine/formats/cmr/run/output_folder.h"
 
 namespace n3ds {
 namespace {
@@ -10,9 +11,7 @@ constexpr std::uint64_t kLargestFile = 256 << 20;
 } // namespace
 
 void spit(const std::filesystem::path& path, base::ByteView bytes) {
-  std::error_code error;
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), error);
-  if (!error) error = base::ReplaceFileUnflushed(path, bytes, ".part");
+  const std::error_code error = cmr::try_write_file(path, bytes);
   if (error) throw WriteFailed("cannot write " + path.string() + " (" + error.message() + ")");
 }
 

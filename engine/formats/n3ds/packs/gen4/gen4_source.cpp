@@ -1,7 +1,6 @@
 #include "engine/formats/n3ds/packs/gen4/gen4_source.h"
 
 #include "base/text.h"
-#include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"
@@ -79,7 +78,7 @@ std::string title_of(std::string_view product_code) {
 std::size_t write_cries(Nuvo& nuvo, const std::string& lists_folder, const PackFiles& files) {
   std::vector<int> wanted;
   for (int species = cmr::kFirstGen4Species; species <= cmr::kLastGen4Species; ++species) {
-    if (species != cmr::gen4::kFinishedSpecies) wanted.push_back(species);
+    if (species != cmr::kFinishedSpecies) wanted.push_back(species);
   }
   const std::map<int, DumpCry> cries = dump_cries(nuvo, lists_folder, wanted);
   std::filesystem::remove_all(std::filesystem::path(files.root) / "cries"); // the reader takes all that it finds
