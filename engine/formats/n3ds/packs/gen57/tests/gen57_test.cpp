@@ -194,7 +194,7 @@ TEST_F(Gen57Pack, ReplacesNothingButAnEarlierPackAndOnlyWithAWholeOne) {
   folder.Write("pack.tmp/left_over", "");
   options.out += "/./";
   plan.items.erase(plan.items.begin() + 6);
-  EXPECT_THROW(make(), cmr::Fail);
+  EXPECT_THAT([&] { make(); }, testing::ThrowsMessage<std::exception>(testing::HasSubstr("species 500, which --only")));
   EXPECT_EQ(slurp_text(member("gen57.json")), "earlier");
 
   options.only = {501};
