@@ -40,8 +40,13 @@ void DrawSessionTable(App& app) {
   for (std::size_t i = 0; i < app.sessions.size(); ++i) {
     const Session& session = app.sessions[i];
     ImGui::PushID(static_cast<int>(i));
-    ImGui::TableNextColumn();
-    if (ImGui::Selectable(session.started.c_str(), i == app.chosen_session, ImGuiSelectableFlags_SpanAllColumns)) {
+    ImGui::TableNextRow();
+    ImGui::TableSetColumnIndex(3); // first, since its lines decide how high the row is
+    WrappedText(kDim, EndingText(session));
+    const float height = ImGui::GetItemRectSize().y;
+    ImGui::TableSetColumnIndex(0);
+    if (ImGui::Selectable(session.started.c_str(), i == app.chosen_session, ImGuiSelectableFlags_SpanAllColumns,
+                          {0, height})) {
       app.chosen_session = i;
       app.session_message.clear();
     }
@@ -50,8 +55,6 @@ void DrawSessionTable(App& app) {
     ImGui::TableNextColumn();
     const std::uint64_t bytes = session.log_bytes + session.recording_bytes + session.cards_bytes;
     ImGui::TextUnformatted(reports::SizeText(bytes).c_str());
-    ImGui::TableNextColumn();
-    WrappedText(kDim, EndingText(session));
     ImGui::PopID();
   }
   ImGui::EndTable();
