@@ -1,6 +1,8 @@
 #include "engine/i18n/i18n.h"
 #include "engine/settings_ui/internal.h"
 
+#include <algorithm>
+
 namespace engine::settings_ui {
 
 std::string Lbl(const std::string& text, const std::string& id) { return text + "##" + id; }
@@ -28,10 +30,13 @@ bool BeginRows(const char* id, int columns) {
 }
 
 bool BeginSettingRows(const char* id) {
-  if (ImGui::GetContentRegionAvail().x < 38 * ImGui::GetFontSize()) return BeginRows(id, 1);
+  const float width = ImGui::GetContentRegionAvail().x / ImGui::GetFontSize(); // in font sizes
+  if (width < 38) return BeginRows(id, 1);
   if (!BeginRows(id, 2)) return false;
+  constexpr float kLongestChoice = 17; // in any language, with its list's arrow and the cell's padding
+  const float control = std::max(1.4F, 3.0F * kLongestChoice / (width - kLongestChoice));
   ImGui::TableSetupColumn("setting", ImGuiTableColumnFlags_WidthStretch, 3.0F);
-  ImGui::TableSetupColumn("control", ImGuiTableColumnFlags_WidthStretch, 1.4F);
+  ImGui::TableSetupColumn("control", ImGuiTableColumnFlags_WidthStretch, control);
   return true;
 }
 
