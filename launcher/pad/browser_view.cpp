@@ -221,17 +221,22 @@ private:
     ImGui::AlignTextToFramePadding();
     ImGui::TextUnformatted(Tr("File name"));
     ImGui::SameLine();
-    ImGui::SetNextItemWidth(std::max(ImGui::GetContentRegionAvail().x - 330 * scale_, 200 * scale_));
+    ImGui::SetNextItemWidth(-FLT_MIN);
     InputText("##savename", &browser_.file_name, 0);
   }
 
-  void DrawButtons() {
+  // Leaves room for "Cancel", the only button beside it: there are several kinds only of files to open.
+  void DrawKind() {
     const std::vector<FileFilter>& filters = browser_.request.filters;
-    if (filters.size() > 1) {
-      const std::string name = browser_.filter_index < filters.size() ? filters[browser_.filter_index].name : "";
-      if (ImGui::Button((Tr("Showing: ") + name + "###kind").c_str())) choice_.next_filter = true;
-      ImGui::SameLine();
-    }
+    const std::string name = browser_.filter_index < filters.size() ? filters[browser_.filter_index].name : "";
+    const float room = ImGui::GetContentRegionAvail().x - ButtonWidth(Tr("Cancel")) - ImGui::GetStyle().ItemSpacing.x;
+    const std::string label = Shortened(Tr("Showing: ") + name, room - ButtonWidth(""));
+    if (ImGui::Button(Lbl(label, "kind").c_str())) choice_.next_filter = true;
+    ImGui::SameLine();
+  }
+
+  void DrawButtons() {
+    if (browser_.request.filters.size() > 1) DrawKind();
     if (browser_.request.mode == Mode::SaveFile) {
       ImGui::BeginDisabled(browser_.file_name.empty() || browser_.at_top);
       if (ImGui::Button(Tr("Save here"))) choice_.save = true;

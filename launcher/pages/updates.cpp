@@ -17,6 +17,10 @@ using engine::update::Manifest;
 constexpr float kWidth = 560;
 constexpr float kMostNotesHeight = 220;
 constexpr float kMostNotesLines = 12;
+constexpr float kLeastNotesLines = 2.5F;
+// What an offer needs besides its notes, in the longest language.
+constexpr float kOfferHeight = 290;
+constexpr float kNewFolderOfferHeight = 500;
 
 // What the window shows, as the job last left it.
 struct Offer {
@@ -85,11 +89,15 @@ void DrawDownload(App& app, const Offer& offer) {
   if (ImGui::Button(TrLbl("Cancel").c_str())) app.update_job.Stop();
 }
 
-void DrawNotes(const App& app, const Manifest& manifest) {
+void DrawNotes(const App& app, const Manifest& manifest, float other_height) {
   if (manifest.notes.empty() && manifest.history.empty()) return;
   ImGui::Spacing();
   ImGui::TextUnformatted(Tr("What's new:"));
-  const float height = std::min(kMostNotesLines * ImGui::GetTextLineHeightWithSpacing(), kMostNotesHeight * app.scale);
+  // In a low window the notes give way, so that the heading and the buttons are seen together.
+  const float room = ImGui::GetMainViewport()->WorkSize.y - app.prompt_bar_height - other_height * app.scale;
+  const float line = ImGui::GetTextLineHeightWithSpacing();
+  const float height =
+      std::clamp(room, kLeastNotesLines * line, std::min(kMostNotesLines * line, kMostNotesHeight * app.scale));
   ImGui::BeginChild("##notes", {kWidth * app.scale, height}, ImGuiChildFlags_Border);
   WrappedText(kText, NotesSince(manifest, app.NewestInstalled()));
   ImGui::EndChild();
@@ -147,7 +155,7 @@ void DrawOffer(App& app, const Manifest& manifest) {
        manifest.date.empty() ? base::Fmt(Tr("You have version %s. Download: %s."), installed.c_str(), size.c_str())
                              : base::Fmt(Tr("You have version %s. Published %s. Download: %s."), installed.c_str(),
                                          manifest.date.c_str(), size.c_str()));
-  DrawNotes(app, manifest);
+  DrawNotes(app, manifest, new_folder.empty() ? kOfferHeight : kNewFolderOfferHeight);
   if (manifest.version == app.skipped_version) Text(app, kDim, Tr("You chose to skip this version earlier."));
   DrawPlace(app, manifest, new_folder);
   ImGui::Spacing();
