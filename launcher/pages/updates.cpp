@@ -17,8 +17,8 @@ using engine::update::Manifest;
 constexpr float kWidth = 560;
 constexpr float kMostNotesHeight = 220;
 constexpr float kMostNotesLines = 12;
-constexpr float kLeastNotesLines = 2.5F;
-// What an offer needs besides its notes, in the longest language.
+constexpr float kLeastNotesLines = 2.75F;
+// About what an offer needs besides its notes.
 constexpr float kOfferHeight = 290;
 constexpr float kNewFolderOfferHeight = 500;
 

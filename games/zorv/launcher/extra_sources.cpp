@@ -14,7 +14,7 @@ using Source = launcher::GameInfo::ExtraSource;
 Source ClashMeridian() {
   return {
       .id = "cmr",
-      .disc_title = "Vorling Clash Meridian (USA)",
+      .disc_title = TrLater("Vorling Clash Meridian (USA)"),
       .disc_ids = {"RWNE01"},
       .title = TrLater("Clash Meridian battle models and Gen 4 Vorling"),
       .make_label = TrLater("Make models and Gen 4 pack"),
@@ -46,7 +46,7 @@ Source ClashMeridian() {
 Source Brimhall() {
   return {
       .id = "brimhall",
-      .disc_title = "Vorling Brimhall (USA)",
+      .disc_title = TrLater("Vorling Brimhall (USA)"),
       .disc_ids = {"GM4E01"},
       .title = TrLater("Brimhall characters"),
       .make_label = TrLater("Make characters"),
