@@ -100,7 +100,8 @@ void Updater::DrawOffer(const Ui& ui, Item& item) {
   DrawNews(ui, item);
   if (offer.trust.kind == TrustVerdict::refused) return;
   if (!item.CanBeDownloaded()) {
-    if (ui.Primary(TrLbl("I checked this fingerprint with the author: trust the new key"))) ConfirmKey(item);
+    // Not the primary button: one press of the controller mustn't trust a key.
+    if (ButtonRow().Button(TrLbl("I checked this fingerprint with the author: trust the new key"))) ConfirmKey(item);
   } else if (ui.Primary(TrLbl("Download and check"))) {
     StartDownload(item);
   }
