@@ -74,12 +74,12 @@ Status CurrentStatus(const App& app) {
 
 // ---- Rows
 
-// The second ends in "..." where more follow.
-std::string FirstTwoLines(const std::string& lines, float room) {
-  const std::size_t second = lines.find('\n') + 1;
-  const std::size_t end = lines.find('\n', second);
+// The last ends in "..." where more follow.
+std::string FirstLines(const std::string& lines, int count, float room) {
+  const std::size_t end = lines.find('\n');
   if (end == lines.npos) return lines;
-  return lines.substr(0, second) + Shortened(lines.substr(second, end - second) + "...", room);
+  if (count == 1) return Shortened(lines.substr(0, end) + "...", room);
+  return lines.substr(0, end + 1) + FirstLines(lines.substr(end + 1), count - 1, room);
 }
 
 struct Bar {
@@ -98,14 +98,14 @@ struct Bar {
     ImGui::AlignTextToFramePadding();
   }
   void Value(const ImVec4& colour, const std::string& text) const { ShortText(colour, text, Room()); }
-  // One that is too long for the row takes two small lines, and is cut only where those aren't enough.
-  void Hint(const std::string& text, float reserve = 0) const {
+  // One that is too long for the row takes small lines, and is cut only where those aren't enough.
+  void Hint(const std::string& text, int max_lines = 2, float reserve = 0) const {
     const float room = std::max(Room() - reserve, 60 * app.scale);
     if (ImGui::CalcTextSize(text.c_str()).x <= room) return ImGui::TextColored(kDim, "%s", text.c_str());
     ImFont& font = *app.fonts.small;
     ImGui::PushFont(&font);
     const std::string whole = platform::ui::BreakLines(text, room);
-    const std::string lines = FirstTwoLines(whole, room);
+    const std::string lines = FirstLines(whole, max_lines, room);
     const ImVec2 size = ImGui::CalcTextSize(lines.c_str());
     ImGui::PopFont();
     const ImVec2 start = ImGui::GetCursorScreenPos();
@@ -221,12 +221,13 @@ void DrawLanguageRow(const Bar& bar) {
                              : std::ranges::find(available, language, &Labelled::first) != available.end();
   if (has_texts) return bar.Hint(Tr("Takes effect the next time the game starts."));
   const char* const hint = Tr("Game text needs the European disc pack; menus added by this port are translated.");
-  if (available.size() > 1 || app.info.extra.sources.empty()) return bar.Hint(hint);
+  constexpr int kLines = 3; // the rows above and below are plain text, and leave room for that
+  if (available.size() > 1 || app.info.extra.sources.empty()) return bar.Hint(hint, kLines);
 
   const std::string button = TrLbl("Extra assets");
   const float width = ButtonWidth(button) + ImGui::GetStyle().ItemSpacing.x;
-  if (bar.Room() < width + 220 * app.scale) return bar.Hint(hint); // the navigation leads there too
-  bar.Hint(hint, width);
+  if (bar.Room() < width + 220 * app.scale) return bar.Hint(hint, kLines); // the navigation leads there too
+  bar.Hint(hint, kLines, width);
   ImGui::SameLine();
   if (ImGui::Button(button.c_str())) app.page = Page::kExtra;
 }
