@@ -57,7 +57,7 @@ private:
   void Label() const {
     const float start = ImGui::GetCursorPosX();
     ImGui::AlignTextToFramePadding();
-    ShortText(kDim, row_.label, (kLabelWidth - 6) * s_);
+    WrappedText(kDim, row_.label, (kLabelWidth - 6) * s_);
     ImGui::SameLine();
     ImGui::SetCursorPosX(start + kLabelWidth * s_);
   }
