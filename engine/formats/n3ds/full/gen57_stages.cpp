@@ -35,6 +35,16 @@ void remove_work_folder(const FullRun& run) {
   fs::remove_all(work_folder_of(run), only_costs_room);
 }
 
+// Files of a pack are replaced, never written into, so the two can share them where the file system allows it.
+void copy_pack(const fs::path& from, const fs::path& to) {
+  fs::remove_all(to);
+  std::error_code no_links;
+  fs::copy(from, to, fs::copy_options::recursive | fs::copy_options::create_hard_links, no_links);
+  if (!no_links) return;
+  fs::remove_all(to);
+  fs::copy(from, to, fs::copy_options::recursive);
+}
+
 bool skips(const FullRun& run, const std::string& step) { return name_set(run.args.gen57_skip).contains(step); }
 
 void need_gen57_plan(FullRun& run) { run.need_plan({"g57", "form", "gen4"}); }
@@ -160,8 +170,7 @@ private:
     say_stage("forms", 47, 55);
     const bool wanted = !skips(run_, "forms");
     if (wanted) convert_models("form", "form model ");
-    fs::remove_all(work_.pack());
-    fs::copy(work_.first_pack(), work_.pack(), fs::copy_options::recursive);
+    copy_pack(work_.first_pack(), work_.pack());
     if (wanted) make_gen57_forms_data(options_for(work_.pack()), run_.plan, model_results());
     cmr::flush_folder(work_.pack());
   }
