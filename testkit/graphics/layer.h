@@ -1,7 +1,7 @@
 // Starts the graphics layer for a test or a demonstration, with Dawn's checks on, and stops it again. One at a time.
 #pragma once
 
-#include "duvire/core/duvire.h"
+#include "duvire/duvire.h"
 #include "testkit/scratch.h"
 
 #include <functional>

@@ -1,7 +1,7 @@
 // Pictures on their way to the GPU and back, and in files.
 #pragma once
 
-#include "duvire/core/webgpu/gpu.h"
+#include "duvire/gpu/gpu.h"
 #include "testkit/picture.h"
 
 #include <filesystem>

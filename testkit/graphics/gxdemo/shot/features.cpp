@@ -2,7 +2,7 @@
 #include <cmath>
 #include <utility>
 
-#include "duvire/core/webgpu/gpu.h"
+#include "duvire/gpu/gpu.h"
 #include "duvire/gx/api/gx.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/gxdemo/shot/shot.h"

@@ -1,6 +1,6 @@
 // A cube is recorded in two places, and drawn again half way between them.
 #include "duvire/gx/state/interpolation.h"
-#include "duvire/core/duvire.h"
+#include "duvire/duvire.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/gxdemo/shot/shot.h"
 #include "testkit/graphics/scenes.h"
