@@ -1,4 +1,5 @@
 #include "duvire/gx/draw/copies.h"
+#include "duvire/gx/texture/copy_texture.h"
 
 #include <algorithm>
 #include <cmath>

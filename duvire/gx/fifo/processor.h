@@ -23,8 +23,6 @@ struct ProcessResult {
 ProcessResult process(const std::uint8_t* data, std::uint32_t size);
 
 bool take_display_copy_flag();
-// Within one epoch the same address and length mean the same bytes. 0 outside `process`.
-std::uint64_t batch_epoch();
 
 // Set both only while nothing is processed. The table stays the caller's; a count of 0 removes it.
 using CalledListTap = void (*)(std::uint32_t address, const void* bytes, std::uint32_t size);
