@@ -14,7 +14,7 @@
 #include "engine/update/layout.h"
 #include "launcher/background.h"
 #include "launcher/extra/extra.h"
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 #include "launcher/look/style.h"
 #include "launcher/mod_services/mod_tools.h"
 #include "launcher/mod_services/mod_updater.h"

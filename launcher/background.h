@@ -1,7 +1,7 @@
 // What the launcher knows of the work on the player's disc.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 #include "launcher/sys/job.h"
 
 #include <atomic>

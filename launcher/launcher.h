@@ -1,7 +1,7 @@
 // The launcher for any game.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace launcher {
 

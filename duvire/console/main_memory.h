@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "platform/memory/os_layer.h"
+#include "platform/os_layer/os_layer.h"
 
 namespace duvire::gx {
 

@@ -1,7 +1,7 @@
 // The console's OS calls for memory, time and addresses. They check no arguments.
 #pragma once
 
-#include "platform/memory/os_layer.h"
+#include "platform/os_layer/os_layer.h"
 
 #include <stdint.h>
 

@@ -1,9 +1,9 @@
 // Checks each file by its kind and counts what the mod consists of.
 #include "base/text.h"
+#include "engine/json/json.h"
 #include "engine/modcheck/contents.h"
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
-#include "engine/mods/json.h"
 #include "engine/mods/layout.h"
 
 namespace engine::modcheck {
@@ -79,8 +79,8 @@ private:
       Count("data", tally_.data_files);
       return CheckDataFile(check_.options.rules, report_, path_, text_, tally_.data_summary);
     }
-    engine::mods::json::Reader reader{text_};
-    engine::mods::json::Value ignored;
+    engine::json::Reader reader{text_};
+    engine::json::Value ignored;
     if (!reader.Document(ignored)) {
       std::string message;
       const std::int32_t line = SplitReaderError(reader.error, message);

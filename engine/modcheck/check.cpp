@@ -164,7 +164,7 @@ void CheckFiles(Check& check, const std::vector<FileInfo>& files) {
   if (check.tally.HasTooMuchJson()) {
     check.report.Unsafe(Severity::problem, "json-too-much", "", 0,
                         Fmt("the mod's JSON files are %" PRIu64 " MB together; the most the port reads is %zu MB",
-                            check.tally.json_bytes >> 20, mods::json::kMostBytesOfMod >> 20));
+                            check.tally.json_bytes >> 20, json::kMostBytesOfMod >> 20));
   }
   if (check.tally.total_bytes > limits.max_total_bytes) {
     check.report.Unsafe(Severity::problem, "mod-too-big", "", 0,

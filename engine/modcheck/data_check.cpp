@@ -1,9 +1,9 @@
 // The shape of data files: what can be told without the tables of a disc.
 #include "base/printable.h"
 #include "base/text.h"
+#include "engine/json/json.h"
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
-#include "engine/mods/json.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,7 @@
 namespace engine::modcheck {
 namespace {
 
-using engine::mods::json::Value;
+using engine::json::Value;
 
 constexpr std::size_t kLongestMessage = 4000;
 constexpr std::size_t kMostTablesNamed = 100;
@@ -38,7 +38,7 @@ public:
       : rules_(rules), report_(report), path_(path), summary_(summary) {}
 
   void Run(std::string_view text) {
-    engine::mods::json::Reader reader{text};
+    engine::json::Reader reader{text};
     Value top;
     if (!reader.Document(top)) {
       std::string message;
@@ -69,7 +69,7 @@ private:
   // The members as they stand in the file. A "_" begins the author's own remarks.
   static void ForEach(const Value& block, const auto& visit) {
     for (const std::string& key : block.keys) {
-      if (!key.empty() && key[0] != '_') visit(key, *engine::mods::json::Find(block, key));
+      if (!key.empty() && key[0] != '_') visit(key, *engine::json::Find(block, key));
     }
   }
 

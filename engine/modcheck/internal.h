@@ -1,9 +1,9 @@
 // What the steps of a mod check share.
 #pragma once
 
+#include "engine/json/json_file.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/safety.h"
-#include "engine/mods/json_file.h"
 
 #include <map>
 #include <set>
@@ -56,7 +56,7 @@ struct Tally {
   std::map<std::string, std::set<std::string>> kind_games;
 
   // Then the rest of it isn't read.
-  bool HasTooMuchJson() const { return json_bytes > mods::json::kMostBytesOfMod; }
+  bool HasTooMuchJson() const { return json_bytes > json::kMostBytesOfMod; }
 };
 
 struct Check {

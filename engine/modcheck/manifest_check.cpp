@@ -1,8 +1,8 @@
 // Judges `mod.json` key by key, where the game's own reader stops at the first fault.
 #include "base/text.h"
+#include "engine/json/json.h"
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
-#include "engine/mods/json.h"
 #include "engine/mods/labels.h"
 
 #include <algorithm>
@@ -13,8 +13,8 @@
 namespace engine::modcheck {
 namespace {
 
+using engine::json::Value;
 using engine::mods::ValidModId;
-using engine::mods::json::Value;
 
 // In this order, which settles the hint for a misspelled key.
 const std::vector<std::string>& KnownKeys() {
@@ -88,7 +88,7 @@ private:
   bool FoundNoProblem() const { return report_.Count(Severity::problem) == problems_before_; }
 
   bool Read(std::string_view text) {
-    engine::mods::json::Reader reader{text};
+    engine::json::Reader reader{text};
     if (!reader.Document(top_)) {
       std::string message;
       const std::int32_t line = SplitReaderError(reader.error, message);
@@ -102,7 +102,7 @@ private:
 
   // Null is as good as no value.
   const Value* Find(std::string_view key) const {
-    const Value* const value = engine::mods::json::Find(top_, key);
+    const Value* const value = engine::json::Find(top_, key);
     return value == nullptr || value->kind == Value::Null ? nullptr : value;
   }
 
@@ -344,7 +344,7 @@ private:
     const std::vector<std::string>& known = KnownKeys();
     for (const std::string& key : top_.keys) {
       if (key.empty() || key[0] == '_' || std::find(known.begin(), known.end(), key) != known.end()) continue;
-      Warn("manifest-unknown-field", LineOf(*engine::mods::json::Find(top_, key)),
+      Warn("manifest-unknown-field", LineOf(*engine::json::Find(top_, key)),
            Fmt("\"%s\" is not a field the port knows; it is ignored%s", key.c_str(), DidYouMean(key, known).c_str()));
     }
   }

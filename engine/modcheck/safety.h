@@ -6,8 +6,8 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/json/json.h"
 #include "engine/modcheck/rules.h"
-#include "engine/mods/json.h"
 
 #include <cstdint>
 #include <string>
@@ -22,7 +22,7 @@ struct SafetyLimits {
   std::uint64_t max_file_bytes = std::uint64_t{512} << 20;
   std::uint32_t max_file_ratio = 200; // of a file's size to its packed size
   std::uint32_t max_total_ratio = 100;
-  std::uint64_t max_json_bytes = mods::json::kMostBytes;
+  std::uint64_t max_json_bytes = json::kMostBytes;
   std::int32_t max_json_depth = 64;
   std::uint32_t max_picture_side = 8192;
   std::uint64_t max_picture_pixels = std::uint64_t{40} << 20;

@@ -1,8 +1,8 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/json/json.h"
 #include "engine/mods/data_changes.h"
 #include "engine/mods/data_rows.h"
-#include "engine/mods/json.h"
 
 #include <algorithm>
 

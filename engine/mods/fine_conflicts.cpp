@@ -3,8 +3,8 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/mods/json.h"
-#include "engine/mods/json_file.h"
+#include "engine/json/json.h"
+#include "engine/json/json_file.h"
 #include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
 

@@ -1,7 +1,7 @@
 // Applies the mods' data files to the game's tables and texts.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/json_file.h"
+#include "engine/json/json_file.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/loader.h"
 

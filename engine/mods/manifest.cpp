@@ -3,7 +3,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "engine/mods/labels.h"
 
 #include <algorithm>

@@ -4,8 +4,8 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
-#include "engine/mods/json.h"
 #include "engine/mods/manifest.h"
 #include "engine/modupdate/internal.h"
 
@@ -127,8 +127,8 @@ PreviousInfo Previous(const Folders& folders, const std::string& mod_id) {
   const fs::path kept = folders.Previous() / mod_id;
   if (!mods::ValidModId(mod_id) || !base::IsFolder(kept / "mod")) return {};
   const std::string text = ReadText(kept / "info.json", kMostStateBytes);
-  mods::json::Value info;
-  mods::json::Reader{text}.Document(info);
+  json::Value info;
+  json::Reader{text}.Document(info);
   const std::string version = TextIn(info, "version");
   return {true, version.empty() ? VersionOf(kept / "mod") : version, TextIn(info, "date")};
 }

@@ -3,8 +3,8 @@
 #include "base/folders.h"
 #include "base/printable.h"
 #include "base/text.h"
+#include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
-#include "engine/mods/json.h"
 #include "engine/mods/junk.h"
 #include "engine/mods/labels.h"
 #include "engine/mods/layout.h"
@@ -22,7 +22,7 @@ namespace engine::modupdate {
 namespace {
 
 namespace fs = std::filesystem;
-using mods::json::Value;
+using json::Value;
 
 constexpr std::uint64_t kMostDataFileBytes = std::uint64_t{8} << 20;
 
@@ -82,7 +82,7 @@ std::string LabelName(const std::string& row_name, const Value& row) {
 void ReadAddedRows(const fs::path& file, AddedRows& rows) {
   const std::string text = ReadText(file, kMostDataFileBytes);
   Value data;
-  if (!mods::json::Reader{text}.Document(data)) return;
+  if (!json::Reader{text}.Document(data)) return;
   const Value* const add = Find(data, "add");
   if (add == nullptr) return;
   for (const std::string& table_name : add->keys) {

@@ -2,8 +2,8 @@
 
 #include "base/fail.h"
 #include "base/text.h"
+#include "engine/json/json.h"
 #include "engine/mods/games.h"
-#include "engine/mods/json.h"
 #include "engine/modupdate/internal.h"
 #include "engine/modupdate/trust.h"
 
@@ -13,9 +13,9 @@ namespace engine::modupdate {
 namespace {
 
 using base::Fail;
+using json::Value;
 using mods::FindById;
 using mods::ModFolder;
-using mods::json::Value;
 
 constexpr std::size_t kMostBytes = std::size_t{1} << 20;
 constexpr std::size_t kMostMods = 500;
@@ -67,7 +67,7 @@ bool ParseList(const std::string& text, SharedList& list, std::string& why) {
   list = {};
   if (text.size() > kMostBytes) return Fail(why, "the list file is too large");
   Value object;
-  if (!mods::json::Reader{text}.Document(object) || object.kind != Value::Object) {
+  if (!json::Reader{text}.Document(object) || object.kind != Value::Object) {
     return Fail(why, "this is not a mod list file (not valid JSON)");
   }
   if (TextIn(object, "kind") != kKind) return Fail(why, "this is not a mod list file made by the launcher");

@@ -4,7 +4,7 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "engine/modupdate/internal.h"
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace engine::modupdate {
 namespace {
 
 namespace fs = std::filesystem;
-using mods::json::Value;
+using json::Value;
 
 constexpr std::string_view kSkip = "skip=";
 constexpr char kUnusableKeys[] = "mod_keys.unusable-";
@@ -38,9 +38,9 @@ std::string WithoutLastCommas(std::string text) {
 // False for a text that holds no keys where they belong, or anything else among them. What can be read is kept.
 bool ParseKeys(const std::string& text, KeyStore& store) {
   Value object;
-  if (!mods::json::Reader{text}.Document(object)) {
+  if (!json::Reader{text}.Document(object)) {
     object = {};
-    if (!mods::json::Reader{WithoutLastCommas(text)}.Document(object)) return false;
+    if (!json::Reader{WithoutLastCommas(text)}.Document(object)) return false;
   }
   const Value* const keys = Find(object, "keys");
   if (keys == nullptr || keys->kind != Value::Object) return false;

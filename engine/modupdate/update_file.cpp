@@ -2,7 +2,7 @@
 
 #include "base/fail.h"
 #include "base/text.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "engine/mods/manifest.h"
 #include "engine/modupdate/internal.h"
 
@@ -13,8 +13,8 @@ namespace engine::modcheck {
 namespace {
 
 using base::Fail;
-using mods::json::Reader;
-using mods::json::Value;
+using json::Reader;
+using json::Value;
 
 constexpr std::size_t kMostBytes = 65536;
 constexpr double kMostSize = 4e12;

@@ -2,18 +2,18 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include <algorithm>
 
 namespace engine::playthrough {
 namespace {
 
-using mods::json::Find;
-using mods::json::ItemsIn;
-using mods::json::TextIn;
-using mods::json::TextsIn;
-using mods::json::Value;
+using json::Find;
+using json::ItemsIn;
+using json::TextIn;
+using json::TextsIn;
+using json::Value;
 
 constexpr double kFormat = 1;
 constexpr double kLargest = 4294967295.0;
@@ -189,7 +189,7 @@ bool FromJson(std::string_view text, Setup& setup, std::string& error) {
     return false;
   };
   Value record;
-  mods::json::Reader reader{text};
+  json::Reader reader{text};
   if (!reader.Document(record)) return fail("not valid JSON (" + reader.error + ")");
   if (record.kind != Value::Object) return fail("must be one { ... } block");
   if (NumberIn(record, "format") > kFormat) return fail("written by a newer version of the port");

@@ -8,8 +8,8 @@
 namespace engine::rulesets {
 namespace {
 
-using mods::json::Find;
-using mods::json::Value;
+using json::Find;
+using json::Value;
 
 constexpr const char* kOff = "off";
 

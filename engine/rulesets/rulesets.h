@@ -1,7 +1,7 @@
 // Rule sets: what a build knows of them, what a playthrough has chosen, and the two forms in which a choice is stored.
 #pragma once
 
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include <functional>
 #include <map>
@@ -93,7 +93,7 @@ bool ParseCanonical(std::string_view text, Choice& out, std::string& error);
 std::string ToJsonKeys(const Choice& choice, int indent);
 
 // Reads them back from the record's object. A record without "rule_set" has chosen none.
-bool FromJson(const mods::json::Value& object, Choice& out, std::string& error);
+bool FromJson(const json::Value& object, Choice& out, std::string& error);
 
 // The sentences that tell a player what is wrong with a choice.
 std::vector<std::string> Validate(const Choice& choice, const Registry& registry);

@@ -4,7 +4,7 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "engine/saveslots/internal.h"
 
 #include <algorithm>
@@ -17,15 +17,15 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::IsFolder;
-using mods::json::Find;
-using mods::json::Value;
+using json::Find;
+using json::Value;
 
 constexpr std::uint64_t kLongestList = 16 << 20;
 constexpr std::size_t kLongestName = 60;
 
 bool Parse(std::string_view text, Index& index, std::string& error) {
   Value document;
-  mods::json::Reader reader{text};
+  json::Reader reader{text};
   if (!reader.Document(document)) {
     error = reader.error;
     return false;

@@ -1,188 +1,143 @@
-// What the player does with the list of saves: choosing, making, renaming, copying and deleting.
-#include "base/files.h"
+// The list of save slots, as the launcher knows it.
+#include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
-#include <algorithm>
-#include <cstdlib>
-#include <optional>
+#include <sys/stat.h>
 
 namespace launcher {
 namespace {
 
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
-using base::Fmt;
-using engine::i18n::Tr;
 
-constexpr int kMostOfOneName = 999; // in the bin
+constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
 
-// Looks at what there is now, unless the saves must not be changed.
-bool MayChange(App& app) {
-  std::string why;
-  if (app.SlotsLocked(why)) return app.SlotDone(false, why);
-  app.LookAtSlots(true);
-  return true;
-}
-
-// The open slot, if it may be changed. Otherwise the player has been told why not.
-std::optional<store::Slot> OpenSlotToChange(App& app) {
-  if (!MayChange(app)) return {};
-  if (const store::Slot* const slot = app.OpenSlot()) return *slot;
-  app.SlotDone(false, Tr("Open a save first (click its row)."));
-  return {};
-}
-
-std::string NameOf(const App& app, const std::string& id, const std::string& otherwise) {
-  const store::Slot* const slot = app.slots.Find(id);
-  return slot != nullptr ? slot->name : otherwise;
-}
-
-// Nothing may read a save while its folder is moved away. What is stopped here half way starts again with the next
-// look at the saves.
-void StopReaders(App& app, bool also_active) {
-  app.summary_job.Drop();
-  app.open_summary_stale = true;
-  if (!also_active) return;
-  Background& work = app.background;
-  const bool busy = work.busy || work.preparing || work.shaders_pending;
-  app.StopWorker();
-  work.verdict_ready &= !busy;
-}
-
-std::string TellDeleted(const App& app, const store::Slot& slot, bool was_active) {
-  const fs::path& bin = app.info.saves.save_bin_folder;
-  const std::string where = bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
-  if (slot.id == store::kMain.id) {
-    return Fmt(Tr("\"%s\" is empty now: its save, setup and backups went to %s."), slot.name.c_str(), where.c_str());
+// Changes whenever a file in the folder does.
+std::string StampOf(const fs::path& folder) {
+  std::string stamp;
+  for (const fs::directory_entry& entry : base::ListFolder(folder)) {
+    struct stat file {};
+    stat(entry.path().c_str(), &file);
+    stamp += base::Fmt("%s %ju %jd %jd.%ld\n", entry.path().c_str(), std::uintmax_t{file.st_ino},
+                       std::intmax_t{file.st_size}, std::intmax_t{file.st_ctim.tv_sec}, file.st_ctim.tv_nsec);
   }
-  return Fmt(was_active ? Tr("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads now.")
-                        : Tr("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads, as before."),
-             slot.name.c_str(), where.c_str(), app.slots.Active().name.c_str());
+  return stamp;
+}
+
+// Of all that a slot's row is made of. Empty where that isn't known.
+std::string StampOfSlot(const App& app, const fs::path& root) {
+  if (!app.info.saves.card_folder_of) return {};
+  return app.followed_language + "\n" + StampOf(app.info.saves.card_folder_of(root, kGamesCard)) +
+         StampOf(root / "playthroughs" / kGamesCard);
+}
+
+// Deciphering a save takes its time: that is done only for those that have changed.
+void ReadRows(App& app, const fs::path& folder) {
+  std::map<std::string, App::KnownRow> before = std::exchange(app.known_rows, {});
+  app.slot_rows.clear();
+  for (const store::Slot& slot : app.slots.slots) {
+    const fs::path root = store::RootOf(folder, slot.id);
+    App::KnownRow& known = app.known_rows[slot.id] = std::move(before[slot.id]);
+    std::string stamp = StampOfSlot(app, root); // first: a change during the reading shows at the next look
+    if (app.info.saves.save_row_of && (stamp.empty() || stamp != known.stamp)) {
+      app.open_summary_stale |= !stamp.empty();
+      known = {std::move(stamp), app.info.saves.save_row_of(root)};
+    }
+    app.slot_rows.push_back(known.row);
+  }
 }
 
 } // namespace
 
-// What the player chooses here counts more than what was named at the start.
-bool App::MakeActive(const std::string& id, std::string& error) {
-  if (!store::SetActive(SavesFolder(), id, error)) return false;
-  if (info.saves.name_slot) info.saves.name_slot("");
-  return true;
+std::vector<App::EditionSaves> App::SavesOfAllEditions() const {
+  constexpr const char* kDerivedGame = "Tessiv";
+  const GameInfo::Saves& saves = info.saves;
+  if (saves.saves_root.empty()) return {};
+  std::vector<EditionSaves> all = {{"", saves.saves_root}};
+  const fs::path derived = saves.saves_folder_of ? saves.saves_folder_of(kDerivedGame) : fs::path{};
+  if (!derived.empty() && derived != saves.saves_root) all.push_back({kDerivedGame, derived});
+  return all;
 }
 
-bool App::SlotDone(bool ok, const std::string& text) {
-  slot_message_ok = ok;
-  slot_message = text;
-  Answered(Answer::kSlots);
-  Log("saves: " + text);
-  return ok;
+fs::path App::SavesFolder() {
+  return info.saves.saves_folder_of ? info.saves.saves_folder_of(slots_key) : info.saves.saves_root;
 }
 
-const store::Slot* App::SlotByArg(const std::string& argument) const {
-  const int number = std::atoi(argument.c_str());
-  const auto& all = slots.slots;
-  if (number > 0) {
-    const auto index = static_cast<std::size_t>(number) - 1;
-    return index < all.size() ? &all[index] : nullptr;
-  }
-  const auto slot =
-      std::ranges::find_if(all, [&](const store::Slot& each) { return base::SameIgnoringCase(each.name, argument); });
-  return slot != all.end() ? &*slot : nullptr;
-}
-
-bool App::ChooseSlot(const std::string& id) {
+void App::UseEdition(const std::string& edition) {
+  if (info.saves.use_saves_of) info.saves.use_saves_of(edition);
+  if (edition == slots_key) return;
+  slots_key = edition;
+  slots = {};
+  known_rows.clear();
+  OpenSlotIs("");
+  open_slot_chosen = false;
+  slot_message.clear();
+  trade_slot.clear();
+  mons_slot.clear();
+  // They were checked for the other game.
+  ImportClose();
+  import_job.Drop();
+  import_offers.clear();
+  import_scanned = false;
+  if (!edit_slot.empty()) EditClose();
   LookAtSlots(true);
-  const store::Slot* const slot = slots.Find(id);
-  if (slot == nullptr) return SlotDone(false, Tr("There is no such save."));
-  if (slots.Active().id == id) return true;
-  std::string error;
-  if (SlotsLocked(error)) return SlotDone(false, error);
-  const std::string name = slot->name;
-  if (!MakeActive(id, error)) return SlotDone(false, error);
-  LookAtSlots(true);
-  return SlotDone(true, Fmt(Tr("\"%s\" is the save the game loads now."), name.c_str()));
 }
 
-bool App::NewSlot(const std::string& name) {
-  if (!MayChange(*this)) return false;
+void App::LookAtSlots(bool force) {
+  if (info.saves.saves_root.empty()) return;
+  const std::uint64_t now = SDL_GetTicks();
+  if (!force && slots_looked_at != 0 && now - slots_looked_at < kPause) return;
+  slots_looked_at = std::max<std::uint64_t>(now, 1);
+
   const fs::path folder = SavesFolder();
-  std::string id, error;
-  const bool made =
-      store::Create(folder, name.empty() ? store::NextName(slots) : name, id, error) && MakeActive(id, error);
-  LookAtSlots(true);
-  if (!made) return SlotDone(false, error);
-  OpenSlotIs(slots.Active().id);
-  return SlotDone(true, Fmt(Tr("Made \"%s\": an empty save. The game offers New Game when it starts."),
-                            slots.Active().name.c_str()));
+  std::string message;
+  store::Index found = store::Load(folder, &message);
+  if (!message.empty() && message != slots_message) Log("saves: " + message);
+  slots_message = message;
+  const std::string named = info.saves.named_slot ? info.saves.named_slot(folder) : "";
+  slot_named = !named.empty();
+  if (slot_named) found.active = named;
+  const bool active_changed = !slots.slots.empty() && slots.Active().id != found.Active().id;
+  slots = std::move(found);
+
+  ReadRows(*this, folder);
+  if (!open_slot_chosen) {
+    open_slot_chosen = true;
+    OpenSlotIs(slots.Active().id);
+  } else if (!open_slot.empty() && OpenSlot() == nullptr) {
+    OpenSlotIs("");
+  }
+  open_summary_stale |= force;
+  if (active_changed) ActiveSaveChanged();
 }
 
-bool App::RenameSlot(const std::string& name) {
-  const std::optional<store::Slot> slot = OpenSlotToChange(*this);
-  if (!slot) return false;
-  std::string error;
-  if (!store::Rename(SavesFolder(), slot->id, name, error)) return SlotDone(false, error);
-  if (slot_named && slot->id == slots.Active().id) info.saves.name_slot(store::CleanName(name));
-  LookAtSlots(true);
-  return SlotDone(true,
-                  Fmt(Tr("\"%s\" is called \"%s\" now."), slot->name.c_str(), NameOf(*this, slot->id, name).c_str()));
-}
-
-bool App::DuplicateSlot() {
-  const std::optional<store::Slot> slot = OpenSlotToChange(*this);
-  if (!slot) return false;
-  std::string copy, error;
-  if (!store::Duplicate(SavesFolder(), slot->id, copy, error)) return SlotDone(false, error);
-  LookAtSlots(true);
-  return SlotDone(true, Fmt(Tr("Made \"%s\": a copy of \"%s\" (without its backups). \"%s\" is still the one the game "
-                               "loads."),
-                            NameOf(*this, copy, copy).c_str(), slot->name.c_str(), slots.Active().name.c_str()));
-}
-
-bool App::DeleteSlot() {
-  const std::optional<store::Slot> slot = OpenSlotToChange(*this);
-  if (!slot) return false;
-  const bool was_active = slots.Active().id == slot->id;
-  StopReaders(*this, was_active);
-  std::string error;
-  const bool deleted = store::Delete(
-      SavesFolder(), slot->id,
-      [this](const fs::path& folder, std::string& reason) { return BinFolder(folder, reason); }, error);
-  if (deleted && was_active && slot_named && slot->id != store::kMain.id) info.saves.name_slot("");
-  LookAtSlots(true);
-  // The look itself only notices when another one has become active.
-  if (was_active && slots.Active().id == slot->id) ActiveSaveChanged();
+void App::OpenSlotIs(const std::string& id) {
+  if (id == open_slot) return;
+  open_slot = id;
+  backups.clear();
+  backups_shown = false;
   backups_looked_at = 0;
-  return SlotDone(deleted, deleted ? TellDeleted(*this, *slot, was_active) : error);
+  backup_choice.clear();
+  backup_message.clear();
+  code_message.clear();
+  looks_message.clear();
 }
 
-bool App::BinFolder(const fs::path& folder, std::string& error) {
-  const fs::path& bin = info.saves.save_bin_folder;
-  if (bin.empty()) {
-    if (!sys::ToRecycleBin(folder, error)) return false;
-    Log(std::string("saves: to ") + sys::RecycleBinName() + ": " + folder.string());
-    return true;
-  }
-  std::error_code problem;
-  fs::create_directories(bin, problem);
-  fs::path target;
-  for (int number = 1; number <= kMostOfOneName; ++number) {
-    target = bin / Fmt("%s_%d", folder.filename().c_str(), number);
-    problem = base::RenameToFreeName(folder, target);
-    if (problem != std::errc::file_exists) break;
-  }
-  if (problem) {
-    error = Fmt(Tr("Can't move %s away (%s)."), folder.c_str(), problem.message().c_str());
-    return false;
-  }
-  Log("saves: moved " + folder.string() + " to " + target.string());
-  return true;
+const store::Slot* App::OpenSlot() const { return open_slot.empty() ? nullptr : slots.Find(open_slot); }
+
+void App::SaveChanged(const std::string& id) {
+  known_rows.erase(id);
+  LookAtSlots(true);
+  backups_looked_at = 0;
+  if (id == slots.Active().id) ActiveSaveChanged();
 }
 
-void App::CopyCode(const std::string& code) {
-  code_message = SDL_SetClipboardText(code.c_str()) ? Fmt(Tr("Copied %s: paste it to your friend."), code.c_str())
-                                                    : Fmt(Tr("The code could not be copied: %s"), SDL_GetError());
+void App::ActiveSaveChanged() {
+  if (info.saves.forget_active_save) info.saves.forget_active_save();
+  backups_looked_at = 0;
+  RereadSave();
 }
 
 } // namespace launcher

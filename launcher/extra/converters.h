@@ -1,7 +1,7 @@
 // The programs that make assets from other games' discs: where they are and how they are called.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 // Making assets from other games' discs: the check of a chosen disc, one run of a converter, and what is made already.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 #include "launcher/sys/job.h"
 
 #include <mutex>

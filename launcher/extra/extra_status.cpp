@@ -13,7 +13,7 @@ namespace launcher::extra {
 namespace {
 
 namespace fs = std::filesystem;
-namespace json = engine::mods::json;
+namespace json = engine::json;
 using base::Fmt;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;

@@ -4,7 +4,7 @@
 
 namespace launcher {
 
-namespace json = engine::mods::json;
+namespace json = engine::json;
 
 constexpr std::uint64_t kLongestFile = 16 << 20;
 

@@ -1,16 +1,16 @@
 // The small JSON files that converters leave beside what they have made.
 #pragma once
 
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include <filesystem>
 
 namespace launcher {
 
 // Null without a file that can be read.
-engine::mods::json::Value ReadJsonFile(const std::filesystem::path& file);
+engine::json::Value ReadJsonFile(const std::filesystem::path& file);
 
 // A whole number of at least 0; `otherwise` for everything else.
-std::int64_t CountIn(const engine::mods::json::Value& object, std::string_view name, std::int64_t otherwise);
+std::int64_t CountIn(const engine::json::Value& object, std::string_view name, std::int64_t otherwise);
 
 } // namespace launcher

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/modupdate/pack.h"
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 #include "launcher/sys/job.h"
 #include "platform/disc/disc_lease.h"
 

@@ -5,7 +5,7 @@
 #include "engine/modupdate/install.h"
 #include "engine/modupdate/saves.h"
 #include "engine/modupdate/shared_list.h"
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 #include "launcher/sys/job.h"
 
 #include <deque>

@@ -2,7 +2,7 @@
 // are its text: "ALEX", or "damaged".
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace launcher {
 

@@ -1,6 +1,6 @@
 // Starts the console's OS layer. Apart from the rest, so that only programs that call it need the layer.
 #include "platform/memory/memory.h"
-#include "platform/memory/os_layer.h"
+#include "platform/os_layer/os_layer.h"
 
 #include <cstdint>
 #include <cstring>

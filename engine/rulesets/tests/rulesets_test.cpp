@@ -24,8 +24,8 @@ Registry MakeRegistry() {
 }
 
 bool ReadJson(const std::string& text, Choice& choice, std::string& error) {
-  mods::json::Value object;
-  mods::json::Reader reader{text};
+  json::Value object;
+  json::Reader reader{text};
   EXPECT_TRUE(reader.Document(object)) << reader.error;
   return FromJson(object, choice, error);
 }

@@ -1,7 +1,7 @@
 // What the readers of moves, abilities and effects share.
 #pragma once
 
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "games/zorv/battle/defs.h"
 
 #include <algorithm>
@@ -12,8 +12,8 @@
 
 namespace zorv::battle {
 
-using engine::mods::json::Find;
-using engine::mods::json::Value;
+using engine::json::Find;
+using engine::json::Value;
 
 // The file being read.
 struct Ctx {

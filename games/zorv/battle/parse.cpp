@@ -37,7 +37,7 @@ void ParsePart(const Ctx& ctx, const std::string& part, const Value& value) {
 
 void ParseFile(const std::string& source, const std::string& file, const std::string& text, const Lookup& lookup,
                Defs& defs) {
-  engine::mods::json::Reader reader{text};
+  engine::json::Reader reader{text};
   Value document;
   if (!reader.Document(document)) {
     defs.problems.push_back(source + ": " + file + ": " + reader.error);

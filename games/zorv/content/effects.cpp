@@ -15,7 +15,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-namespace json = engine::mods::json;
+namespace json = engine::json;
 namespace sfx = engine::audio::sfx;
 
 constexpr const char* kCommonArchive = "common.fsys";

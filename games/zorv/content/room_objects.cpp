@@ -3,7 +3,7 @@
 #include "engine/formats/fsys_entry.h"
 #include "engine/formats/rudo.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/json_file.h"
+#include "engine/json/json_file.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/content/rooms.h"
 #include "games/zorv/content/sounds.h"
@@ -112,7 +112,7 @@ private:
   }
 
   bool Read() {
-    const std::optional<std::string> content = engine::mods::json::ReadText(file_.path);
+    const std::optional<std::string> content = engine::json::ReadText(file_.path);
     if (!content) {
       Problem(Tr(" could not be read; ignored."));
       return false;

@@ -4,8 +4,8 @@
 #include "base/text.h"
 #include "engine/formats/fsys_entry.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/json.h"
-#include "engine/mods/json_file.h"
+#include "engine/json/json.h"
+#include "engine/json/json_file.h"
 #include "engine/mods/junk.h"
 #include "games/zorv/content/rooms.h"
 #include "games/zorv/data/message_bank.h"
@@ -21,7 +21,7 @@ using content::RowsJob;
 using engine::i18n::Tr;
 
 namespace fs = std::filesystem;
-namespace json = engine::mods::json;
+namespace json = engine::json;
 
 constexpr std::uint32_t kFirstText = 900000; // above the numbers of the game's own banks
 constexpr std::uint32_t kLastText = 0xFFFFF;

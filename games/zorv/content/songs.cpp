@@ -15,7 +15,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-namespace json = engine::mods::json;
+namespace json = engine::json;
 
 constexpr std::size_t kMostSongs = 64;
 constexpr std::size_t kLongestName = 48;

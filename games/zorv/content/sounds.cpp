@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/json_file.h"
+#include "engine/json/json_file.h"
 #include "games/zorv/content/sounds_step.h"
 
 #include <cmath>
@@ -13,7 +13,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-namespace json = engine::mods::json;
+namespace json = engine::json;
 
 SongNumbers sSongs;
 TakenRows sTaken;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/audio/sound_file.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "games/zorv/content/sound_budget.h"
 #include "games/zorv/content/sounds.h"
 #include "games/zorv/content/tables.h"
@@ -19,11 +19,11 @@ using content::RowsJob;
 // An element of such a list.
 struct Entry {
   std::string mod;
-  std::shared_ptr<const engine::mods::json::Value> file; // holds `value`
-  const engine::mods::json::Value& value;
+  std::shared_ptr<const engine::json::Value> file; // holds `value`
+  const engine::json::Value& value;
 
   // The member of that name if it is of that kind, else null.
-  const engine::mods::json::Value* Find(const char* name, engine::mods::json::Value::Kind kind) const;
+  const engine::json::Value* Find(const char* name, engine::json::Value::Kind kind) const;
 };
 
 // The elements of the list `member` in the file "sounds/`member`.json" of every mod.

@@ -1,7 +1,7 @@
 // The player's disc, for the launcher: whether the game can use it, and the pictures on it.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

@@ -3,7 +3,7 @@
 
 #include "games/zorv/data/game_names.h"
 #include "games/zorv/legality/legality.h"
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 #include <memory>
 

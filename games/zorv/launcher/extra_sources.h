@@ -1,7 +1,7 @@
 // The discs and dumps of other games from which the game's assets can be added to.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

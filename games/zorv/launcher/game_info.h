@@ -2,7 +2,7 @@
 #pragma once
 
 #include "games/zorv/launcher/command_line.h"
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

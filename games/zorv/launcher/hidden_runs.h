@@ -2,7 +2,7 @@
 // and prepares its shaders for this computer. Files that it leaves behind keep it from doing anything twice.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

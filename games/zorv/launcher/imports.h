@@ -1,7 +1,7 @@
 // Saves from elsewhere: whether the game here can take one, and what has to change for that.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

@@ -1,7 +1,7 @@
 // The languages that the game can show: English, and those of the player's language packs.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 #include <filesystem>
 #include <set>

@@ -58,8 +58,8 @@ Gen4Pack ReadGen4(const fs::path& pack_folder) {
 }
 
 Gen57Pack ReadGen57(const fs::path& pack_folder) {
-  const engine::mods::json::Value description = launcher::ReadJsonFile(pack_folder / "gen57.json");
-  if (description.kind != engine::mods::json::Value::Object) return {};
+  const engine::json::Value description = launcher::ReadJsonFile(pack_folder / "gen57.json");
+  if (description.kind != engine::json::Value::Object) return {};
   Gen57Pack pack{.present = true,
                  .own_cries = TextIn(description, "cry_archive") == "own",
                  .cry_rows_reserved =

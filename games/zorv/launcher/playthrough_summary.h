@@ -1,7 +1,7 @@
 // How a save is being played, for the launcher's Save page.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

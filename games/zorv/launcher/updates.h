@@ -1,7 +1,7 @@
 // Where updates of the program come from, and what they consist of.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv {
 

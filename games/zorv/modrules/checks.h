@@ -1,8 +1,8 @@
 // The checks behind the game's rules.
 #pragma once
 
+#include "engine/json/json.h"
 #include "engine/modcheck/rules.h"
-#include "engine/mods/json.h"
 
 #include <filesystem>
 #include <optional>
@@ -51,7 +51,7 @@ private:
 };
 
 // The member of that name if it has that type, else null.
-const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,
-                                        engine::mods::json::Value::Kind kind);
+const engine::json::Value* FindOf(const engine::json::Value& object, std::string_view name,
+                                  engine::json::Value::Kind kind);
 
 } // namespace zorv::modrules

@@ -6,7 +6,7 @@
 namespace zorv::modrules {
 namespace {
 
-using engine::mods::json::Value;
+using engine::json::Value;
 
 // A member of a new row that names a file of the mod.
 struct FileMember {
@@ -49,7 +49,7 @@ void CheckSpeciesFaces(const GameRules::Context& context, Report& report) {
   NamedFiles files(mod, report);
   for (const ModText& file : JsonFilesOf(mod, "data", true)) {
     Value top;
-    if (!engine::mods::json::Reader{file.text}.Document(top)) continue; // the check of data files tells
+    if (!engine::json::Reader{file.text}.Document(top)) continue; // the check of data files tells
     const Value* const added = FindOf(top, "add", Value::Object);
     if (added == nullptr) continue;
     for (const char* const table : {"vorling", "species", "vorling_data"}) {

@@ -76,9 +76,9 @@ std::optional<fs::path> NamedFiles::Find(const std::string& name) {
   return file;
 }
 
-const engine::mods::json::Value* FindOf(const engine::mods::json::Value& object, std::string_view name,
-                                        engine::mods::json::Value::Kind kind) {
-  const engine::mods::json::Value* const value = engine::mods::json::Find(object, name);
+const engine::json::Value* FindOf(const engine::json::Value& object, std::string_view name,
+                                  engine::json::Value::Kind kind) {
+  const engine::json::Value* const value = engine::json::Find(object, name);
   return value != nullptr && value->kind == kind ? value : nullptr;
 }
 

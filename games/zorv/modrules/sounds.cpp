@@ -1,7 +1,7 @@
 #include "base/folders.h"
+#include "engine/json/json_file.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/shared.h"
-#include "engine/mods/json_file.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/content/sound_budget.h"
 #include "games/zorv/modrules/checks.h"
@@ -14,7 +14,7 @@ namespace zorv::modrules {
 namespace {
 
 namespace fs = std::filesystem;
-using engine::mods::json::Value;
+using engine::json::Value;
 
 std::string Quoted(std::string_view text) { return "\"" + std::string(text) + "\""; }
 
@@ -58,9 +58,9 @@ public:
 
   void Check() {
     const std::string member = has_songs_ ? "songs" : "effects";
-    const std::optional<std::string> text = engine::mods::json::ReadText(file_);
+    const std::optional<std::string> text = engine::json::ReadText(file_);
     Value top;
-    if (!text || !engine::mods::json::Reader{*text}.Document(top) || top.kind != Value::Object) {
+    if (!text || !engine::json::Reader{*text}.Document(top) || top.kind != Value::Object) {
       return report_.Problem("sounds-invalid", path_, 0,
                              "this is not a JSON object like {" + Quoted(member) + ": [ ... ]}");
     }
@@ -127,7 +127,7 @@ private:
   }
 
   void CheckEffect(const Value& entry) {
-    const Value* const numbers[] = {engine::mods::json::Find(entry, "fx"), engine::mods::json::Find(entry, "sample")};
+    const Value* const numbers[] = {engine::json::Find(entry, "fx"), engine::json::Find(entry, "sample")};
     if ((numbers[0] == nullptr) == (numbers[1] == nullptr)) {
       Invalid(entry, "give exactly one of \"fx\" (an effect number) or \"sample\" (a sample number): zorv_audio_tool "
                      "sfx-list shows them");

@@ -6,7 +6,7 @@
 
 namespace zorv::objects {
 
-using engine::mods::json::Value;
+using engine::json::Value;
 
 void Ctx::Say(const Value& at, const std::string& text) const {
   problems_.push_back("line " + std::to_string(at.line) + ": " + text);
@@ -20,7 +20,7 @@ Fields::Fields(const Value& object, const Ctx& ctx, std::string what)
 const Value* Fields::Find(const std::string& key) {
   if (!ok_) return nullptr;
   seen_.insert(key);
-  return engine::mods::json::Find(object_, key);
+  return engine::json::Find(object_, key);
 }
 
 void Fields::Bool(const std::string& key, bool& out) {

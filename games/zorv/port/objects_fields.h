@@ -1,7 +1,7 @@
 // Reads the members of one JSON object, and says what is wrong with them.
 #pragma once
 
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include <cstdint>
 #include <set>
@@ -15,7 +15,7 @@ public:
   explicit Ctx(std::vector<std::string>& problems) : problems_(problems) {}
 
   // Adds the text, with the value's line in front.
-  void Say(const engine::mods::json::Value& at, const std::string& text) const;
+  void Say(const engine::json::Value& at, const std::string& text) const;
 
 private:
   std::vector<std::string>& problems_;
@@ -24,12 +24,12 @@ private:
 // Members that are missing or wrong leave the output as it is. `what` names the object in messages, as in "a person".
 class Fields {
 public:
-  Fields(const engine::mods::json::Value& object, const Ctx& ctx, std::string what);
+  Fields(const engine::json::Value& object, const Ctx& ctx, std::string what);
 
   bool ok() const { return ok_; }
 
   // The member, or null. Asked members are known: `Finish` says nothing about them.
-  const engine::mods::json::Value* Find(const std::string& key);
+  const engine::json::Value* Find(const std::string& key);
 
   void Bool(const std::string& key, bool& out);
   // True when the output is set, here and below. Both limits are allowed.
@@ -41,7 +41,7 @@ public:
   void Finish() const;
 
 private:
-  const engine::mods::json::Value& object_;
+  const engine::json::Value& object_;
   const Ctx& ctx_;
   std::string what_;
   bool ok_;

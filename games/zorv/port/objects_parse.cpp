@@ -11,7 +11,7 @@
 namespace zorv::objects {
 namespace {
 
-using engine::mods::json::Value;
+using engine::json::Value;
 
 constexpr double kFarthest = 100000;
 
@@ -256,7 +256,7 @@ private:
 } // namespace
 
 bool Parse(const std::string& text, Room& room, std::vector<std::string>& problems) {
-  engine::mods::json::Reader reader{text};
+  engine::json::Reader reader{text};
   Value document;
   if (!reader.Document(document)) {
     problems.push_back(reader.error);

@@ -4,10 +4,10 @@
 #include "engine/formats/cmr/checked_reader.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/media/palette_picture.h"
-#include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/picture/blocks.h"
 #include "engine/formats/cmr/picture/lanczos.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
+#include "engine/formats/cmr/rows/numbering.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 
 #include <algorithm>

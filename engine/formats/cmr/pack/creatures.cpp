@@ -2,8 +2,8 @@
 #include "base/text.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/pack/internal.h"
-#include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/rows/names.h"
+#include "engine/formats/cmr/rows/numbering.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/media/cries.h"
-#include "engine/formats/cmr/pack/numbering.h"
+#include "engine/formats/cmr/rows/numbering.h"
 
 namespace cmr {
 

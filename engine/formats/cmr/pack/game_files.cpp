@@ -3,7 +3,7 @@
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/pack/archives.h"
 #include "engine/formats/cmr/pack/internal.h"
-#include "engine/formats/cmr/pack/numbering.h"
+#include "engine/formats/cmr/rows/numbering.h"
 
 #include <algorithm>
 #include <set>

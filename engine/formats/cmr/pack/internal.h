@@ -6,7 +6,7 @@
 #include "engine/formats/cmr/media/faces.h"
 #include "engine/formats/cmr/rows/file_form.h"
 #include "engine/formats/cmr/rows/species.h"
-#include "engine/formats/cmr/run/records.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <map>
 #include <optional>

@@ -7,8 +7,8 @@
 #include "engine/formats/cmr/rows/machines.h"
 #include "engine/formats/cmr/rows/moves.h"
 #include "engine/formats/cmr/rows/names.h"
-#include "engine/formats/cmr/run/output_folder.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/support/output_folder.h"
 
 #include <algorithm>
 

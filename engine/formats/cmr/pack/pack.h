@@ -3,8 +3,8 @@
 
 #include "engine/formats/cmr/rows/content.h"
 #include "engine/formats/cmr/rows/zorv_tables.h"
-#include "engine/formats/cmr/run/records.h"
 #include "engine/formats/cmr/source/disc_source.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <filesystem>
 #include <vector>

@@ -2,9 +2,9 @@
 #include "base/text.h"
 #include "engine/formats/cmr/pack/cry_lines.h"
 #include "engine/formats/cmr/pack/internal.h"
-#include "engine/formats/cmr/pack/numbering.h"
 #include "engine/formats/cmr/pack/species_fields.h"
 #include "engine/formats/cmr/rows/names.h"
+#include "engine/formats/cmr/rows/numbering.h"
 
 namespace cmr::gen4 {
 namespace {

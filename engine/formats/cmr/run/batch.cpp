@@ -3,8 +3,8 @@
 #include "base/printable.h"
 #include "base/text.h"
 #include "engine/formats/cmr/convert/for_game.h"
-#include "engine/formats/cmr/run/stopwatch.h"
-#include "engine/formats/cmr/run/workers.h"
+#include "engine/formats/cmr/support/stopwatch.h"
+#include "engine/formats/cmr/support/workers.h"
 
 #include <algorithm>
 #include <map>

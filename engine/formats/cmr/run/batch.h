@@ -1,8 +1,8 @@
 // Converts all paired models, on several threads, into a mod that lays them over the game's own.
 #pragma once
 
-#include "engine/formats/cmr/run/output_folder.h"
-#include "engine/formats/cmr/run/records.h"
+#include "engine/formats/cmr/support/output_folder.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <cstdint>
 #include <set>

@@ -2,10 +2,10 @@
 // or a folder of their own.
 #pragma once
 
-#include "engine/formats/cmr/run/output_folder.h"
-#include "engine/formats/cmr/run/records.h"
 #include "engine/formats/cmr/source/disc_source.h"
 #include "engine/formats/cmr/standins/gen4_run.h"
+#include "engine/formats/cmr/support/output_folder.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <vector>
 

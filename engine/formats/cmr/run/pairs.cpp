@@ -2,9 +2,9 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/checked_reader.h"
-#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/support/workers.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,8 +1,8 @@
 // Finds which battle-game model replaces which of the game's: those that bear the same name.
 #pragma once
 
-#include "engine/formats/cmr/run/records.h"
 #include "engine/formats/cmr/source/disc_source.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <vector>
 

@@ -7,8 +7,8 @@
 #include "engine/formats/cmr/run/batch.h"
 #include "engine/formats/cmr/run/gen4_models.h"
 #include "engine/formats/cmr/run/pairs.h"
-#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/support/workers.h"
 
 #include <optional>
 #include <thread>

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "engine/formats/cmr/rows/zorv_tables.h"
-#include "engine/formats/cmr/run/records.h"
 #include "engine/formats/cmr/source/disc_source.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <cstdint>
 #include <functional>

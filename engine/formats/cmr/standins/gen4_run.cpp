@@ -4,11 +4,11 @@
 #include "engine/formats/cmr/convert/convert.h"
 #include "engine/formats/cmr/convert/for_game.h"
 #include "engine/formats/cmr/model/hsd_read.h"
-#include "engine/formats/cmr/run/stopwatch.h"
-#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/cmr/standins/body_plans.h"
 #include "engine/formats/cmr/standins/likeness.h"
+#include "engine/formats/cmr/support/stopwatch.h"
+#include "engine/formats/cmr/support/workers.h"
 
 #include <algorithm>
 #include <cstdlib>

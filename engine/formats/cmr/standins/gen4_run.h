@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/formats/cmr/log.h"
-#include "engine/formats/cmr/run/records.h"
+#include "engine/formats/cmr/support/records.h"
 
 #include <functional>
 #include <set>

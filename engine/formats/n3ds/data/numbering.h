@@ -1,7 +1,7 @@
 // How the things of the handheld game are numbered and named in the game: what the plan and the packs must agree on.
 #pragma once
 
-#include "engine/formats/cmr/pack/numbering.h"
+#include "engine/formats/cmr/rows/numbering.h"
 
 #include <cstdint>
 #include <optional>

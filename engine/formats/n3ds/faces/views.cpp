@@ -1,7 +1,7 @@
 // The views of many species: stored ones where they still fit, and the others worked out on several threads.
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/run/workers.h"
+#include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/n3ds/convert/species.h"
 #include "engine/formats/n3ds/faces/internal.h"
 

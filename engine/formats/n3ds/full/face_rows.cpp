@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
-#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/full/stamps.h"
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/languages.h"

@@ -2,7 +2,7 @@
 // them.
 #pragma once
 
-#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/run/options.h"
 
 #include <cstdint>

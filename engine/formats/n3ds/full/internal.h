@@ -1,8 +1,8 @@
 // What the stages of a full run share.
 #pragma once
 
-#include "engine/formats/cmr/run/output_folder.h"
-#include "engine/formats/cmr/run/stopwatch.h"
+#include "engine/formats/cmr/support/output_folder.h"
+#include "engine/formats/cmr/support/stopwatch.h"
 #include "engine/formats/n3ds/full/install.h"
 #include "engine/formats/n3ds/run/steps.h"
 

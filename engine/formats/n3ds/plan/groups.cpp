@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/plan/groups.h"
 
 #include "base/text.h"
-#include "engine/formats/cmr/run/workers.h"
+#include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/n3ds/dump/detect.h"
 #include "engine/formats/n3ds/dump/packing.h"
 #include "engine/formats/n3ds/model/model.h"

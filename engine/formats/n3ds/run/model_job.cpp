@@ -2,9 +2,9 @@
 
 #include "base/files.h"
 #include "base/folders.h"
-#include "engine/formats/cmr/run/workers.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/plan/model_results.h"

@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/run/modes.h"
 
 #include "base/text.h"
-#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/data/dex_entries.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/packs/forms/forms.h"

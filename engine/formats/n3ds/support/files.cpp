@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/support/files.h"
 
 #include "base/files.h"
-#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/support/output_folder.h"
 
 namespace n3ds {
 namespace {

@@ -1,5 +1,5 @@
 // Follows a whole run of the delivered nuvo_models over a dump with 314 models as large as real ones.
-#include "engine/formats/cmr/run/stopwatch.h"
+#include "engine/formats/cmr/support/stopwatch.h"
 #include "engine/formats/n3ds/support/process.h"
 #include "testkit/bench.h"
 #include "testkit/converters/discs.h"

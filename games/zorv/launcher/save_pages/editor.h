@@ -2,7 +2,7 @@
 #pragma once
 
 #include "games/zorv/launcher/save_pages/slot_save.h"
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv::saveeditpage {
 

@@ -2,7 +2,7 @@
 // game. The modded save is only read.
 #pragma once
 
-#include "launcher/game_info.h"
+#include "launcher/game/game_info.h"
 
 namespace zorv::modextractpage {
 

@@ -1,7 +1,7 @@
 // The cries of the new species: one archive, and the rows that tell the game of it.
 #include "base/text.h"
 #include "engine/formats/cmr/pack/cry_lines.h"
-#include "engine/formats/cmr/pack/numbering.h"
+#include "engine/formats/cmr/rows/numbering.h"
 #include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"

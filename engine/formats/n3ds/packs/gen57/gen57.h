@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/formats/cmr/rows/content.h"
-#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/packs/options.h"
 #include "engine/formats/n3ds/plan/model_results.h"
 #include "engine/formats/n3ds/plan/plan.h"

@@ -1,4 +1,4 @@
-#include "engine/formats/cmr/run/workers.h"
+#include "engine/formats/cmr/support/workers.h"
 
 #include <atomic>
 #include <exception>

@@ -1,4 +1,4 @@
-#include "engine/formats/cmr/run/output_folder.h"
+#include "engine/formats/cmr/support/output_folder.h"
 
 #include "base/files.h"
 #include "base/flush.h"

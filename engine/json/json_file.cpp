@@ -1,11 +1,11 @@
-#include "engine/mods/json_file.h"
+#include "engine/json/json_file.h"
 
 #include "base/files.h"
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include <fstream>
 
-namespace engine::mods::json {
+namespace engine::json {
 
 std::optional<std::string> ReadText(const std::filesystem::path& file) {
   std::error_code error;
@@ -16,4 +16,4 @@ std::optional<std::string> ReadText(const std::filesystem::path& file) {
   return start;
 }
 
-} // namespace engine::mods::json
+} // namespace engine::json

@@ -1,10 +1,10 @@
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include <gmock/gmock.h>
 
 #include <cmath>
 
-namespace engine::mods::json {
+namespace engine::json {
 namespace {
 
 Value Read(std::string_view text) {
@@ -107,4 +107,4 @@ TEST(Json, RefusesWhatWouldCostTooMuch) {
 }
 
 } // namespace
-} // namespace engine::mods::json
+} // namespace engine::json

@@ -1,5 +1,5 @@
 // Times the JSON reader beside nlohmann-json on the same file of data changes.
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 #include "testkit/bench.h"
 
 #include <nlohmann/json.hpp>
@@ -24,8 +24,8 @@ std::string DataFile() {
 int main() {
   const std::string text = DataFile();
   const double ours = testkit::BestSeconds([&] {
-    engine::mods::json::Reader reader{text};
-    engine::mods::json::Value value;
+    engine::json::Reader reader{text};
+    engine::json::Value value;
     if (!reader.Document(value)) std::abort();
   });
   const double theirs = testkit::BestSeconds([&] {

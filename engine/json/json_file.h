@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-namespace engine::mods::json {
+namespace engine::json {
 
 // Of all the JSON files of one mod together.
 inline constexpr std::size_t kMostBytesOfMod = 64 << 20;
@@ -14,4 +14,4 @@ inline constexpr std::size_t kMostBytesOfMod = 64 << 20;
 // The file's text. Of one that is too long only as much as makes the reader say so. Nothing when it can't be read.
 std::optional<std::string> ReadText(const std::filesystem::path& file);
 
-} // namespace engine::mods::json
+} // namespace engine::json

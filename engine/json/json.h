@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-namespace engine::mods::json {
+namespace engine::json {
 
 // What one text may hold. Within both, no text takes more than 300 MB once it is read.
 inline constexpr std::size_t kMostBytes = 8 << 20;
@@ -122,4 +122,4 @@ private:
   void CountLines();
 };
 
-} // namespace engine::mods::json
+} // namespace engine::json

@@ -1,11 +1,11 @@
-#include "engine/mods/json.h"
+#include "engine/json/json.h"
 
 #include "base/text.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace engine::mods::json {
+namespace engine::json {
 namespace {
 
 constexpr int kMostDepth = 32;
@@ -241,4 +241,4 @@ void Reader::CountLines() {
   scanned = pos;
 }
 
-} // namespace engine::mods::json
+} // namespace engine::json

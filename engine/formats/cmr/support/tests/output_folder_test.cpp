@@ -1,6 +1,6 @@
 #include "engine/formats/cmr/fail.h"
-#include "engine/formats/cmr/run/output_folder.h"
-#include "engine/formats/cmr/run/workers.h"
+#include "engine/formats/cmr/support/output_folder.h"
+#include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
