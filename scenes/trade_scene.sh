@@ -10,6 +10,7 @@ if "$world/two_nats" 0 0 usual true; then
   strict=$!
   "$world/two_nats" 0 0 usual "$world/alone" "$TESTKIT/trade_demo"
   expect alone.log "(1 so far)"
+  expect alone.log "answered: 2 peers"
   ! grep "Found your friend" alone.out || fail "he took himself for the friend"
   "$world/two_nats" 20 0 usual "$world/trade" "$TESTKIT/trade_demo"
   wait "$strict"

@@ -139,10 +139,11 @@ void GoBetween::OnTrackerAnswer(Tracker& tracker, base::ByteView datagram, std::
   LogDetail(
       base::Fmt("[net] tracker %s answered: %zu peers, interval %us", tracker.name.c_str(), named.size(), interval));
   for (const Endpoint& peer : named) {
-    // A tracker names us too. While we don't know our address, only the port tells.
-    const bool has_our_port = peer.port == announced_port_;
-    if (!CanBeReached(peer) || (has_our_port && peer.addr == own_.addr)) continue;
-    peers.push_back({.address = peer, .may_be_us = has_our_port && own_.empty()});
+    // A tracker names us too, and for a while as we were before a crash, with another port. While we don't know our
+    // address, only the port tells.
+    const bool has_our_port = peer.port == announced_port_, has_our_address = peer.addr == own_.addr;
+    if (!CanBeReached(peer) || (has_our_port && has_our_address)) continue;
+    peers.push_back({.address = peer, .may_be_us = own_.empty() ? has_our_port : has_our_address});
   }
 }
 
