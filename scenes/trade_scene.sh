@@ -37,3 +37,5 @@ for pair in alex:ROSE rose:ALEX; do
   expect list "1: Flutkäfer (Flutkäfer of $friend), level 12"
   cmp "$player"/save_backups/online_trade_*/save.gci "../../strict/$player/USA/Card A/save.gci" || fail "no backup"
 done
+ls alex/save_backups/online_trade_*/*.ext || fail "no backup of the extension file"
+! cmp "alex/playthroughs/Card A/"*.ext "../../strict/alex/playthroughs/Card A/"*.ext || fail "it belongs to the old save"

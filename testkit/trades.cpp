@@ -91,7 +91,7 @@ void AddTrades(FixtureFolder& out) {
 
   const MadeUpSave alex = TradeSave(u"ALEX", 0x12345678);
   AddCard(out, "alex", "a card with creatures of every sort", alex);
-  const base::Bytes data = MakeSaveData(alex);
+  const base::Bytes data = MakeSaveFile(alex).data;
   const std::string key = zorv::playthrough::SaveIdOf(data).key;
   out.Add("trade/alex/playthroughs/Card A/" + key + ".ext", "its extension file",
           engine::saveext::Encode({.save_hash = engine::saveext::Hash64(data), .id = key}));
