@@ -68,6 +68,7 @@ private:
   std::uint64_t waiting_since_ = 0;
   std::optional<std::uint64_t> friend_found_at_;
   std::optional<std::uint64_t> diagnosed_at_;
+  bool has_mail_ = false;
   Mark stun_done_, first_tracker_answer_, first_candidate_, connected_;
 };
 
@@ -87,7 +88,7 @@ void Connection::Worker::Run() {
   Begin();
   while (!HasEnded() && !owner_.stop_) {
     Pass();
-    if (!HasEnded()) socket_.waitReadable(kPassMs);
+    if (!HasEnded()) has_mail_ = socket_.waitReadable(kPassMs);
   }
   if (!HasEnded()) Stop();
   helpers_.SayGoodbye();
@@ -108,7 +109,7 @@ void Connection::Worker::Begin() {
 
 void Connection::Worker::Pass() {
   now_ = nowMs();
-  ReadSocket();
+  if (has_mail_) ReadSocket();
   const bool stun_is_over = helpers_.AllStunAnswered() || now_ - waiting_since_ > kStunWaitMs;
   if (config_.goBetween && !stun_done_ && stun_is_over) EnterRoom();
   if (session_.state() == Session::State::Handshaking) helpers_.Announce(now_);
