@@ -12,14 +12,16 @@ using base::Fail;
 using Writer = base::LittleEndianWriter;
 
 enum Kind : std::uint8_t {
-  kOffer = 1, // its id, a length, the creature; none withdraws
-  kVerdict,   // the offer's id, whether it is fine, why not
-  kReady,     // a pair of ids, whether the sender is
-  kConfirm,   // a pair of ids, the digest, 1
-  kPrepared,  // the digest
-  kCancel,    // why
+  kNudge,    // says nothing
+  kOffer,    // its id, a length, the creature; none withdraws
+  kVerdict,  // the offer's id, whether it is fine, why not
+  kReady,    // a pair of ids, whether the sender is
+  kConfirm,  // a pair of ids, the digest, 1
+  kPrepared, // the digest
+  kCancel,   // why
 };
 
+constexpr std::uint64_t kNudgeGapMs = 500;
 constexpr std::size_t kLongestOffer = 1000, kLongestText = 300;
 constexpr char kBeingChecked[] = "Waiting for your friend's game to check your Vorling.";
 constexpr char kDisagree[] = "The two games disagree about what is being traded. Nothing was changed.";
@@ -96,7 +98,8 @@ void TradeSession::onMessage(base::ByteView message) {
                       (kind == kReady && OnReady(in)) || (kind == kConfirm && OnConfirm(in)) ||
                       (kind == kPrepared && OnPrepared(in));
   if (!counts) return;
-  lastHeardMs = nowMs;
+  // Once we are finishing, only his last word matters: he can't hold us there by repeating others.
+  if (state != State::Finishing) lastHeardMs = nowMs;
   advance();
 }
 
@@ -104,6 +107,13 @@ void TradeSession::onDisconnected() {
   if (state != State::Finishing) return end(Outcome::NothingChanged, "The connection dropped. Nothing was changed.");
   end(Outcome::DroppedWhileFinishing, "The connection dropped while finishing. Nothing was saved on this PC. If your "
                                       "friend's game did save, the trade can be redone; check your Vorling.");
+}
+
+void TradeSession::NudgeLastWord(std::uint64_t bytes_queued) {
+  if (state < State::Finishing || bytes_queued <= nudges || nowMs - lastNudgeMs < kNudgeGapMs) return;
+  outgoing.push_back({kNudge});
+  ++nudges;
+  lastNudgeMs = nowMs;
 }
 
 std::vector<base::Bytes> TradeSession::takeOutgoing() { return std::exchange(outgoing, {}); }
@@ -250,7 +260,7 @@ void TradeSession::Prepare() {
   outgoing.push_back(Writer().U8(kPrepared).U64(digest()).Take());
   preparedSent = true;
   state = State::Finishing;
-  lastHeardMs = nowMs;
+  lastHeardMs = 0; // preparing may have taken a while
 }
 
 void TradeSession::Commit() {

@@ -1,8 +1,8 @@
 // The protocol by which two games swap one creature each, so that either both saves change or neither does.
 //
-// Both offer, both are Ready for that pair of offers, both say Yes. Then each builds its new save in memory and says
-// so, and writes it once the other has said the same. Only a line that breaks in that last exchange can leave one side
-// saved alone.
+// Both offer, both are Ready for that pair of offers, both say Yes. Then each writes its new save beside the old one
+// and says so, and puts it in place once the other has said the same. Only a line or a game that ends in that last
+// exchange can leave one side saved alone.
 //
 // It is a plain state machine, which knows nothing of saves, sockets or clocks. It relies on its messages arriving
 // once and in order.
@@ -26,7 +26,7 @@ struct Verdict {
 // One that is empty agrees.
 struct Hooks {
   std::function<Verdict(const base::Bytes& theirs)> judge;
-  std::function<Verdict(const base::Bytes& mine, const base::Bytes& theirs)> prepare; // writes nothing
+  std::function<Verdict(const base::Bytes& mine, const base::Bytes& theirs)> prepare; // all that can fail
   std::function<Verdict(const base::Bytes& mine, const base::Bytes& theirs)> commit;  // called once at most
 };
 
@@ -63,6 +63,10 @@ public:
   void onDisconnected();
   std::vector<base::Bytes> takeOutgoing();
 
+  // In every update, with the bytes that the friend hasn't acknowledged. The line sends a lost message again soon only
+  // when later ones arrive, and none come behind our last word: so small ones that say nothing follow until he has it.
+  void NudgeLastWord(std::uint64_t bytes_queued);
+
   bool HasEnded() const { return state >= State::Done; }
   bool iAmReady() const;
   bool friendIsReady() const;
@@ -96,8 +100,10 @@ public:
   std::vector<base::Bytes> outgoing;
   std::string error;
   std::string endText;
-  std::uint64_t lastHeardMs = 0;
+  std::uint64_t lastHeardMs = 0; // 0: the wait begins with the next tick
   std::uint64_t nowMs = 0;
+  std::uint64_t nudges = 0; // of one byte each
+  std::uint64_t lastNudgeMs = 0;
 
 private:
   bool IsOpen();

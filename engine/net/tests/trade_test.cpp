@@ -165,10 +165,14 @@ TEST(TradeSession, IsNotFooledByWhatAFriendSends) {
   }
 }
 
-TEST(TradeSession, WaitsFifteenSecondsForTheLastWord) {
+TEST(TradeSession, WaitsFifteenSecondsForTheLastWordWhateverElseTheFriendSays) {
   World world = BothReady();
+  world.Press(1, kYes);
+  const base::Bytes yes = world.under_way[0].front();
+  world.Receive(0), world.Press(0, kYes), world.Press(0, kLeave);
   world.sides[0].tick(1000);
-  world.Press(1, kYes), world.Receive(0), world.Press(0, kYes), world.Press(0, kLeave);
+  world.sides[0].tick(9000);
+  world.sides[0].onMessage(yes);
   world.sides[0].tick(16000);
   EXPECT_EQ(world.sides[0].state, State::Finishing);
   world.sides[0].tick(16001);
@@ -181,27 +185,37 @@ std::pair<Outcome, Outcome> TradeOver(Line& line, std::size_t cut_after) {
   std::array sides{TradeSession(line.a.lowerSide(), {}), TradeSession(line.b.lowerSide(), {})};
   for (TradeSession& side : sides) side.offer(base::Bytes{side.host});
   line.sent.clear();
-  line.RunUntil([&] {
+  const auto step = [&] {
     if (line.sent.size() >= cut_after) line.loss = 100;
     for (std::size_t i = 0; i < 2; ++i) {
       Session& session = i == 0 ? line.a : line.b;
       sides[i].tick(line.now);
+      sides[i].NudgeLastWord(session.bytesQueued());
       for (base::Bytes message; session.receive(message);) sides[i].onMessage(message);
       if (session.state() == Session::State::Closed) sides[i].onDisconnected();
       sides[i].iAmReady() ? sides[i].confirm(true) : sides[i].setReady(true);
       for (const base::Bytes& message : sides[i].takeOutgoing()) session.sendReliable(message);
     }
     return sides[0].HasEnded() && sides[1].HasEnded();
-  });
+  };
+  EXPECT_TRUE(line.RunUntil(step, 600000)); // a lost offer may take its time
   return std::minmax(sides[0].outcome, sides[1].outcome);
 }
 
-TEST(TradeSession, OnABadLineBothSaveAndOnACutOneNobodyIsToldWrong) {
+TEST(TradeSession, OnABadLineBothSave) {
+  for (unsigned seed = 0; seed < 5000; ++seed) {
+    Line line(seed);
+    line.loss = 30;
+    line.delay = 150;
+    line.jitter = 400;
+    EXPECT_EQ(TradeOver(line, SIZE_MAX), std::pair(Outcome::Done, Outcome::Done)) << seed;
+  }
+}
+
+TEST(TradeSession, OnACutLineNobodyIsToldWrong) {
   for (unsigned seed = 0; seed < 40; ++seed) {
-    Line lossy(seed), cut(seed);
-    lossy.loss = 20;
-    lossy.delay = cut.delay = 200;
-    EXPECT_EQ(TradeOver(lossy, SIZE_MAX), std::pair(Outcome::Done, Outcome::Done)) << seed;
+    Line cut(seed);
+    cut.delay = 200;
     const auto [first, second] = TradeOver(cut, seed);
     EXPECT_NE(first, Outcome::None) << seed;
     EXPECT_FALSE(first == Outcome::Done && second == Outcome::NothingChanged) << seed;

@@ -78,6 +78,7 @@ void OnlineTrade::Exchange(const zorvnet::ConnectionStatus& status, std::uint64_
   // After a long frame the friend's last word may be waiting here, and he has saved: the time isn't up then.
   if (session_->state == TradeSession::State::Finishing) ReadMessages();
   session_->tick(now);
+  session_->NudgeLastWord(status.bytesQueued);
   ReadMessages();
   if (status.HasEnded()) session_->onDisconnected();
 
