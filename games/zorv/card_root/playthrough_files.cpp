@@ -74,6 +74,7 @@ bool IsSave(const memcard::CardFile& file) {
 
 fs::path FindCardFile(const fs::path& card_folder, const FileTest& takes) {
   for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {
+    if (entry.path().extension() == ".tmp") continue; // a new save that never took the place of the old
     if (base::Bytes bytes; memcard::ReadWholeFile(entry.path(), bytes) && takes(entry.path(), bytes))
       return entry.path();
   }
@@ -139,32 +140,28 @@ bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
   return saveext::Repair(SetupFolder(), id.key, before, after);
 }
 
-// The new extension file is staged before the save is replaced and put into place after it, so that the next look at
-// the save settles whatever an interruption leaves.
-Replacement ReplaceBackedUpSave(const fs::path& file, base::ByteView old_gci, base::ByteView new_gci,
-                                std::string_view suffix) {
-  using End = Replacement::End;
-  base::FileReplacement replacement(file, suffix);
-  replacement.Write(new_gci);
-  if (const std::error_code problem = replacement.Finish()) return {End::kSaveNotWritten, problem};
-
+bool StageExtension(base::ByteView old_gci, base::ByteView new_gci) {
   const std::string key = SaveIdOf(DataOf(new_gci)).key;
   std::optional<saveext::File> extension = key.empty() ? std::nullopt : ExtensionOf(DataOf(old_gci));
-  if (extension) {
-    extension->id = key;
-    extension->save_hash = saveext::Hash64(DataOf(new_gci));
-    if (!saveext::Stage(SetupFolder(), key, *extension)) return {End::kExtensionNotWritten};
-  }
+  if (!extension) return true;
+  extension->id = key;
+  extension->save_hash = saveext::Hash64(DataOf(new_gci));
+  return saveext::Stage(SetupFolder(), key, *extension);
+}
 
-  const std::error_code problem = replacement.Commit();
-  if (extension && problem) saveext::DropStaged(SetupFolder(), key);
-  if (extension && !problem) saveext::Commit(SetupFolder(), key);
-  return {problem ? End::kNotPutInPlace : End::kReplaced, problem};
+void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replaced) {
+  const std::string key = SaveIdOf(DataOf(new_gci)).key;
+  if (key.empty()) return;
+  const std::uint64_t hash = saveext::Hash64(DataOf(replaced ? new_gci : old_gci));
+  const saveext::State state = saveext::Load(SetupFolder(), key, hash).state;
+  // Whoever looked at the old save in between has removed what was staged for the new one.
+  if (replaced && state == saveext::State::Stale) {
+    saveext::Repair(SetupFolder(), key, DataOf(old_gci), DataOf(new_gci));
+  }
 }
 
 bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci, std::string& error,
                      const std::function<bool(std::string& error)>& after_backup) {
-  using End = Replacement::End;
   const auto fail = [&](const std::string& why) { return base::Fail(error, why + "; the card was not changed"); };
   const SaveId id = SaveIdOf(DataOf(new_gci));
   std::string reason = id.error;
@@ -172,9 +169,12 @@ bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const bas
   if (!BackUp(file, old_gci, id, reason)) return fail("no backup could be made first (" + reason + ")");
   if (after_backup && !after_backup(reason)) return fail(reason);
 
-  const auto [end, problem] = ReplaceBackedUpSave(file, old_gci, new_gci, ".remap.tmp");
-  if (end == End::kSaveNotWritten) return fail("the new save file could not be written");
-  if (end == End::kExtensionNotWritten) return fail("the save's extension file could not be written");
+  base::FileReplacement replacement(file, ".remap.tmp");
+  replacement.Write(new_gci);
+  if (replacement.Finish()) return fail("the new save file could not be written");
+  if (!StageExtension(old_gci, new_gci)) return fail("the save's extension file could not be written");
+  const std::error_code problem = replacement.Commit();
+  SettleExtension(old_gci, new_gci, !problem);
   return !problem || base::Fail(error, "the new save file could not be put in place: " + problem.message());
 }
 

@@ -50,19 +50,14 @@ std::filesystem::path PictureFileFor(const SaveId& id);
 // After a save's data was changed in place. True when there was nothing to do.
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after);
 
-struct Replacement {
-  enum class End { kReplaced, kSaveNotWritten, kExtensionNotWritten, kNotPutInPlace };
+// Let the extension file follow when a changed save replaces the one on the active card, both as whole `.gci` files.
+// Before that: stages the new one. False when it can't be written.
+bool StageExtension(base::ByteView old_gci, base::ByteView new_gci);
+// After it: keeps the one that belongs to the save on the card, which is the old save unless that was `replaced`.
+void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replaced);
 
-  End end = End::kReplaced; // with any other, the card is as it was
-  std::error_code problem;
-};
-// Replaces a save on the active card by a changed one, both as whole `.gci` files, so that its extension file follows.
-// The caller has made a backup. `suffix` gives the temporary name.
-Replacement ReplaceBackedUpSave(const std::filesystem::path& file, base::ByteView old_gci, base::ByteView new_gci,
-                                std::string_view suffix);
-
-// The same with the usual backup first. `after_backup` writes what else must be there before the save is replaced, and
-// stops it by failing. False with a sentence, and the card as it was.
+// Replaces a save on the active card with the usual backup first. `after_backup` writes what else must be there before
+// the save is replaced, and stops it by failing. False with a sentence, and the card as it was.
 bool ReplaceCardSave(const std::filesystem::path& file, const base::Bytes& old_gci, const base::Bytes& new_gci,
                      std::string& error, const std::function<bool(std::string& error)>& after_backup = {});
 

@@ -26,7 +26,7 @@ bool TakeSave(const fs::path& file, base::ByteView content, CardSave& card) {
   if (!memcard::ReadGci(content, read, unused) || !playthrough::IsSave(read)) return false;
   if (read.entry.game_code != "GQVE" || read.data.size() < kSaveSize) return false;
   read.data.resize(kSaveSize);
-  card = {.file = file, .data = std::move(read.data), .gci = {content.begin(), content.end()}};
+  card = {.file = file, .folder = card.folder, .data = std::move(read.data), .gci = {content.begin(), content.end()}};
   return true;
 }
 
@@ -37,17 +37,71 @@ fs::path CardRootOf(const CardSave& card) {
   return card_folder.filename() == "Card A" ? card_folder.parent_path().parent_path() : card.folder;
 }
 
-bool BackUp(const CardSave& card, const base::Bytes& gci) {
+// It stays where a game ends before the new save is put in place or dropped.
+fs::path StagedFor(const CardSave& card) {
+  fs::path staged = card.file;
+  return staged += ".trade.tmp";
+}
+
+bool BackUp(const CardSave& card) {
   std::vector<memcard::backups::Companion> files;
   std::string unused;
-  if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), gci, {}, files, unused)) return false;
-  files.push_back({card.file.filename(), gci});
+  if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), card.gci, {}, files, unused)) return false;
+  files.push_back({card.file.filename(), card.gci});
 
   const fs::path folder = memcard::backups::FolderFor(card.folder) / base::LocalTime("online_trade_%Y%m%d_%H%M%S");
   const auto copy = [&](const memcard::backups::Companion& file) {
     return !base::ReplaceFile(folder / file.name, file.data);
   };
   return !base::MakeFolders(folder) && std::ranges::all_of(files, copy);
+}
+
+bool IsStillOnCard(const CardSave& card, std::string& error) {
+  base::Bytes on_card;
+  if (!memcard::ReadWholeFile(card.file, on_card)) return Fail(error, "The save on the card can't be read again.");
+  return on_card == card.gci || Fail(error, "The save has changed since the trade began.");
+}
+
+void Drop(const CardSave& card) {
+  const CardRootScope scope(CardRootOf(card));
+  std::error_code unused;
+  if (!fs::remove(StagedFor(card), unused)) return;
+  playthrough::SettleExtension(card.gci, card.gci, false);
+}
+
+bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
+  if (data.size() != kSaveSize) return Fail(error, "The new save has the wrong size.");
+  memcard::CardFile changed;
+  std::string reason = "it is too short";
+  if (!memcard::ReadGci(card.gci, changed, reason) || changed.data.size() < kSaveSize) {
+    return Fail(error, "The old save file can't be read again: " + reason);
+  }
+  std::ranges::copy(data, changed.data.begin());
+  const base::Bytes gci = memcard::MakeGci(changed);
+
+  const CardRootScope scope(CardRootOf(card));
+  if (!IsStillOnCard(card, error)) return false;
+  if (!BackUp(card)) return Fail(error, "The backup copy of the save could not be made.");
+  if (!base::ReplaceFile(StagedFor(card), gci) && playthrough::StageExtension(card.gci, gci)) return true;
+  Drop(card);
+  return Fail(error, "The new save could not be written.");
+}
+
+bool Commit(CardSave& card, std::string& error) {
+  const CardRootScope scope(CardRootOf(card));
+  if (!IsStillOnCard(card, error)) return false;
+  std::error_code problem;
+  fs::rename(StagedFor(card), card.file, problem);
+  if (problem) return Fail(error, "The save could not be replaced.");
+  base::FlushName(card.file);
+
+  const base::Bytes old = card.gci;
+  base::Bytes gci;
+  // Should it fail, the next look at the save settles the extension file.
+  if (memcard::ReadWholeFile(card.file, gci) && TakeSave(card.file, gci, card)) {
+    playthrough::SettleExtension(old, gci, true);
+  }
+  return true;
 }
 
 } // namespace
@@ -66,24 +120,17 @@ bool LoadCardSave(const fs::path& path, CardSave& card, std::string& error) {
   return true;
 }
 
-bool WriteCardSave(const CardSave& card, base::ByteView data, std::string& error) {
-  using End = playthrough::Replacement::End;
-  if (data.size() != kSaveSize) return Fail(error, "The new save has the wrong size.");
-  memcard::CardFile changed;
-  std::string reason = "it is too short";
-  if (!memcard::ReadGci(card.gci, changed, reason) || changed.data.size() < kSaveSize) {
-    return Fail(error, "The old save file can't be read again: " + reason);
-  }
-  std::ranges::copy(data, changed.data.begin());
+Writer WriterFor(CardSave& card) {
+  return {.stage = [&](const base::Bytes& data, std::string& error) { return Stage(card, data, error); },
+          .commit = [&](std::string& error) { return Commit(card, error); },
+          .drop = [&] { Drop(card); }};
+}
 
-  const CardRootScope scope(CardRootOf(card));
-  base::Bytes on_card; // after an earlier trade, no longer `card.gci`
-  if (!memcard::ReadWholeFile(card.file, on_card) || !BackUp(card, on_card)) {
-    return Fail(error, "The backup copy of your save could not be made, so nothing was changed.");
-  }
-  const End end = playthrough::ReplaceBackedUpSave(card.file, on_card, memcard::MakeGci(changed), ".trade.tmp").end;
-  if (end == End::kNotPutInPlace) return Fail(error, "The save could not be replaced.");
-  return end == End::kReplaced || Fail(error, "The new save could not be written.");
+std::string NewsOfLastTrade(const CardSave& card) {
+  std::error_code unused;
+  if (!fs::remove(StagedFor(card), unused)) return "";
+  return "The game ended while a trade was being finished. Nothing was saved on this PC. If your friend's game did "
+         "save, the trade can be redone; check your Vorling.";
 }
 
 } // namespace zorv::trade

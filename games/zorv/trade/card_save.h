@@ -1,10 +1,9 @@
 // Finds the save that a trade works on, and writes it back.
 #pragma once
 
-#include "base/bytes.h"
+#include "games/zorv/trade/trader.h"
 
 #include <filesystem>
-#include <string>
 
 namespace zorv::trade {
 
@@ -18,8 +17,11 @@ struct CardSave {
 // The American game's save in a card root or a card folder, or in one `.gci` file. False with a sentence.
 bool LoadCardSave(const std::filesystem::path& path, CardSave& card, std::string& error);
 
-// Backs the file up with its extension file, then replaces the save in it; the extension file follows. False with a
-// sentence, and the card as it was.
-bool WriteCardSave(const CardSave& card, base::ByteView data, std::string& error);
+// Its first step backs the file up with its extension file too. A save that has changed since it was loaded isn't
+// replaced. The card must outlive the writer, and holds the new save after the second step.
+Writer WriterFor(CardSave& card);
+
+// Once after a game that ended between the two steps: what its player must know. Ask when the trade screen opens.
+std::string NewsOfLastTrade(const CardSave& card);
 
 } // namespace zorv::trade

@@ -46,6 +46,10 @@ void LearnMovesOfLevel(const legality::Rules& rules, save::Vorling& vorling) {
   }
 }
 
+Verdict Written(bool done, const std::string& error) {
+  return done ? Verdict{} : Verdict::No(error.empty() ? "The save could not be written." : error);
+}
+
 bool CanBattle(const save::Vorling& vorling) { return vorling.species != 0 && vorling.hp != 0 && !vorling.IsEgg(); }
 
 } // namespace
@@ -75,11 +79,19 @@ Verdict Trader::Prepare(base::ByteView mine, base::ByteView theirs) {
   return Seal(save, *place);
 }
 
+Verdict Trader::Stage(const Writer& writer) const {
+  if (result().empty()) return Verdict::No("Nothing is prepared.");
+  std::string error;
+  const bool done = writer.stage(result(), error);
+  return Written(done, error);
+}
+
 Verdict Trader::Commit(const Writer& writer) {
   if (prepared_.empty()) return Verdict::No("Nothing is prepared.");
+  loaded_ = false;
   std::string error;
-  if (writer(prepared_, error)) return {};
-  return Verdict::No(error.empty() ? "The save could not be written." : error);
+  const bool done = writer.commit(error);
+  return Written(done, error);
 }
 
 // The creature as it is in its new home.

@@ -8,6 +8,7 @@ namespace {
 using zorvnet::trade::TradeSession;
 
 constexpr std::uint64_t kShortestLingerMs = 1200;
+constexpr std::uint64_t kLongestWritingMs = zorvnet::trade::kFinishingWaitMs - 5000; // the rest is for the line
 
 // Tells the friend which game we play, and that it is in its trade screen.
 base::Bytes TagOf(bool tessiv) { return base::BigEndianWriter().Text(tessiv ? "TST2" : "ZVT2").Take(); }
@@ -67,11 +68,20 @@ void OnlineTrade::MeetFriend(const zorvnet::ConnectionStatus& status) {
   }
   zorvnet::trade::Hooks hooks = {
       .judge = [this](const base::Bytes& theirs) { return trader_.CheckIncoming(theirs); },
-      .prepare = [this](const base::Bytes& mine, const base::Bytes& theirs) { return trader_.Prepare(mine, theirs); },
+      .prepare = [this](const base::Bytes& mine, const base::Bytes& theirs) { return Prepare(mine, theirs); },
       .commit = [this](const base::Bytes&, const base::Bytes&) { return trader_.Commit(writer_); }};
   session_ = std::make_unique<TradeSession>(status.lowerSide, std::move(hooks));
   state_ = State::Trading;
   Log("[trade] connected; trade session started");
+}
+
+Verdict OnlineTrade::Prepare(const base::Bytes& mine, const base::Bytes& theirs) {
+  if (const Verdict built = trader_.Prepare(mine, theirs); !built.ok) return built;
+  const std::uint64_t started = zorvnet::nowMs();
+  const Verdict staged = trader_.Stage(writer_);
+  // The friend may be waiting for our word already. Were it to reach him too late, we alone would save.
+  const bool is_late = zorvnet::nowMs() - started > kLongestWritingMs;
+  return staged.ok && is_late ? Verdict::No("Writing the new save took too long.") : staged;
 }
 
 void OnlineTrade::Exchange(const zorvnet::ConnectionStatus& status, std::uint64_t now) {
@@ -85,6 +95,7 @@ void OnlineTrade::Exchange(const zorvnet::ConnectionStatus& status, std::uint64_
   if (state_ == State::Trading && session_->HasEnded()) {
     state_ = State::Over;
     over_at_ = now;
+    if (session_->outcome != zorvnet::trade::Outcome::Done) writer_.drop();
     Log("[trade] over: " + session_->endText);
   }
   CloseWhenHeard(now);

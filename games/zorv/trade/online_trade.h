@@ -18,7 +18,8 @@ public:
   OnlineTrade(const OnlineTrade&) = delete;
   OnlineTrade& operator=(const OnlineTrade&) = delete;
 
-  // Each starts anew. The first returns the code to tell the friend.
+  // Each starts anew, with the save that the trader has loaded: after a trade it has none. The first returns the code
+  // to tell the friend.
   std::string StartHost();
   bool StartJoin(std::string_view code);
 
@@ -49,6 +50,7 @@ public:
 private:
   void Begin(std::string_view code);
   void MeetFriend(const zorvnet::ConnectionStatus& status);
+  Verdict Prepare(const base::Bytes& mine, const base::Bytes& theirs);
   void Exchange(const zorvnet::ConnectionStatus& status, std::uint64_t now);
   void ReadMessages();
   void SendQueue();

@@ -39,8 +39,13 @@ struct Entry : save::Place {
   std::string why; // not
 };
 
-// Puts new card data on the card. False, with a sentence, when it couldn't.
-using Writer = std::function<bool(const base::Bytes& data, std::string& error)>;
+// Puts new card data on the card in two steps, so that neither a full disk nor a slow one comes between two friends'
+// saves. Each says false, with a sentence, when it couldn't.
+struct Writer {
+  std::function<bool(const base::Bytes& data, std::string& error)> stage; // whole, beside the old
+  std::function<bool(std::string& error)> commit;                         // in its place
+  std::function<void()> drop;                                             // what was staged
+};
 
 // A creature travels as its wire form: its record in the console's byte order, its `ShadowState`, and whether its game
 // is modified.
@@ -48,7 +53,6 @@ class Trader {
 public:
   virtual ~Trader() = default;
 
-  // After a trade the trader still holds the old save: load the written one before the next.
   bool Load(base::ByteView data, std::string& error);
 
   virtual std::string trainerName() const { return save::ToUtf8(save_.trainer); }
@@ -59,6 +63,8 @@ public:
   virtual Card DescribeWire(base::ByteView wire) const;
   // Builds the new save in memory. Whatever can be found wrong is found here, before either side writes.
   virtual Verdict Prepare(base::ByteView mine, base::ByteView theirs);
+  Verdict Stage(const Writer& writer) const;
+  // Ends with nothing loaded: load the save that is now on the card before the next trade.
   virtual Verdict Commit(const Writer& writer);
   // The card data that `Prepare` built; empty when it hasn't.
   virtual const base::Bytes& result() const { return prepared_; }

@@ -25,6 +25,7 @@ constexpr char kUsage[] = R"(Usage: trade_demo CARD_FOLDER DISC list
   --announce MS          the time between two requests to a tracker
   --connect-timeout MS
   --die-at NUMBER        is killed as it shows that line of the trade, counted from 1
+  --die-later FRAMES     or so many frames after
 
 Ends with 0 when the trade is done.
 )";
@@ -33,6 +34,7 @@ struct Options {
   zorvnet::ConnectionConfig config;
   std::deque<std::string> presses;
   int die_at = 0;
+  int die_later = 0;
 };
 
 bool ReadOption(std::string_view name, const char* value, Options& options) {
@@ -54,6 +56,8 @@ bool ReadOption(std::string_view name, const char* value, Options& options) {
     config.connectTimeoutMs = number;
   } else if (name == "--die-at") {
     options.die_at = static_cast<int>(number);
+  } else if (name == "--die-later") {
+    options.die_later = static_cast<int>(number);
   } else {
     return false;
   }
@@ -105,23 +109,24 @@ bool Press(OnlineTrade& trade, const std::string& what) {
 // Frame after frame until the connection has ended.
 void Play(OnlineTrade& trade, Options& options) {
   std::string shown;
+  int lines = 0;
   while (trade.state() != OnlineTrade::State::Over || !trade.connection()->status().HasEnded()) {
     std::this_thread::sleep_for(std::chrono::milliseconds(16));
     trade.Update();
     const zorvnet::trade::TradeSession* const session = trade.tradeSession();
     if (const std::string text = session != nullptr ? session->status() : trade.connectionText(); text != shown) {
       Say(shown = text);
-      if (session != nullptr && --options.die_at == 0) std::raise(SIGKILL);
+      lines += session != nullptr;
     }
+    if (options.die_at != 0 && lines >= options.die_at && options.die_later-- == 0) std::raise(SIGKILL);
     const bool may_press = trade.state() == OnlineTrade::State::Trading && !options.presses.empty();
     if (may_press && Press(trade, options.presses.front())) options.presses.pop_front();
   }
   Say("ended: " + (trade.tradeSession() != nullptr ? trade.tradeSession()->status() : trade.connectionText()));
 }
 
-bool Trade(zorv::trade::Trader& trader, const zorv::trade::CardSave& card, std::string_view code, Options& options) {
-  const auto write = [&](const base::Bytes& data, std::string& error) { return WriteCardSave(card, data, error); };
-  OnlineTrade trade(trader, write, false);
+bool Trade(zorv::trade::Trader& trader, zorv::trade::CardSave& card, std::string_view code, Options& options) {
+  OnlineTrade trade(trader, WriterFor(card), false);
   trade.config = options.config;
   trade.config.goBetween = !options.config.stunServers.empty() || !options.config.trackers.empty();
   trade.log = [](const std::string& line) { std::fprintf(stderr, "%s\n", line.c_str()); };
@@ -158,6 +163,7 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "%s\n", error.c_str());
     return 2;
   }
+  if (const std::string news = NewsOfLastTrade(card); !news.empty()) Say(news);
   trader.rules = &*rules;
   trader.names = &names;
   if (std::string_view(argv[3]) != "list") return Trade(trader, card, argv[3], options) ? 0 : 1;

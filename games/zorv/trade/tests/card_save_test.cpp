@@ -29,46 +29,100 @@ TEST(CardSave, IsTheFirstAmericanGciFile) {
     ASSERT_TRUE(LoadCardSave(root.path(), card, error));
     EXPECT_EQ(card.file, root / name);
   }
-
-  EXPECT_FALSE(WriteCardSave(card, base::Bytes(0x55FFF), error));
-  EXPECT_EQ(error, "The new save has the wrong size.");
-  std::filesystem::remove(card.file);
-  EXPECT_FALSE(WriteCardSave(card, card.data, error));
-  EXPECT_THAT(error, StartsWith("The backup copy of your save could not be made"));
 }
 
-TEST(CardSave, IsTheOldOrTheNewOneWithItsExtensionFileWhereverTheWritingStops) {
-  Trader trader = TraderOf(Alex());
-  ASSERT_TRUE(trader.Prepare(trader.List()[0].wire, TraderOf(Rose()).List()[0].wire).ok);
-  const engine::memcard::CardFile old = MakeSaveFile(Alex());
-  const std::string key = playthrough::SaveIdOf(old.data).key;
-  const base::Bytes extension = saveext::Encode({.save_hash = saveext::Hash64(old.data), .id = key});
-  testkit::ScratchFolder root;
-  CardSave card;
-  std::string error;
-  const auto before = [&] {
-    root.Clear();
-    root.Write("playthroughs/Card A/" + key + ".ext", extension);
-    root.Write("USA/Card A/alex.gci", MakeGci(old));
-    ASSERT_TRUE(LoadCardSave(root / "USA/Card A/", card, error));
-  };
-  const auto after = [&] {
-    ASSERT_TRUE(LoadCardSave(root.path(), card, error));
-    EXPECT_EQ(saveext::Load(root / "playthroughs/Card A", key, saveext::Hash64(card.data)).state,
-              saveext::State::Paired);
-    if (card.data == old.data) return;
-    EXPECT_EQ(card.data, trader.result());
-    const auto files = root.Files();
-    EXPECT_EQ(
-        std::ranges::count_if(files, [](auto& file) { return file.first.find("online_trade_") != std::string::npos; }),
-        2);
-  };
-  for (const auto how : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
-    if (InterruptAtEveryStep(
-            how, before, [&] { WriteCardSave(card, trader.result(), error); }, after) < 0)
-      GTEST_SKIP();
-    EXPECT_EQ(card.data, trader.result());
+// Alex's card with an extension file, and what a trade makes of it.
+class TradedSave : public testing::Test {
+protected:
+  void SetUp() override {
+    ASSERT_TRUE(trader_.Prepare(trader_.List()[0].wire, TraderOf(Rose()).List()[0].wire).ok);
+    PutOld();
   }
+
+  void PutOld() {
+    root_.Clear();
+    root_.Write("playthroughs/Card A/" + key_ + ".ext",
+                saveext::Encode({.save_hash = saveext::Hash64(old_.data), .id = key_}));
+    root_.Write("USA/Card A/alex.gci", MakeGci(old_));
+    ASSERT_TRUE(LoadCardSave(root_ / "USA/Card A/", card_, error_));
+  }
+
+  // Whether the old save is on the card, rather than the new one. The extension file belongs to it in either case.
+  bool HasOld() {
+    EXPECT_TRUE(LoadCardSave(root_.path(), card_, error_));
+    EXPECT_EQ(saveext::Load(root_ / "playthroughs/Card A", key_, saveext::Hash64(card_.data)).state,
+              saveext::State::Paired);
+    return card_.data != trader_.result() && card_.data == old_.data;
+  }
+
+  std::ptrdiff_t CountFiles(std::string_view name) const {
+    const auto files = root_.Files();
+    return std::ranges::count_if(files, [&](auto& file) { return file.first.find(name) != std::string::npos; });
+  }
+
+  Trader trader_ = TraderOf(Alex());
+  const engine::memcard::CardFile old_ = MakeSaveFile(Alex());
+  const std::string key_ = playthrough::SaveIdOf(old_.data).key;
+  testkit::ScratchFolder root_;
+  CardSave card_;
+  std::string error_;
+};
+
+TEST_F(TradedSave, IsPutInPlaceOnceItIsPromisedOrItsPlayerIsTold) {
+  using testkit::Interruption;
+  const auto write = [&] {
+    const Writer writer = WriterFor(card_);
+    if (!writer.stage(trader_.result(), error_)) return;
+    mkdir((root_ / "promised").c_str(), 0777);
+    writer.commit(error_);
+  };
+  for (const auto how : {Interruption::kKilled, Interruption::kDiskFull}) {
+    const auto look = [&] {
+      const bool is_old = HasOld(), is_told = !NewsOfLastTrade(card_).empty();
+      if (!is_old) {
+        EXPECT_EQ(CountFiles("online_trade_"), 2);
+      } else if (how == Interruption::kKilled) {
+        EXPECT_TRUE(is_told || !std::filesystem::exists(root_ / "promised"));
+      }
+      EXPECT_FALSE(is_told && (!is_old || how == Interruption::kDiskFull));
+      EXPECT_EQ(NewsOfLastTrade(card_), "");
+    };
+    if (InterruptAtEveryStep(
+            how, [&] { PutOld(); }, write, look) < 0)
+      GTEST_SKIP();
+    EXPECT_FALSE(HasOld());
+  }
+}
+
+TEST_F(TradedSave, ReplacesOnlyTheSaveThatWasLoaded) {
+  const Writer writer = WriterFor(card_);
+  EXPECT_FALSE(writer.stage(base::Bytes(0x55FFF), error_));
+  EXPECT_EQ(error_, "The new save has the wrong size.");
+
+  ASSERT_TRUE(writer.stage(trader_.result(), error_)) << error_;
+  writer.drop();
+  EXPECT_FALSE(writer.commit(error_));
+  EXPECT_TRUE(HasOld());
+  EXPECT_EQ(CountFiles(".tmp") + CountFiles(".new"), 0);
+
+  ASSERT_TRUE(writer.stage(trader_.result(), error_));
+  const engine::memcard::CardFile other = MakeSaveFile(Rose());
+  root_.Write("USA/Card A/alex.gci", MakeGci(other));
+  EXPECT_FALSE(writer.commit(error_) || writer.stage(trader_.result(), error_));
+  EXPECT_EQ(error_, "The save has changed since the trade began.");
+  ASSERT_TRUE(LoadCardSave(root_.path(), card_, error_));
+  EXPECT_EQ(card_.data, other.data);
+  std::filesystem::remove(card_.file);
+  EXPECT_FALSE(playthrough::FindSave(root_ / "USA/Card A", card_.data, card_.file));
+}
+
+TEST_F(TradedSave, TakesItsExtensionFileAlongThoughSomeoneLooksAtTheOldOneMeanwhile) {
+  const Writer writer = WriterFor(card_);
+  ASSERT_TRUE(writer.stage(trader_.result(), error_));
+  EXPECT_TRUE(HasOld());
+  ASSERT_TRUE(writer.commit(error_)) << error_;
+  EXPECT_EQ(card_.data, trader_.result());
+  EXPECT_FALSE(HasOld());
 }
 
 } // namespace

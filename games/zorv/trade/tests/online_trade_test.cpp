@@ -16,9 +16,12 @@ struct Player {
   bool Is(State state) const { return trade->tradeSession() != nullptr && trade->tradeSession()->state == state; }
 
   Trader trader;
-  bool saved = false;
+  Writer writer = {.stage = [this](auto&, auto&) { return has_room; },
+                   .commit = [this](auto&) { return saved = true; },
+                   .drop = [this] { dropped = true; }};
+  bool has_room = true, saved = false, dropped = false;
   bool updates = true; // its game goes on drawing frames
-  std::optional<OnlineTrade> trade{std::in_place, trader, [this](auto&, auto&) { return saved = true; }, false};
+  std::optional<OnlineTrade> trade{std::in_place, trader, writer, false};
   std::atomic<bool> hears = true;
 };
 
@@ -89,6 +92,17 @@ TEST_F(Online, NeitherLeavingNorASlowLastPacketMakesItOneSided) {
   rose_.hears = true;
   EXPECT_TRUE(Until([&] { return rose_.saved && alex_.trade->connection()->status().HasEnded(); }));
   EXPECT_EQ(rose_.trade->friendCard().trainer, "ALEX");
+}
+
+TEST_F(Online, AFullDiskOnOneSideKeepsBothFromSaving) {
+  alex_.has_room = false;
+  ASSERT_NO_FATAL_FAILURE(UpToTheLastExchange());
+  alex_.updates = true;
+  ASSERT_TRUE(Until([&] { return alex_.Is(State::Over) && rose_.Is(State::Over); }));
+  EXPECT_FALSE(alex_.saved || rose_.saved);
+  EXPECT_TRUE(rose_.dropped);
+  EXPECT_EQ(rose_.trade->tradeSession()->status(),
+            "Your friend's game can't finish the trade: The save could not be written. Nothing was changed.");
 }
 
 TEST_F(Online, AGameThatStoodStillSavesWhenTheLastWordCameMeanwhile) {

@@ -46,7 +46,7 @@ TEST(Trader, RefusesWhatItCantTake) {
     EXPECT_EQ(trader.Prepare(trader.List()[0].wire, wire).text, "Your friend's Vorling could not be read.");
   }
   EXPECT_EQ(trader.Prepare(good, good).text, "The Vorling you offered is no longer in your save.");
-  EXPECT_EQ(trader.Commit(nullptr).text, "Nothing is prepared.");
+  EXPECT_EQ(trader.Commit({}).text, "Nothing is prepared.");
 
   trader.plainGame = true;
   EXPECT_EQ(trader.List()[4].why, "Eggs can't be traded.");
@@ -79,6 +79,16 @@ TEST(Trader, PutsTheNewcomerInThePlaceAndChangesNothingElse) {
 
   EXPECT_EQ(SaveAfter(trader, 5, LegalVorling(1, u"BOXED")).boxes[0][2].nickname, u"BOXED");
   EXPECT_FALSE(trader.arrival().memoAdded);
+}
+
+TEST(Trader, HasNoSaveToTradeWithUntilTheNewOneIsLoaded) {
+  Trader trader = TraderOf(Alex());
+  SaveAfter(trader, 0, LegalVorling(8, u"QUILL"));
+  ASSERT_TRUE(trader.Commit({.commit = [](auto&) { return true; }}).ok);
+  EXPECT_TRUE(trader.List().empty());
+  std::string error;
+  ASSERT_TRUE(trader.Load(trader.result(), error));
+  EXPECT_EQ(trader.List()[0].card.name, "QUILL");
 }
 
 TEST(Trader, LetsANewcomerEvolve) {
