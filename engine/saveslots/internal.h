@@ -18,6 +18,11 @@ std::uint32_t NumberOf(std::string_view id);
 // The ids of the slot folders on disk, listed or not, in the order of their numbers.
 std::vector<std::string> FoldersFound(const std::filesystem::path& folder);
 
+// `Save` around something that the list is to tell of: nothing is done unless the list can be written, and the list in
+// force only changes once `work` has succeeded.
+bool SaveAfter(const std::function<bool(std::string& error)>& work, const std::filesystem::path& folder,
+               const Index& index, std::string& error);
+
 // The start of a text, without a character that the cut would halve.
 std::string_view CutTo(std::string_view text, std::size_t bytes);
 

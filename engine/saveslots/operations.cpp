@@ -21,9 +21,9 @@ constexpr std::string_view kCopy = " (copy)";
 
 std::string Reason(const std::error_code& problem) { return " (" + problem.message() + ")"; }
 
-// One above every number that is listed or lies on disk. 0 when the last one is taken.
+// One above every number that is listed, lies on disk or was deleted. 0 when the last one is taken.
 std::uint32_t NewNumber(const fs::path& folder, const Index& index) {
-  std::uint32_t highest = 1;
+  std::uint32_t highest = std::max(index.deleted_number, 1U);
   for (const Slot& slot : index.slots) highest = std::max(highest, NumberOf(slot.id));
   for (const std::string& id : FoldersFound(folder)) highest = std::max(highest, NumberOf(id));
   return highest < kHighestNumber ? highest + 1 : 0;
@@ -151,15 +151,19 @@ bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_i
 bool Delete(const fs::path& folder, const std::string& id, const Remover& remover, std::string& error) {
   Index index = Load(folder);
   if (!index.Find(id)) return Fail(error, kNoSuchSave);
-  for (const fs::path& path : FilesOf(folder, id)) {
-    if (remover && remover(path, error)) continue;
-    if (error.empty()) error = "Can't delete " + path.string() + ".";
-    return false;
-  }
-  if (id == kMain.id) return true;
+  const auto remove_files = [&](std::string& problem) {
+    for (const fs::path& path : FilesOf(folder, id)) {
+      if (remover && remover(path, problem)) continue;
+      if (problem.empty()) problem = "Can't delete " + path.string() + ".";
+      return false;
+    }
+    return true;
+  };
+  if (id == kMain.id) return remove_files(error);
   std::erase_if(index.slots, [&](const Slot& slot) { return slot.id == id; });
   if (index.active == id) index.active = kMain.id;
-  return Save(folder, index, error);
+  index.deleted_number = std::max(index.deleted_number, NumberOf(id));
+  return SaveAfter(remove_files, folder, index, error);
 }
 
 bool ImportBytes(const fs::path& folder, const base::Bytes& bytes, const std::string& name, const fs::path& card_folder,

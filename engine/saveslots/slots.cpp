@@ -22,6 +22,7 @@ using json::Value;
 
 constexpr std::uint64_t kLongestList = 16 << 20;
 constexpr std::size_t kLongestName = 60;
+constexpr const char* kDeleted = "deleted";
 
 bool Parse(std::string_view text, Index& index, std::string& error) {
   Value document;
@@ -48,6 +49,10 @@ bool Parse(std::string_view text, Index& index, std::string& error) {
     index.slots.push_back({id, std::move(name)});
   }
   index.active = TextIn(document, "active");
+  const Value* const deleted = Find(document, kDeleted);
+  if (deleted && deleted->integer && *deleted->integer > 0 && *deleted->integer < kHighestNumber) {
+    index.deleted_number = static_cast<std::uint32_t>(*deleted->integer);
+  }
   return true;
 }
 
@@ -80,7 +85,11 @@ void KeepDamaged(const fs::path& file) {
 }
 
 std::string TextOf(const Index& index) {
-  std::string text = "{\n  \"version\": 1,\n  \"active\": " + base::JsonQuote(index.active) + ",\n  \"slots\": [\n";
+  std::string text = "{\n  \"version\": 1,\n  \"active\": " + base::JsonQuote(index.active) + ",\n";
+  if (index.deleted_number != 0) {
+    text += "  " + base::JsonQuote(kDeleted) + ": " + std::to_string(index.deleted_number) + ",\n";
+  }
+  text += "  \"slots\": [\n";
   for (std::size_t i = 0; i < index.slots.size(); ++i) {
     const Slot& slot = index.slots[i];
     text += "    {\"id\": " + base::JsonQuote(slot.id) + ", \"name\": " + base::JsonQuote(slot.name) + "}";
@@ -156,6 +165,11 @@ Index Load(const fs::path& folder, std::string* problem) {
 }
 
 bool Save(const fs::path& folder, const Index& index, std::string& error) {
+  return SaveAfter([](std::string&) { return true; }, folder, index, error);
+}
+
+bool SaveAfter(const std::function<bool(std::string& error)>& work, const fs::path& folder, const Index& index,
+               std::string& error) {
   const fs::path file = IndexFile(folder);
   base::MakeFolders(file.parent_path()); // a failure shows when the file is written
   Index unused;
@@ -168,6 +182,7 @@ bool Save(const fs::path& folder, const Index& index, std::string& error) {
     error = "Can't write the list of saves: " + file.string();
     return false;
   }
+  if (!work(error)) return false;
   const std::error_code problem = replacement.Commit();
   if (problem) error = "Can't write the list of saves (" + problem.message() + "): " + file.string();
   return !problem;

@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 
+#include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <string>
@@ -26,6 +27,8 @@ struct Index {
   std::string active = kMain.id;
   std::vector<Slot> slots;
   bool recovered = false; // made up from the folders, as the list couldn't be read
+  // The highest of a deleted slot, which may come back out of the trash.
+  std::uint32_t deleted_number = 0;
 
   const Slot* Find(std::string_view id) const;
   const Slot& Active() const;

@@ -84,6 +84,7 @@ TEST_F(SlotOperations, DeleteThroughTheBin) {
   EXPECT_EQ(Load(folder_.path()).active, "main");
 
   ASSERT_TRUE(Create(folder_.path(), "Next", id_, error_));
+  EXPECT_EQ(id_, "s3") << "s2 may come back out of the trash";
   ASSERT_TRUE(Delete(folder_.path(), "main", Bin(), error_)) << error_;
   EXPECT_THAT(binned_, ElementsAre("s2", "USA", "playthroughs", "save_backups"));
   EXPECT_THAT(Names(), ElementsAre("Save 1", "Next"));
@@ -125,6 +126,30 @@ TEST_F(SlotOperations, ImportAndExport) {
   EXPECT_FALSE(Import(folder_.path(), folder_ / "USA/Card A/alex.gci", "In", "USA", "x", id_, error_));
   EXPECT_EQ(error_, "This is not a memory card save file (.gci): too small for a .gci file (11 bytes).");
   EXPECT_EQ(Names().size(), 2U);
+}
+
+TEST_F(SlotOperations, KeepASlotInTheListUntilItIsInTheTrash) {
+  const fs::path trash = folder_ / "trash";
+  const auto before = [&] {
+    for (const char* const folder : {"saves", "trash"}) fs::remove_all(folder_ / folder);
+    Create(folder_.path(), "Trip", id_, error_);
+    folder_.Write("saves/s2/save", "Trip's save");
+  };
+  const auto move = [&](const fs::path& path, std::string&) {
+    std::error_code error;
+    fs::rename(path, trash, error);
+    return !error;
+  };
+  for (const auto how : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
+    const auto after = [&] {
+      const bool deleted = folder_.Files()["trash/save"] == "Trip's save";
+      EXPECT_EQ(folder_.Files()["saves/s2/save"], deleted ? "" : "Trip's save");
+      EXPECT_TRUE(Names().size() == (deleted ? 1 : 2) || how == testkit::Interruption::kKilled);
+    };
+    const int runs = testkit::InterruptAtEveryStep(
+        how, before, [&] { Delete(folder_.path(), "s2", move, error_); }, after);
+    if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
+  }
 }
 
 TEST_F(SlotOperations, LeaveWholeSlotsWhenInterrupted) {
