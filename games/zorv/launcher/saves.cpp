@@ -252,7 +252,6 @@ bool SetLooks(const fs::path& setup_file, const std::string& preset, std::string
   }
   setup.rule_set.looks.style = looks->id;
   setup.rule_set.looks.sources = looks->sources;
-  setup.rule_set = engine::rulesets::Normalize(setup.rule_set, rulesets::Registry());
   if (engine::playthrough::WriteFile(setup_file, setup)) return true;
   error = Tr("The setup file could not be written.");
   return false;

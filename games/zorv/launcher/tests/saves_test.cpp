@@ -118,6 +118,23 @@ TEST_F(SavesTest, TellHowTheyArePlayed) {
   EXPECT_EQ(error_, "This playthrough has no looks choice to change.");
 }
 
+TEST_F(SavesTest, KeepTheRulesOfANewerVersionWithOtherLooks) {
+  WriteSave();
+  engine::playthrough::Setup setup;
+  rulesets::Stamp(setup);
+  setup.rule_set.rule_set = "gen8";
+  setup.rule_set.gens = {3, 4, 8};
+  setup.rule_set.looks.pins = {{25, "newest"}};
+  WriteRecord(setup);
+  ASSERT_TRUE(SetLooks(slot_ / kRecord, "most_modern", error_)) << error_;
+  const engine::rulesets::LooksPreset& looks = *rulesets::Registry().FindPreset("most_modern");
+  setup.rule_set.looks.style = looks.id;
+  setup.rule_set.looks.sources = looks.sources;
+  engine::playthrough::Setup changed;
+  ASSERT_TRUE(engine::playthrough::ReadFile(slot_ / kRecord, changed, error_)) << error_;
+  EXPECT_EQ(changed.rule_set.Canonical(), setup.rule_set.Canonical());
+}
+
 TEST_F(SavesTest, ComeFromOtherRegionsAndTools) {
   GameInfo::ImportCheck check = Import(MakeSaveFile());
   EXPECT_TRUE(check.gci.empty()); // the file as it is
