@@ -23,15 +23,18 @@ assert [slot["name"] for slot in index["slots"]] == ["Save 1", "Trip", "Later", 
 END
 python3 wanted.py
 
-# The oldest of ten backups: the save that it replaces becomes the newest.
+# The oldest of ten backups: the save that it replaces becomes the newest, and another one on the card stays.
 cards=data/saves/s2/USA/"Card A"
 backups=data/saves/s2/save_backups/"Card A"
 cp "$cards/alex.gci" replaced.gci
+cp fixtures/saves/rose.gci "$cards"
 cp "$backups/$(ls "$backups" | head -1)/alex.gci" oldest.gci
 launch restored "slot:Trip|openslot:none|openslot:Trip|backup:10|restorebackup"
 expect restored "Restored the backup of "
 cmp "$cards/alex.gci" oldest.gci
 cmp "$backups/$(ls "$backups" | tail -1)/alex.gci" replaced.gci
+cmp "$cards/rose.gci" fixtures/saves/rose.gci
+rm "$cards/rose.gci"
 
 # All copies at once, but not into the folder that they are to be saved from.
 launch exported "data:export=$PWD/copies|data:export=$PWD/data/copies"

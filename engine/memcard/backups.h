@@ -60,11 +60,11 @@ std::filesystem::path Add(const std::filesystem::path& root, const std::string& 
 
 void Prune(const std::filesystem::path& save_folder, std::size_t keep);
 
-// Puts a backup's save file back on the card, and its extension files unless `extension_folder` is empty. It replaces
-// the save that the card holds, under the name that this has. False with a sentence in `error`.
-bool Restore(const Backup& backup, const std::string& file_name, const std::filesystem::path& card_folder,
-             const std::filesystem::path& root, std::size_t keep, std::string& error,
-             const std::filesystem::path& extension_folder);
+// Puts a backup's save file back as `target`, a file on the card, and its extension files unless `extension_folder` is
+// empty. What it replaces is backed up first, and no other backup is given up for that. False with a sentence in
+// `error`.
+bool Restore(const Backup& backup, const std::string& file_name, const std::filesystem::path& target,
+             const std::filesystem::path& extension_folder, std::string& error);
 
 std::string SizeText(std::uint64_t bytes);
 std::string CardTimeText(std::uint32_t card_time); // empty for 0

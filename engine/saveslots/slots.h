@@ -27,7 +27,7 @@ struct Index {
   std::string active = kMain.id;
   std::vector<Slot> slots;
   bool recovered = false; // made up from the folders, as the list couldn't be read
-  // The highest of a deleted slot, which may come back out of the trash.
+  // The highest of a deleted slot: its folder may come back out of the trash.
   std::uint32_t deleted_number = 0;
 
   const Slot* Find(std::string_view id) const;

@@ -1,4 +1,5 @@
 // The backups of the open save, and putting one back.
+#include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
@@ -24,23 +25,22 @@ const Slot& ListedSlot(const App& app) {
   return slot != nullptr ? *slot : app.slots.Active();
 }
 
-// A backup goes back to the card root in which it lies, whatever the game loads.
-fs::path CardFolder(const GameInfo& info, const store::Backup& backup, const fs::path& backups_folder) {
-  if (info.saves.saves_root.empty()) return info.card_folder_of_key ? info.card_folder_of_key(backup.save) : fs::path{};
-  return info.saves.card_folder_of ? info.saves.card_folder_of(backups_folder.parent_path(), backup.save) : fs::path{};
-}
-
 std::string ChosenFile(const App& app) { return app.backup_choice.substr(app.backup_choice.rfind('/') + 1); }
 
-bool Restore(App& app, const store::Backup& backup, std::string& error) {
-  const fs::path backups_folder = backup.folder.parent_path().parent_path();
-  const fs::path folder = CardFolder(app.info, backup, backups_folder);
-  if (folder.empty()) {
-    error = Tr("This card's folder isn't known.");
-    return false;
-  }
-  const fs::path extensions = folder.parent_path().parent_path() / "playthroughs" / backup.save;
-  return store::Restore(backup, ChosenFile(app), folder, backups_folder, store::kKept, error, extensions);
+fs::path CardFolder(const GameInfo& info, const fs::path& card_root, const std::string& card) {
+  if (info.saves.saves_root.empty()) return info.card_folder_of_key ? info.card_folder_of_key(card) : fs::path{};
+  return info.saves.card_folder_of ? info.saves.card_folder_of(card_root, card) : fs::path{};
+}
+
+// A backup goes back to the card root in which it lies, whatever the game loads. It takes the place of the save that is
+// loaded from there, under the name that this has; the card's other files are none of its business.
+bool Restore(const App& app, const store::Backup& backup, std::string& error) {
+  const fs::path card_root = backup.folder.parent_path().parent_path().parent_path();
+  const fs::path folder = CardFolder(app.info, card_root, backup.save);
+  if (folder.empty()) return base::Fail(error, Tr("This card's folder isn't known."));
+  const fs::path loaded = app.info.saves.save_file_of ? app.info.saves.save_file_of(card_root) : fs::path{};
+  const fs::path target = loaded.parent_path() == folder ? loaded : folder / ChosenFile(app);
+  return store::Restore(backup, ChosenFile(app), target, card_root / "playthroughs" / backup.save, error);
 }
 
 bool Refuse(App& app, const std::string& reason) {
@@ -51,7 +51,7 @@ bool Refuse(App& app, const std::string& reason) {
 
 bool MayRestore(App& app, const store::Backup* backup) {
   if (backup == nullptr) return Refuse(app, Tr("Choose a backup first."));
-  if (app.SavesInUse()) return Refuse(app, Tr("Close the game first: it has the memory card open."));
+  if (std::string why; app.SlotsLocked(why)) return Refuse(app, why);
   if (!app.info.saves.wrong_edition_of) return true;
   const std::string refusal = app.info.saves.wrong_edition_of(backup->folder / ChosenFile(app));
   if (refusal.empty()) return true;

@@ -173,7 +173,7 @@ struct GameInfo {
     bool Available() const { return !feed.empty() && !public_key.empty() && !product.empty(); }
   };
 
-  // Empty without save slots, but for `save_bin_folder`.
+  // Empty without save slots, but for `save_file_of` and `save_bin_folder`.
   struct Saves {
     struct TradeMon {
       std::string species;

@@ -66,6 +66,9 @@ TEST_F(SavesTest, TheEditorNeverWritesOverANewerSave) {
 
 TEST_F(SavesTest, NothingIsWrittenInATestRunOrWithProblems) {
   info_.player_files_read_only = true;
+  std::string error;
+  const fs::path backups = engine::memcard::backups::FolderFor(folder_ / "data");
+  engine::memcard::backups::Add(backups, "Card A", "save.gci", {}, 0, 1, &error);
   App app(info_);
   app.LookAtSlots(true);
   app.OpenSlotIs("main");
@@ -73,6 +76,9 @@ TEST_F(SavesTest, NothingIsWrittenInATestRunOrWithProblems) {
   EXPECT_FALSE(app.DeleteSlot());
   EXPECT_FALSE(app.NewSlot("Trip"));
   EXPECT_FALSE(app.ImportSlot(main_));
+  app.LookAtBackups(true);
+  app.RestoreBackup();
+  EXPECT_THAT(app.backup_message, HasSubstr("Test run"));
   ASSERT_TRUE(app.EditOpen(app.slots.Active()));
   app.EditSet("name", "ANNA");
   app.EditSaveNow();

@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
+#include <set>
 
 namespace engine::memcard::backups {
 namespace {
@@ -34,6 +35,11 @@ class Backups : public testing::Test {
 protected:
   static constexpr std::int64_t kNow = 1714571110;
 
+  Backups() {
+    setenv("TZ", "UTC", 1);
+    tzset();
+  }
+
   fs::path root() const { return folder_ / "save_backups"; }
   fs::path Add(char content, std::int64_t now, std::size_t keep = kKept) {
     const base::Bytes gci = Gci(content);
@@ -44,21 +50,16 @@ protected:
     for (const Backup& backup : List(root())) names += backup.name.substr(11) + " ";
     return names;
   }
-  bool RestoreOldest() {
-    return Restore(List(root()).back(), "alex.gci", folder_ / "card", root(), keep_, error_, folder_ / "playthroughs");
-  }
+  bool RestoreOldest() { return Restore(List(root()).back(), "alex.gci", card_, folder_ / "playthroughs", error_); }
 
   testkit::ScratchFolder folder_;
-  std::size_t keep_ = kKept;
+  const fs::path card_ = folder_ / "card/alex.gci";
   std::string error_;
 };
 
 TEST_F(Backups, AreListedNewestFirst) {
-  setenv("TZ", "UTC", 1);
-  tzset();
   for (const char content : {'a', 'b', 'c'}) EXPECT_FALSE(Add(content, kNow).empty());
-  Add('d', kNow - 1); // the clock went back
-  EXPECT_EQ(Names(), "13-45-10_4 13-45-10_3 13-45-10_2 13-45-10 ");
+  EXPECT_EQ(Names(), "13-45-10_3 13-45-10_2 13-45-10 ");
 
   const Backup backup = List(root()).front();
   EXPECT_EQ(backup.when, "2024-05-01 13:45:10");
@@ -69,6 +70,20 @@ TEST_F(Backups, AreListedNewestFirst) {
   EXPECT_EQ(backup.bytes, 8192U + 64 + 26);
 }
 
+TEST_F(Backups, StayInOrderWhenTheClockIsWrong) {
+  constexpr std::int64_t kYears = 4 * 365 * 24 * 3600, kBeforeTheSave = 1000;
+  Add('a', kNow - 1);
+  Add('b', kNow + kYears);
+  Add('c', kNow + kYears + 1);
+  EXPECT_EQ(Names(), "13-45-11 13-45-10 13-45-09 ");
+  Add('d', kNow);
+  EXPECT_EQ(Names(), "13-45-10_3 13-45-10_2 13-45-10 13-45-09 ");
+  Add('e', kNow + 2);
+  Add('f', kBeforeTheSave);
+  EXPECT_EQ(Names(), "13-45-12_2 13-45-12 13-45-10_3 13-45-10_2 13-45-10 13-45-09 ");
+  EXPECT_EQ(List(root()).front().when, "2024-05-01 13:45:12");
+}
+
 TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   EXPECT_FALSE(Add('a', kNow).empty());
   EXPECT_TRUE(Add('a', kNow + 1).empty());
@@ -76,6 +91,7 @@ TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   EXPECT_FALSE(backups::Add(root(), "Card A", "alex.gci", Gci('a'), kNow + 2, kKept, &error_).empty());
   EXPECT_FALSE(Add('b', kNow + 3).empty());
   EXPECT_FALSE(Add('a', kNow + 4).empty());
+  EXPECT_EQ(List(root()).size(), 3U); // with and without an extension file, and the other one
 
   fs::remove_all(root());
   folder_.Write("save_backups", "a file in the way");
@@ -91,12 +107,6 @@ TEST_F(Backups, BeyondTheNewestAreRemoved) {
   EXPECT_EQ(List(root()).size(), 10U);
   EXPECT_EQ(List(root()).back().name.substr(17), "12");
   EXPECT_EQ(std::distance(fs::directory_iterator(root() / "Card A"), {}), 12);
-
-  // Those made after the clock went back are the newest all the same.
-  const fs::path newest = Add('n', kNow - 3600);
-  Add('o', kNow - 7200);
-  EXPECT_TRUE(fs::exists(newest / "alex.gci"));
-  EXPECT_EQ(List(root()).size(), 10U);
 }
 
 TEST_F(Backups, ComeBackWithTheirExtensionFiles) {
@@ -105,35 +115,50 @@ TEST_F(Backups, ComeBackWithTheirExtensionFiles) {
   folder_.Write("card/alex.gci", current);
   folder_.Write("playthroughs/pt.ext", ExtensionOf(Gci('s'))); // of yet another save, and about to be replaced
   folder_.Write("playthroughs/pt2.ext.new", ExtensionOf(current));
+  folder_.Write("playthroughs/pt3.ext.new", ExtensionOf(Gci('t')));
   ASSERT_TRUE(RestoreOldest()) << error_;
   auto files = folder_.Files();
   EXPECT_EQ(files["card/alex.gci"], Text(Gci(0)));
   EXPECT_EQ(files["playthroughs/pt.ext"], Text(ExtensionOf(Gci(0))));
+  EXPECT_EQ(files["playthroughs/pt3.ext.new"], Text(ExtensionOf(Gci('t')))) << "another save's";
 
   const Backup replaced = List(root()).front();
-  EXPECT_EQ(List(root()).size(), 10U);
   const std::string where = replaced.folder.lexically_relative(folder_.path()).string();
   EXPECT_EQ(files[where + "/alex.gci"], Text(current));
   EXPECT_EQ(files[where + "/pt.ext"], Text(ExtensionOf(Gci('s'))));
   EXPECT_EQ(files[where + "/pt2.ext"], Text(ExtensionOf(current)));
 }
 
-TEST_F(Backups, ReplaceTheSaveOnTheCardWhateverItsName) {
+TEST_F(Backups, ReplaceTheNamedFileAlone) {
   Add('a', kNow);
-  const base::Bytes other = MakeGci(testkit::MakeCardFile("GQVE", "Other", base::Bytes(8192), ""));
-  folder_.Write("card/01-imported.gci", Gci('x'));
-  folder_.Write("card/alex.gci", Gci('y'));
-  folder_.Write("card/other.gci", other);
-  folder_.Write("playthroughs/pt.ext", ExtensionOf(Gci('x')));
+  folder_.Write("card/alex.gci", Gci('x'));
+  folder_.Write("card/alex (2).gci", Gci('y'));
+  auto expected = folder_.Files();
   ASSERT_TRUE(RestoreOldest()) << error_;
-  auto files = folder_.Files();
-  EXPECT_FALSE(files.contains("card/alex.gci"));
-  EXPECT_TRUE(files["card/01-imported.gci"] == Text(Gci('a')));
-  EXPECT_TRUE(files["card/other.gci"] == Text(other));
-  const std::string kept = List(root()).front().folder.lexically_relative(folder_.path()).string();
-  EXPECT_TRUE(files[kept + "/01-imported.gci"] == Text(Gci('x')));
-  EXPECT_TRUE(files[kept + "/alex.gci"] == Text(Gci('y')));
-  EXPECT_EQ(files[kept + "/pt.ext"], Text(ExtensionOf(Gci('x'))));
+  expected["card/alex.gci"] = Text(Gci('a'));
+  const fs::path kept = List(root()).front().folder.lexically_relative(folder_.path());
+  expected[kept / "alex.gci"] = Text(Gci('x'));
+  expected["playthroughs/pt.ext"] = Text(ExtensionOf(Gci('a')));
+  EXPECT_TRUE(folder_.Files() == expected);
+}
+
+// However often they are put back, and under whatever names.
+TEST_F(Backups, AreNeverLostToARestore) {
+  std::set<std::string> saves = {Text(Gci('x'))};
+  for (char i = 0; i < 10; ++i) {
+    const std::string name = i % 2 == 0 ? "alex.gci" : "01-GQVE-VorlingZORV.gci";
+    ASSERT_FALSE(backups::Add(root(), "Card A", name, Gci(i), kNow + i, kKept, &error_).empty());
+    saves.insert(Text(Gci(i)));
+  }
+  folder_.Write("card/alex.gci", Gci('x'));
+  for (const std::size_t chosen : {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 5, 4, 10, 10, 1, 1, 1}) {
+    const Backup backup = List(root()).at(std::min(chosen, List(root()).size() - 1));
+    ASSERT_TRUE(Restore(backup, backup.files.at(0).name, card_, {}, error_)) << error_;
+    std::set<std::string> found;
+    for (const auto& [name, content] : folder_.Files()) found.insert(content);
+    ASSERT_TRUE(found == saves);
+  }
+  EXPECT_EQ(List(root()).size(), 11U);
 }
 
 TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
@@ -142,6 +167,10 @@ TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
   EXPECT_FALSE(RestoreOldest());
   EXPECT_EQ(error_, "The current save can't be read, so it can't be backed up first: nothing was changed.");
   fs::remove_all(folder_ / "card");
+  folder_.Write("card/alex.gci", testkit::MakeCardImage({}));
+  EXPECT_FALSE(RestoreOldest());
+  EXPECT_THAT(error_, HasSubstr("lies in the image of a whole memory card"));
+  fs::remove_all(folder_ / "card");
   EXPECT_TRUE(RestoreOldest()) << error_;
   EXPECT_EQ(List(root()).size(), 1U);
 }
@@ -149,7 +178,6 @@ TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
 // Whatever happens on the way, the card holds the old save or the restored one, and both are still in the backups.
 TEST_F(Backups, SurviveAnInterruptedRestore) {
   const std::string current = Text(Gci('x')), oldest = Text(Gci(0));
-  keep_ = 3;
   const auto before = [&] {
     folder_.Clear();
     for (char i = 0; i < 3; ++i) Add(i, kNow + i);

@@ -153,6 +153,7 @@ void DescribeModExtract(GameInfo::Saves& saves) {
 void DescribeSaves(GameInfo& info) {
   GameInfo::Saves& saves = info.saves;
   saves.save_bin_folder = sys::EnvPath("ZORV_SAVE_BIN_DIR");
+  saves.save_file_of = SaveFileOf;
   if (!SaveSlotsInUse()) return;
   saves.saves_root = DataFolder();
   saves.saves_folder_of = [](const std::string& edition) { return SaveDataFolder(edition == kTessiv); };
@@ -167,7 +168,6 @@ void DescribeSaves(GameInfo& info) {
   saves.save_row_of = SaveRowOf;
   saves.read_save_of = ReadSaveOf;
   saves.card_folder_of = CardFolderOf;
-  saves.save_file_of = SaveFileOf;
   saves.check_import = CheckImport;
   saves.find_importable = FindImportable;
   saves.save_file_name = "01-GQVE-VorlingZORV.gci";

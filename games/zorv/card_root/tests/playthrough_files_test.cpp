@@ -99,8 +99,8 @@ TEST_F(CardSave, IsRemappedWithItsExtensionFile) {
   EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
   const auto backups = engine::memcard::backups::List(root_ / "save_backups");
   ASSERT_EQ(backups.size(), 1U);
-  ASSERT_TRUE(engine::memcard::backups::Restore(backups[0], "alex.gci", CardFolder(), root_ / "save_backups", 10,
-                                                error_, SetupFolder()));
+  ASSERT_TRUE(
+      engine::memcard::backups::Restore(backups[0], "alex.gci", CardFolder() / "alex.gci", SetupFolder(), error_));
   EXPECT_EQ(root_.Files()["USA/Card A/alex.gci"].substr(64), std::string(file_.data.begin(), file_.data.end()));
   EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
 
@@ -109,6 +109,17 @@ TEST_F(CardSave, IsRemappedWithItsExtensionFile) {
 
   ASSERT_TRUE(RemapCardSave(SaveIdOnCard(), {{{999, 1000}}, {}, {}}, changed_, error_));
   EXPECT_EQ(engine::memcard::backups::List(root_ / "save_backups").size(), 2U);
+}
+
+TEST_F(CardSave, KeepsItsExtensionFileWhenItsDataChangesInPlace) {
+  engine::memcard::CardFile changed = file_;
+  ASSERT_TRUE(save::RemapIds(changed.data, kRemap, changed_, error_));
+  root_.Write("USA/Card A/alex.gci", MakeGci(changed));
+  EXPECT_TRUE(KeepExtensionPaired(file_.data, changed.data));
+  EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
+  EXPECT_FALSE(KeepExtensionPaired(file_.data, changed.data)); // by now it belongs to other data
+  fs::remove_all(SetupFolder());
+  EXPECT_TRUE(KeepExtensionPaired(file_.data, changed.data));
 }
 
 TEST_F(CardSave, IsOldOrNewAfterAnInterruption) {

@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <set>
 
 namespace zorv {
 namespace {
@@ -29,7 +30,7 @@ using Trainers = std::vector<std::string>;
 
 struct OnDisk {
   std::string name;
-  Trainers card;
+  Trainers card;    // the game loads the first
   Trainers backups; // newest first
 
   bool operator==(const OnDisk&) const = default;
@@ -51,13 +52,13 @@ public:
 
   void Step() {
     static constexpr std::pair<const char*, void (RandomPlay::*)()> kSteps[] = {
-        {"save", &RandomPlay::GameSaves},   {"save often", &RandomPlay::GameSavesOften},
-        {"restore", &RandomPlay::Restore},  {"restore", &RandomPlay::Restore},
-        {"restore", &RandomPlay::Restore},  {"import", &RandomPlay::Import},
-        {"copy", &RandomPlay::Duplicate},   {"delete", &RandomPlay::Delete},
-        {"export", &RandomPlay::Export},    {"choose", &RandomPlay::Choose},
-        {"rename", &RandomPlay::Rename},    {"other disc", &RandomPlay::ChangeDisc},
-        {"start again", &RandomPlay::Start}};
+        {"save", &RandomPlay::GameSaves},        {"save often", &RandomPlay::GameSavesOften},
+        {"put beside", &RandomPlay::PutBeside},  {"restore", &RandomPlay::Restore},
+        {"restore", &RandomPlay::Restore},       {"restore", &RandomPlay::Restore},
+        {"import", &RandomPlay::Import},         {"copy", &RandomPlay::Duplicate},
+        {"delete", &RandomPlay::Delete},         {"export", &RandomPlay::Export},
+        {"choose", &RandomPlay::Choose},         {"rename", &RandomPlay::Rename},
+        {"other disc", &RandomPlay::ChangeDisc}, {"start again", &RandomPlay::Start}};
     const auto& [name, step] = kSteps[Below(std::size(kSteps))];
     SCOPED_TRACE(name);
     if (Below(2) == 0) app_->OpenSlotIs(AnySlot());
@@ -106,12 +107,18 @@ private:
     return trainers;
   }
 
+  Trainers TrainersOnCard(const fs::path& root) const {
+    Trainers trainers;
+    for (const fs::directory_entry& file : base::ListFolder(root / kCard)) trainers.push_back(TrainerOf(file));
+    return trainers;
+  }
+
   Disk Read() const {
     Disk disk;
     for (const fs::path& folder : {SaveDataFolder(false), SaveDataFolder(true)}) {
       for (const slots::Slot& slot : slots::Load(folder).slots) {
         const fs::path root = slots::RootOf(folder, slot.id);
-        OnDisk& found = disk[root] = {slot.name, TrainersIn(root / kCard), {}};
+        OnDisk& found = disk[root] = {slot.name, TrainersOnCard(root), {}};
         for (const backups::Backup& backup : backups::List(backups::FolderFor(root))) {
           for (const backups::File& file : backup.files) found.backups.push_back(TrainerOf(backup.folder / file.name));
         }
@@ -162,26 +169,39 @@ private:
 
   // ---- The steps
 
-  // By a clock that jumps by up to forty years either way. The game names its file otherwise than an import does.
+  // By a clock that jumps by up to forty years either way. The game may name its file otherwise than an import does.
   void GameSaves() {
     constexpr std::int64_t kYear = 365 * 24 * 3600;
     subject_ = LoadedRoot();
     const std::int64_t now = std::time(nullptr) + (static_cast<std::int64_t>(Below(81)) - 40) * kYear;
-    for (const fs::directory_entry& file : base::ListFolder(subject_ / kCard)) {
+    const std::vector<fs::directory_entry> card = base::ListFolder(subject_ / kCard);
+    std::string name = Below(2) == 0 ? "alex.gci" : "01-GQVE-VorlingZORV.gci";
+    if (!card.empty()) {
+      const fs::path loaded = card[0];
       base::Bytes gci;
       std::string error;
-      ASSERT_TRUE(engine::memcard::ReadWholeFile(file, gci));
-      backups::Add(backups::FolderFor(subject_), "Card A", file.path().filename(), gci, now, backups::kKept, &error);
+      ASSERT_TRUE(engine::memcard::ReadWholeFile(loaded, gci));
+      backups::Add(backups::FolderFor(subject_), "Card A", loaded.filename(), gci, now, backups::kKept, &error);
       ASSERT_EQ(error, "");
-      fs::remove(file);
+      fs::remove(loaded);
+      if (card.size() > 1) name = loaded.filename();
     }
-    PlayerData().Write(subject_ / kCard / (Below(2) == 0 ? "alex.gci" : "01-GQVE-VorlingZORV.gci"), NewSave());
+    PlayerData().Write(subject_ / kCard / name, NewSave());
     app_->LookAtSlots(true);
     app_->RereadSave();
   }
 
   void GameSavesOften() {
     for (std::size_t times = Below(backups::kKept + 2); times > 0; --times) GameSaves();
+  }
+
+  // Another save, by hand. The game then loads this one or the one before.
+  void PutBeside() {
+    subject_ = OpenRoot();
+    const std::string name = (Below(2) == 0 ? "00 " : "zoe ") + std::to_string(trainers_.size()) + ".gci";
+    PlayerData().Write(subject_ / kCard / name, NewSave());
+    app_->LookAtSlots(true);
+    app_->RereadSave();
   }
 
   void Restore() {
@@ -195,9 +215,12 @@ private:
     app_->RestoreBackup();
     ASSERT_TRUE(app_->backup_message_ok) << app_->backup_message;
     const OnDisk after = Read()[subject_];
-    EXPECT_THAT(after.card, ElementsAre(before.backups[i]));
-    EXPECT_THAT(after.backups, testing::IsSupersetOf(before.card));
-    EXPECT_THAT(after.backups, testing::Contains(before.backups[0])); // what the step before has kept
+    Trainers card = before.card, kept = before.backups;
+    if (card.empty()) card.emplace_back();
+    if (!before.card.empty()) kept.push_back(card[0]);
+    card[0] = before.backups[i];
+    EXPECT_EQ(after.card, card);
+    EXPECT_EQ(std::set(after.backups.begin(), after.backups.end()), std::set(kept.begin(), kept.end()));
   }
 
   void Import() {
@@ -243,7 +266,7 @@ private:
     const Trainers& card = before_[OpenRoot()].card;
     ASSERT_EQ(app_->ExportSlot(app_->open_slot, target), !onto_a_save && !card.empty()) << app_->slot_message;
     if (!app_->slot_message_ok) return;
-    EXPECT_THAT(card, ElementsAre(TrainerOf(target)));
+    EXPECT_EQ(card[0], TrainerOf(target));
   }
 
   void Choose() {
@@ -269,7 +292,6 @@ private:
 
   void CheckOthers() {
     Disk before = before_, after = Read();
-    EXPECT_LE(after[subject_].card.size(), 1U);
     before.erase(subject_);
     after.erase(subject_);
     EXPECT_TRUE(before == after) << "a slot has changed that the step wasn't about";
@@ -279,7 +301,7 @@ private:
     Settle();
     ASSERT_EQ(app_->SavesFolder(), Folder());
     const auto shown = [&](const std::string& id) {
-      const Trainers card = TrainersIn(slots::RootOf(Folder(), id) / kCard);
+      const Trainers card = TrainersOnCard(slots::RootOf(Folder(), id));
       return card.empty() ? "empty" : card[0] + " (boy)";
     };
     const std::vector<slots::Slot> listed = slots::Load(Folder()).slots;

@@ -161,8 +161,8 @@ TEST_F(SavePagesTest, ANameTakenAgainKeepsTheMarkOfItsBackups) {
   save_as("ROBIN");
 
   const auto backups = engine::memcard::backups::List(slot_ / "save_backups");
-  ASSERT_TRUE(engine::memcard::backups::Restore(backups.at(0), "a.gci", slot_ / "USA/Card A", slot_ / "save_backups",
-                                                10, error_, Beside("").parent_path()));
+  ASSERT_TRUE(
+      engine::memcard::backups::Restore(backups.at(0), "a.gci", slot_ / kSave, Beside("").parent_path(), error_));
   EXPECT_TRUE(IsPaired());
   EXPECT_THAT(Record().cheats_used, IsEmpty());
 
