@@ -194,9 +194,11 @@ fs::path GiveName(const fs::path& unfinished, const std::string& time) {
 fs::path Make(const fs::path& save_folder, const std::string& file_name, base::ByteView data,
               const std::vector<Companion>& companions, std::int64_t now, std::string* error) {
   RemoveUnfinished(save_folder);
-  const auto is_the_same = [&](const fs::path& folder) { return IsBackupOf(folder, data, companions); };
   const std::vector<fs::path> earlier = Folders(save_folder);
-  if (!earlier.empty() && is_the_same(earlier.back())) return {};
+  std::vector<fs::path> same;
+  std::ranges::copy_if(earlier, std::back_inserter(same),
+                       [&](const fs::path& folder) { return IsBackupOf(folder, data, companions); });
+  if (!same.empty() && same.back() == earlier.back()) return {};
 
   const std::string time = TimeFor(data, earlier, now);
   const fs::path unfinished = save_folder / (time + std::string(kUnfinished));
@@ -214,9 +216,7 @@ fs::path Make(const fs::path& save_folder, const std::string& file_name, base::B
     return {};
   }
   // Two saves that are put back by turns would otherwise take the places of all others.
-  for (const fs::path& other : Folders(save_folder)) {
-    if (other != folder && is_the_same(other)) RemoveBackup(other);
-  }
+  std::ranges::for_each(same, RemoveBackup);
   return folder;
 }
 

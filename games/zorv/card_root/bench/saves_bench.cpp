@@ -12,15 +12,16 @@ namespace backups = engine::memcard::backups;
 using engine::memcard::MakeGci;
 
 void TimeBackup(const testkit::ScratchFolder& folder) {
-  testkit::MadeUpSave save;
-  const base::Bytes one = MakeGci(testkit::MakeSaveFile(save));
-  save.times_saved = 1000;
-  const base::Bytes two = MakeGci(testkit::MakeSaveFile(save));
-  const fs::path file = folder.Write("alex.gci", one);
+  std::vector<base::Bytes> saves; // one more than are kept, so that each is new when its turn comes
+  for (testkit::MadeUpSave save; saves.size() <= backups::kKept; ++save.times_saved) {
+    saves.push_back(MakeGci(testkit::MakeSaveFile(save)));
+  }
+  const fs::path file = folder.Write("alex.gci", saves[0]);
   std::int64_t now = 1714571110;
   std::string error;
   const auto back_up = [&] {
-    backups::Add(folder / "save_backups", "Card A", "alex.gci", now % 2 ? one : two, now, backups::kKept, &error);
+    const base::Bytes& save = saves[static_cast<std::size_t>(now) % saves.size()];
+    backups::Add(folder / "save_backups", "Card A", "alex.gci", save, now, backups::kKept, &error);
     ++now;
   };
   for (std::size_t i = 0; i < backups::kKept; ++i) back_up();
