@@ -141,7 +141,7 @@ public:
   }
 
 private:
-  void Add(Definition definition) { registry_.Add(definition.Preference().Implemented(true)); }
+  void Add(Definition definition) { registry_.Add(definition.Preference()); }
 
   void AddText(std::string id, const char* name, std::string help, const std::string& value,
                Definition::Validator validator) {

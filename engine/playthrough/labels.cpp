@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/rulesets/text.h"
 
 #include <algorithm>
 
@@ -10,8 +9,8 @@ namespace engine::playthrough {
 namespace {
 
 using base::Fmt;
+using base::Join;
 using i18n::Tr;
-using rulesets::Join;
 
 constexpr std::string_view kSeparator = " · ";
 

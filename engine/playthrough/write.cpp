@@ -8,8 +8,8 @@
 namespace engine::playthrough {
 namespace {
 
+using base::Join;
 using base::JsonQuote;
-using rulesets::Join;
 using rulesets::JsonList;
 
 std::string Bool(bool value) { return value ? "true" : "false"; }

@@ -26,7 +26,7 @@ std::string KeyText(const std::string& key) { return key; }
 std::string PairsText(const auto& pairs) {
   std::vector<std::string> texts;
   for (const auto& [key, value] : pairs) texts.push_back(KeyText(key) + ":" + value);
-  return Join(texts, ",");
+  return base::Join(texts, ",");
 }
 
 // One entry of the canonical text. False with a sentence in `error`.
@@ -74,7 +74,7 @@ std::string JsonObject(const auto& pairs) {
   for (const auto& [key, value] : pairs) {
     members.push_back(base::JsonQuote(KeyText(key)) + ": " + base::JsonQuote(value));
   }
-  return "{" + Join(members, ", ") + "}";
+  return "{" + base::Join(members, ", ") + "}";
 }
 
 std::map<std::string, std::string> TextMembers(const Value* object) {
@@ -140,8 +140,8 @@ std::string Choice::Mechanic(const Registry& registry, const std::string& name) 
 std::string Choice::Canonical() const {
   std::string text = "rs=" + rule_set + ";gens=" + GensText(gens);
   if (!mechanics.empty()) text += ";mech=" + PairsText(mechanics);
-  if (!options.empty()) text += ";opt=" + Join(options, ",");
-  if (!looks.sources.empty()) text += ";looks=" + Join(looks.sources, ",");
+  if (!options.empty()) text += ";opt=" + base::Join(options, ",");
+  if (!looks.sources.empty()) text += ";looks=" + base::Join(looks.sources, ",");
   if (!looks.pins.empty()) text += ";ov=" + PairsText(looks.pins);
   return text;
 }
@@ -179,7 +179,7 @@ std::string ToJsonKeys(const Choice& choice, int indent) {
   if (!looks.style.empty()) members.push_back("\"style\": " + base::JsonQuote(looks.style));
   if (!looks.sources.empty()) members.push_back("\"sources\": " + JsonList(looks.sources));
   if (!looks.pins.empty()) members.push_back("\"pins\": " + JsonObject(looks.pins));
-  return text + ",\n" + blanks + "\"looks\": {" + Join(members, ", ") + "}";
+  return text + ",\n" + blanks + "\"looks\": {" + base::Join(members, ", ") + "}";
 }
 
 bool FromJson(const Value& object, Choice& out, std::string& error) {

@@ -41,7 +41,7 @@ bool ParseUpTo(std::string_view text, int highest, int& out) {
   return true;
 }
 
-std::string Names(const std::set<std::string>& names) { return Join(names, ","); }
+std::string Names(const std::set<std::string>& names) { return base::Join(names, ","); }
 
 // Adds the names of a list; false with the first that isn't allowed.
 bool AddNames(std::string_view list, const std::vector<std::string>& allowed, std::set<std::string>& names,
@@ -181,7 +181,7 @@ std::string Format::ToText() const {
       {"bab", IntList(banned_abilities)},
       {"cat", Names(banned_categories)},
       {"style", style},
-      {"det", Join(detail_texts, ",")},
+      {"det", base::Join(detail_texts, ",")},
       {"team", std::to_string(team_min) + "-" + std::to_string(team_max)},
       {"preview", preview ? "1" : "0"},
       {"pick", std::to_string(pick)},
@@ -190,7 +190,7 @@ std::string Format::ToText() const {
       {"tb", std::to_string(clock_time)}};
   std::vector<std::string> texts;
   for (const auto& [key, value] : entries) texts.push_back(std::string(key) + "=" + value);
-  return Join(texts, ";");
+  return base::Join(texts, ";");
 }
 
 bool ParseFormat(std::string_view text, Format& out, std::string& error) {

@@ -34,13 +34,13 @@ bool ToInt(std::string_view text, int& out) {
 std::string GensText(const std::vector<int>& numbers) {
   std::vector<std::string> texts;
   for (const int number : numbers) texts.push_back(std::to_string(number));
-  return Join(texts, ",");
+  return base::Join(texts, ",");
 }
 
 std::string JsonList(const std::vector<std::string>& texts) {
   std::vector<std::string> quoted;
   for (const std::string& text : texts) quoted.push_back(base::JsonQuote(text));
-  return "[" + Join(quoted, ", ") + "]";
+  return "[" + base::Join(quoted, ", ") + "]";
 }
 
 } // namespace engine::rulesets

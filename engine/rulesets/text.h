@@ -19,7 +19,6 @@ bool SplitPair(std::string_view piece, char separator, std::string& key, std::st
 // 1 to 9 decimal digits and nothing else.
 bool ToInt(std::string_view text, int& out);
 
-using base::Join;
 std::string GensText(const std::vector<int>& numbers);
 
 // A JSON list on one line: ["a", "b"]

@@ -50,7 +50,7 @@ struct Definition {
   Value enhanced;
   bool preference = false;            // the player's own in every preset
   bool testing = false;               // only ever overridden for one run
-  bool implemented = false;           // otherwise listed, without an effect yet
+  bool implemented = true;            // otherwise listed, without an effect yet
   std::vector<std::string> for_games; // empty: every game
   std::vector<std::string> former_ids;
   std::string original_note; // what the console game does

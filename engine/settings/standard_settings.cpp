@@ -22,54 +22,46 @@ std::vector<Definition> PictureSettings() {
                      {6, "6x (3840x2880)"},
                      {8, "8x (5120x3840)"},
                      {0, "Match the window"}})
-          .OriginalNote("the GameCube draws 640x480 (Native).")
-          .Implemented(true),
+          .OriginalNote("the GameCube draws 640x480 (Native)."),
       Definition::Bool(
           "video.performance", kPage, "Performance mode",
           "For slow PCs: draws the picture at three quarters of 640x480 and leaves out the pictures that higher frame "
           "rates add. While it is on, Resolution and Frame rate have no effect. Applies at once.",
           false, false)
-          .OriginalNote("the GameCube's own picture, drawn at its own size.")
-          .Implemented(true),
+          .OriginalNote("the GameCube's own picture, drawn at its own size."),
       Definition::Enum("video.anti_aliasing", kPage, "Anti-aliasing",
                        "Smooths jagged edges. FXAA goes over the finished picture; MSAA draws the 3D scene with four "
                        "samples per pixel and takes effect at the next start of the game.",
                        {{"off", "Off"}, {"fxaa", "FXAA"}, {"msaa4", "MSAA 4x"}, {"msaa4_fxaa", "MSAA 4x + FXAA"}},
                        "off", "off")
-          .OriginalNote("no smoothing, as on the console.")
-          .Implemented(true),
+          .OriginalNote("no smoothing, as on the console."),
       Definition::Enum("video.texture_filtering", kPage, "Texture filtering",
                        "Keeps floors and walls sharp where they run away from the camera; higher is sharper. Original "
                        "is the filtering that the game asks for. Applies at once.",
                        {{"original", "Original"}, {"2x", "2x"}, {"4x", "4x"}, {"8x", "8x"}, {"16x", "16x"}}, "original",
                        "original")
-          .OriginalNote("the filtering the game itself asks for, as on the console.")
-          .Implemented(true),
+          .OriginalNote("the filtering the game itself asks for, as on the console."),
       Definition::Bool("video.clash_meridian_models", kPage, "Clash Meridian models",
                        "In battle, shows the Vorling models of Vorling Clash Meridian in place of the game's own "
                        "wherever there is one. Make them first on the launcher's Extra assets page. Takes effect at "
                        "the next start or soft reset of the game.",
                        false, false)
-          .OriginalNote("ZORV's own models.")
-          .Implemented(true),
+          .OriginalNote("ZORV's own models."),
       Definition::Bool("video.widescreen", kPage, "Widescreen",
                        "A wider picture in the shape that Widescreen shape sets: 3D scenes show more at the sides, "
                        "while menus, texts and displays keep their shape. Off is 4:3, as on the console.",
-                       false, true)
-          .Implemented(true),
+                       false, true),
       Definition::Enum(
           "video.widescreen_shape", kPage, "Widescreen shape",
           "The shape of the wide picture. With the window's shape, the picture fills the window however you resize it.",
           {{"16_9", "16:9"}, {"16_10", "16:10"}, {"21_9", "21:9"}, {"window", "The window's shape"}}, "16_9", "16_9")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool(
           "video.widescreen_edge_menus", kPage, "Menus at the screen edges",
           "With Widescreen on, menus and battle displays at the left or right edge of the 4:3 picture move out to the "
           "edges of the wide one; those in the middle stay. Has no effect while Widescreen is off.",
           true, true)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum(
           "video.frame_pacing", kPage, "Frame pacing",
           "How finished pictures reach the monitor; the game itself always runs at 59.94 pictures a second. Original "
@@ -79,8 +71,7 @@ std::vector<Definition> PictureSettings() {
           {{"original", "Original"}, {"auto", "Matched to the monitor"}, {"low_latency", "Lowest delay"}}, "original",
           "auto")
           .OriginalNote(
-              "vsync on every picture, as the port always did; on a 60 Hz TV that is the console's own rhythm.")
-          .Implemented(true),
+              "vsync on every picture, as the port always did; on a 60 Hz TV that is the console's own rhythm."),
       Definition::Enum(
           "video.frame_rate", kPage, "Frame rate",
           "30 shows the game's own pictures. Higher rates add pictures in between, with the camera and 3D objects part "
@@ -95,44 +86,38 @@ std::vector<Definition> PictureSettings() {
            {"240", "240"},
            {"monitor", "Match the monitor"}},
           "original", "original")
-          .OriginalNote("the game's own pictures only.")
-          .Implemented(true),
+          .OriginalNote("the game's own pictures only."),
       Definition::Bool("video.original_fog_bloom", kPage, "Original fog and glow",
-                       "Keeps the game's fog and bloom (glow) effects as on the GameCube.", true, true),
+                       "Keeps the game's fog and bloom (glow) effects as on the GameCube.", true, true)
+          .Implemented(false),
       Definition::Bool(
           "video.photo_mode", kPage, "Photo mode",
           "The photo mode key pauses the game, frees the camera, hides menus and texts and saves pictures as PNG files "
           "in the photos folder, at full size or larger. Afterwards the game carries on as if no time had passed.",
-          false, true)
-          .Implemented(true),
+          false, true),
       Definition::Bool(
           "video.hd_textures_dump", kPage, "Save the game's textures (for pack makers)",
           "Saves each texture that the game uses once, as a PNG file in the texture_dump folder of the data folder, "
           "under the name that the Dolphin emulator gives it in its texture dumps. Slows the game down while it saves.",
-          false, false)
-          .Implemented(true),
+          false, false),
       Definition::Text("video.photo_mode_key", kPage, "Photo mode key",
                        "The key that opens and closes the photo mode, by its name (F8, F7, Home, P...).", "F8", "F8",
                        IsKeyName)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("video.fullscreen", kPage, "Full screen",
                        "Shows the game on the whole screen, at the monitor's own resolution and refresh rate. The "
                        "picture keeps its shape, with black bars around it. Alt+Enter switches while you play.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("video.borderless_window", kPage, "Borderless window",
                        "While Full screen is off: a window without frame or title bar that covers its whole monitor.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("video.fps_counter", kPage, "Frame rate counter",
                        "A line in the top left corner with the pictures per second and the speed in percent of a "
                        "GameCube's (100 is full speed). It is drawn over the picture and changes nothing else.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("video.speedrun_timer_position", kPage, "Speedrun timer position",
                        "The corner of the window for the speedrun timer and its list of splits. The frame rate counter "
                        "keeps the top left corner.",
@@ -141,24 +126,20 @@ std::vector<Definition> PictureSettings() {
                         {"bottom_right", "Bottom right"},
                         {"bottom_left", "Bottom left"}},
                        "top_right", "top_right")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("video.speedrun_timer_size", kPage, "Speedrun timer size",
                       "The size of the speedrun timer, in percent of its normal size.", 50, 300, 100, 100)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("video.speedrun_timer_splits", kPage, "Speedrun split list",
                        "Lists the splits (the bosses of the story) under the timer, each with its time and, once there "
                        "is a best run, how far you are ahead of it or behind. Off shows the timer alone.",
                        true, true)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("video.speedrun_checklist", kPage, "Speedrun 100% checklist",
                        "In the 100% category, lists under the timer what the run requires and ticks off what the game "
                        "says is done. It is only drawn over the picture.",
                        true, true)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
   };
 }
 
@@ -170,8 +151,7 @@ std::vector<Definition> SpeedrunSettings() {
                        "GAME on; Without loads leaves out the game's loading times. It is only drawn over the picture, "
                        "so Original allows it too.",
                        {{"off", "Off"}, {"real_time", "Real time"}, {"without_loads", "Without loads"}}, "off", "off")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum(
           "system.speedrun_start", kPage, "Speedrun timer starts (Custom)",
           "For the Custom category: where the clock of a new playthrough starts. That is when you choose NEW GAME on "
@@ -179,8 +159,7 @@ std::vector<Definition> SpeedrunSettings() {
           "save keeps its own choice.",
           {{"new_game", "A on NEW GAME"}, {"first_control", "First control"}, {"confirm", "Confirm New Game"}},
           "confirm", "confirm")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum(
           "system.speedrun_category", kPage, "Speedrun category",
           "How the run of a new playthrough is timed; a save keeps its own. Custom has a start and an end of your "
@@ -190,8 +169,7 @@ std::vector<Definition> SpeedrunSettings() {
           "in all. Any% ENG ends at the black picture after the last text box. 100% allows 7 breaks, 12 hours in all "
           "and 9 more once the run is past 20 hours.",
           {{"custom", "Custom"}, {"any", "Any%"}, {"any_eng", "Any% ENG"}, {"hundred", "100%"}}, "any", "any")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("system.speedrun_end", kPage, "Speedrun timer ends (Custom)",
                        "For the Custom category: where the run of a new playthrough ends. That is when the final boss "
                        "is defeated, when the credits start, at the black picture before the ending cinematic, or at "
@@ -201,8 +179,7 @@ std::vector<Definition> SpeedrunSettings() {
                         {"black_before", "Black before cinematic"},
                         {"black_after", "Black after last textbox"}},
                        "black_before", "black_before")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
   };
 }
 
@@ -212,14 +189,12 @@ std::vector<Definition> TimingSettings() {
       Definition::Bool(
           "system.pause_on_focus_loss", kPage, "Pause in the background",
           "Pauses the game and its sound while its window is not in front. It carries on as if no time had passed.",
-          false, true)
-          .Implemented(true),
+          false, true),
       Definition::Bool("system.background_controller", kPage, "Controller in the background",
                        "Controllers keep working while the game's window is not in front; the keyboard never does. "
                        "Needs Pause in the background to be off.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("system.disc_timing", kPage, "Loading speed",
                        "How long the game waits for its disc. GameCube takes as long as the console; Fast finishes "
                        "every load at the next picture. The two for testing imitate the console's drive with all its "
@@ -229,35 +204,30 @@ std::vector<Definition> TimingSettings() {
                         {"drive", "GameCube drive (testing)"},
                         {"buffered", "Buffered drive (testing)"}},
                        "gamecube", "fast")
-          .OriginalNote("about 2.7 MB a second, like its disc drive.")
-          .Implemented(true),
+          .OriginalNote("about 2.7 MB a second, like its disc drive."),
       Definition::Enum("system.card_timing", kPage, "Memory card speed",
                        "How long saving and loading take: as long as with the console's memory card (a save takes "
                        "about two seconds), or no time at all.",
                        {{"gamecube", "GameCube"}, {"instant", "Instant"}}, "gamecube", "instant")
-          .OriginalNote("about 96 KB a second writing and 512 KB a second reading, like the memory card.")
-          .Implemented(true),
+          .OriginalNote("about 96 KB a second writing and 512 KB a second reading, like the memory card."),
       Definition::Enum(
           "system.game_clock", kPage, "Game clock (testing)",
           "The clock that the game measures its pictures with. GameCube counts whole pictures, so a PC that stalls "
           "pauses the game instead of making it jump; PC is the computer's clock at the moment of asking.",
           {{"gamecube", "GameCube"}, {"pc", "PC"}}, "gamecube", "gamecube")
           .OriginalNote("whole fields, like the console.")
-          .Testing()
-          .Implemented(true),
+          .Testing(),
       Definition::Enum("system.cpu_timing", kPage, "CPU time per frame (testing)",
                        "How long the game's work on a picture takes: as long as the console's processor would need, so "
                        "that heavy scenes slow down as they did there, or as fast as the PC is.",
                        {{"gamecube", "GameCube"}, {"instant", "Instant"}}, "instant", "instant")
           .OriginalNote("the PC's speed for now: the model isn't complete yet (TIMING_STEP2B.md).")
-          .Testing()
-          .Implemented(true),
+          .Testing(),
       Definition::Float("system.game_speed", kPage, "Game clock speed (testing)",
                         "For test runs: the game's clock runs this many times faster than real time. The game does the "
                         "same as ever; only the waiting is shorter.",
                         1, 16, 1, 1)
-          .Testing()
-          .Implemented(true),
+          .Testing(),
   };
 }
 
@@ -267,62 +237,52 @@ std::vector<Definition> LauncherSettings() {
       Definition::Text("system.disc_path", kPage, "Disc image",
                        "The disc image that the game starts with, as chosen in the launcher. Empty: none chosen yet.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text("system.extra_disc.cmr", kPage, "Vorling Clash Meridian disc image",
                        "The disc image from which the launcher's Extra assets page makes the Clash Meridian models. "
                        "Empty: none chosen yet.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text("system.extra_disc.brimhall", kPage, "Vorling Brimhall disc image",
                        "The disc image from which the launcher's Extra assets page makes the Brimhall characters. "
                        "Empty: none chosen yet.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("system.launcher_stays_open", kPage, "Keep the launcher open",
                        "The launcher's window stays open while the game runs. Off: it closes when the game starts.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text(
           "system.app_icon", kPage, "Icon",
           "The icon of the windows, the taskbar and the shortcuts, by its name: one of the program's own or one made "
           "from your disc. Empty: the first one made from the disc or, before a disc has been read, the program's own.",
           "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text("system.launcher_background", kPage, "Launcher background",
                        "The picture behind the launcher's pages, by its name; none for a plain background. Empty: the "
                        "first picture from the disc.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("system.update_check", kPage, "Check for updates",
                        "When the launcher starts, it looks online for a newer version and asks you before it installs "
                        "one; without your yes nothing is downloaded. Off: the launcher never goes online by itself, "
                        "and you can still check by hand.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("system.discord_presence", kPage, "Discord presence",
                        "Shows in Discord what you are playing. It only talks to the Discord app on this computer.",
                        true, true)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("system.settings_entry", kPage, "SETTINGS in the game's menu",
                        "Adds SETTINGS to the game's own menus: after EXIT in the menu that START opens, and left of "
                        "OPTIONS on the title screen. The game is paused while the page is open.",
                        true, true)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("system.newgame_setup", kPage, "New Game setup screen",
                        "After NEW GAME, a screen asks how the playthrough is to play (faithful to the GameCube game, "
                        "or enhanced with speed-ups) and which mods it uses. The choice is kept with the save and "
                        "compared at CONTINUE. Off: NEW GAME starts at once.",
-                       false, true)
-          .Implemented(true),
+                       false, true),
   };
 }
 
@@ -334,90 +294,79 @@ std::vector<Definition> GameplaySettings() {
           "How fast message boxes are written, in the field and in battle. 2x and 3x write that many letters at a time "
           "and shorten the pauses within a text alike; Instant shows the whole box at once.",
           {{"original", "Normal"}, {"2x", "2x"}, {"3x", "3x"}, {"instant", "Instant"}}, "original", "2x")
-          .OriginalNote("one letter per frame (holding A or B: three).")
-          .Implemented(true),
+          .OriginalNote("one letter per frame (holding A or B: three)."),
       Definition::Enum("gameplay.battle_speed", kPage, "Battle speed", "Speeds up battles.",
-                       {{"original", "Original"}, {"2x", "2x"}, {"3x", "3x"}}, "original", "original"),
+                       {{"original", "Original"}, {"2x", "2x"}, {"3x", "3x"}}, "original", "original")
+          .Implemented(false),
       Definition::Bool("gameplay.fast_battle_animations", kPage, "Fast battle animations",
                        "While the animation of a move or an ability plays in battle, the game runs at the Fast-forward "
                        "speed, then at normal speed again. The battle plays out the same.",
                        false, false)
-          .FormerIds({"gameplay.skip_animations"})
-          .Implemented(true),
+          .FormerIds({"gameplay.skip_animations"}),
       Definition::Bool(
           "gameplay.physical_special_split", kPage, "Physical/special split",
           "Whether a move is physical or special depends on the move itself, as in the games from Gen 4 on, and no "
           "longer on its type. 54 moves change; Shadow moves stay as they are. This changes how battles play.",
           false, false)
-          .OriginalNote("physical or special by the move's type, as in every game before Gen 4.")
-          .Implemented(true),
+          .OriginalNote("physical or special by the move's type, as in every game before Gen 4."),
       Definition::Bool("gameplay.tm_move_names", kPage, "TMs show their move",
                        "Shops, item messages and the PC list TMs and HMs with their move; with the randomizer or the "
                        "Gen 4 rules, that is the move which the machine really teaches. Only texts change.",
                        false, true)
-          .OriginalNote("only the machine's number (the bag's TM case shows the move as it always did).")
-          .Implemented(true),
+          .OriginalNote("only the machine's number (the bag's TM case shows the move as it always did)."),
       Definition::Bool("gameplay.zibbdex", kPage, "Zibbdex",
                        "Turns the game's Vorling memo into a full index: national numbers, seen and caught, sorting "
                        "and filters, and the pages Details, Stats, Moves, Evolution and Where beside the game's own. "
                        "Vorling that you haven't met show only their number. It never changes the game or the save.",
                        false, true)
-          .OriginalNote("the game's own Vorling memo, exactly as on the GameCube.")
-          .Implemented(true),
+          .OriginalNote("the game's own Vorling memo, exactly as on the GameCube."),
       Definition::Bool("gameplay.zibbdex_show_all", kPage, "Zibbdex: show everything",
                        "The Zibbdex shows every Vorling, evolution, trainer and shiny form from the start, not only "
                        "those that you have met.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("gameplay.zibbdex_lunette_entries", kPage, "Zibbdex: Nuvo Lunette entries",
                        "With both Nuvo Solenne and Nuvo Lunette added on the launcher's Extra assets page, the Zibbdex "
                        "takes its entry texts from Nuvo Lunette instead of Nuvo Solenne.",
                        false, false)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("gameplay.fast_forward", kPage, "Fast-forward key",
                        "While you hold the fast-forward key, the whole game runs at the Fast-forward speed, its sound "
                        "included. At first that is Tab or the right stick pressed in; the Controls page changes it. "
                        "While the memory card saves, the game runs at normal speed.",
-                       false, true)
-          .Implemented(true),
+                       false, true),
       Definition::Enum(
           "gameplay.fast_forward_mode", kPage, "Fast-forward key works",
           "Hold: the game is fast while the key is held. Toggle: one press turns fast-forward on, the next one off.",
           {{"hold", "Hold"}, {"toggle", "Toggle"}}, "hold", "hold")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("gameplay.fast_forward_speed", kPage, "Fast-forward speed",
                       "How many times faster the game runs with the fast-forward key and with Fast battle animations.",
                       2, 16, 4, 4)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum(
           "gameplay.keep_battle_replays", kPage, "Keep battle replays",
           "After a battle, the game keeps a small file in the replays folder of the data folder, from which it can "
           "show the battle again: how it began, what both sides chose, and a check number for each turn. Online and "
           "important battles are those online and those against trainers, without wild Vorling.",
           {{"off", "Off"}, {"important", "Online and important battles"}, {"every", "Every battle"}}, "off", "off")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("gameplay.battle_replays_kept", kPage, "Battle replays kept",
                       "How many of the replays kept by themselves stay; the oldest are deleted first. A replay that "
                       "you saved with the replay key is never deleted.",
                       1, 500, 50, 50)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool("gameplay.skip_intro_movies", kPage, "Skip the logo movies",
                        "Skips the two studio logo movies before the title screen. The game's random numbers start from "
                        "the clock, so such a run differs from one that plays them.",
                        false, false)
-          .OriginalNote("both logo movies play to their end.")
-          .Implemented(true),
+          .OriginalNote("both logo movies play to their end."),
       Definition::Bool("gameplay.run_toggle", kPage, "Run button",
-                       "A button switches between walking and running faster.", false, true),
+                       "A button switches between walking and running faster.", false, true)
+          .Implemented(false),
       Definition::Bool("gameplay.fix_original_bugs", kPage, "Fix original bugs",
-                       "Fixes known bugs of the GameCube game. This can change how some things play out.", false,
-                       false),
+                       "Fixes known bugs of the GameCube game. This can change how some things play out.", false, false)
+          .Implemented(false),
   };
 }
 
@@ -434,48 +383,39 @@ std::vector<Definition> ButtonAndSoundSettings() {
            {"playstation", "PlayStation"},
            {"nintendo", "Nintendo Switch"},
            {"keyboard", "Keyboard"}},
-          "gamecube", "auto")
-          .Implemented(true),
+          "gamecube", "auto"),
       Definition::Int("audio.master_volume", kPage, "Volume", "Volume of all the game's sound, in percent.", 0, 100,
                       100, 100)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("audio.music_volume", kPage, "Music volume", "Volume of the music, in percent.", 0, 100, 100, 100)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("audio.sfx_volume", kPage, "Sound effects volume", "Volume of the sound effects, in percent.", 0,
                       100, 100, 100)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("audio.cry_volume", kPage, "Vorling cry volume", "Volume of the Vorling's cries, in percent.", 0,
                       100, 100, 100)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum(
           "audio.ff_music", kPage, "Music while fast-forwarding",
           "While you fast-forward, the music plays on at its normal speed or is sped up with all other sound.",
           {{"sped", "Sped up (old)"}, {"realtime", "Normal speed (new)"}}, "realtime", "realtime")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("audio.ff_effects", kPage, "Sound effects while fast-forwarding",
                        "What sound effects and cries do while you fast-forward and the music plays at its normal "
                        "speed: they are sped up, left out, or played at a higher pitch like a fast tape.",
                        {{"sped", "Sped up"}, {"muted", "Muted"}, {"tape", "Tape (higher pitch)"}}, "sped", "sped")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Int("audio.ff_music_fade", kPage, "Fast-forward music crossfade",
                       "How long the music takes to blend back into the game's own when you let go of fast-forward, in "
                       "milliseconds.",
                       50, 2000, 400, 400)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("audio.menu_music", kPage, "Music in menus",
                        "What the music does while the SETTINGS page is open in the game: it fades out and back in, "
                        "plays on as far as it is loaded (a few seconds, for music from the disc), or stops at once. "
                        "Afterwards the game carries on as if it had never been paused.",
                        {{"fade", "Fades out"}, {"keep", "Plays on"}, {"stop", "Stops"}}, "fade", "fade")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
   };
 }
 

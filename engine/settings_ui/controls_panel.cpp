@@ -11,6 +11,7 @@ namespace engine::settings_ui {
 namespace {
 
 using base::Fmt;
+using controls::AdapterState;
 using controls::ControllerChoice;
 using controls::PadPreset;
 using controls::PortMap;
@@ -130,21 +131,21 @@ std::string StatusText(const ControlsPanel& panel, const ControllerChoice& choic
 // Why there is no controller from the GameCube adapter.
 std::string AdapterText(const ControlsPanel& panel) {
   switch (panel.adapter_status) {
-  case 2:
+  case AdapterState::kWorking:
     return Tr("A GameCube adapter is plugged in and working. Plug a controller into one of its four ports: it shows up "
               "here at once. (The switch on the adapter must be on \"Wii U\".)");
-  case 3:
+  case AdapterState::kNoDriver:
     return Tr("A GameCube adapter is plugged in, but Windows has no driver for it that this program can use. Install "
               "the WinUSB driver with the free program Zadig: choose the adapter (WUP-028), pick WinUSB, click Replace "
               "Driver. The adapter's switch must be on \"Wii U\". The Read me has the steps.");
-  case 4:
+  case AdapterState::kNoPermission:
     return Tr(
         "A GameCube adapter is plugged in, but this user may not open it. Add the udev rule from the Read me (one "
         "small file), then unplug the adapter and plug it in again.");
-  case 5:
+  case AdapterState::kBusy:
     return Tr("A GameCube adapter is plugged in, but another program is using it (Dolphin, or another copy of the "
               "game). Close that program, then unplug the adapter and plug it in again.");
-  case 6:
+  case AdapterState::kOtherError:
     return Fmt(Tr("A GameCube adapter is plugged in, but the program cannot open it (error %d)."), panel.adapter_error);
   default:
     return {};
@@ -154,7 +155,8 @@ std::string AdapterText(const ControlsPanel& panel) {
 void DrawPadTexts(const ControlsPanel& panel, const ControllerChoice& choice, int pad, const Options& options) {
   WrappedText(options.dim_rgba, StatusText(panel, choice, pad));
   const std::string adapter = panel.AdapterPadShown() ? std::string{} : AdapterText(panel);
-  if (!adapter.empty()) WrappedText(panel.adapter_status == 2 ? options.dim_rgba : options.accent_rgba, adapter);
+  if (!adapter.empty())
+    WrappedText(panel.adapter_status == AdapterState::kWorking ? options.dim_rgba : options.accent_rgba, adapter);
   if (panel.pads.empty()) return;
   std::string names;
   for (std::size_t i = 0; i < panel.pads.size(); ++i) names += (i > 0 ? ", " : "") + PadDisplayName(panel.pads, i);

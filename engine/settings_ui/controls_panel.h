@@ -3,6 +3,7 @@
 
 #include "engine/controls/bindings.h"
 #include "engine/controls/controls_settings.h"
+#include "engine/controls/gc_adapter.h"
 #include "engine/settings_ui/settings_ui.h"
 
 namespace engine::settings_ui {
@@ -28,7 +29,7 @@ struct ControlsPanel {
 
   controls::Device fallback_device = controls::Device::kGeneric; // of a port without a PC controller
   std::vector<Pad> pads;
-  int adapter_status = 0; // an `AdapterState`
+  controls::AdapterState adapter_status = controls::AdapterState::kNoLibrary;
   int adapter_error = 0;
   controls::RawInputs live; // of the port shown
 

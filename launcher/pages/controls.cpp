@@ -49,7 +49,7 @@ void UpdateAdapter(App& app) {
   if (app.adapter_probed_at != 0 && now - app.adapter_probed_at < kProbePause) return;
   app.adapter_probed_at = std::max<std::uint64_t>(now, 1);
   const engine::controls::AdapterProbe probe = LookForAdapter(app);
-  app.controls.adapter_status = static_cast<int>(probe.state);
+  app.controls.adapter_status = probe.state;
   app.controls.adapter_error = probe.error;
 }
 

@@ -13,7 +13,7 @@ class EngineChoice : public testing::Test {
 protected:
   EngineChoice() {
     const auto add = [&](const char* id, Category category) {
-      return Definition::Bool(id, category, id, "", false, true).Implemented(true);
+      return Definition::Bool(id, category, id, "", false, true);
     };
     registry_.Add(add("gameplay.fast", Category::kGameplay));
     registry_.Add(add("gameplay.planned", Category::kGameplay).Implemented(false));

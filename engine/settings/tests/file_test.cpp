@@ -26,17 +26,16 @@ protected:
 
   void Prepare(Registry& fresh) {
     fresh.warn = [this](const std::string& message) { messages.push_back(message); };
-    fresh.Add(Definition::Bool("video.widescreen", Category::kVideo, "Widescreen", "Wider.\nMuch.", false, true)
-                  .Implemented(true));
-    fresh.Add(Definition::Float("video.zoom", Category::kVideo, "Zoom", "Size.", 1, 2.5, 1, 1));
+    fresh.Add(Definition::Bool("video.widescreen", Category::kVideo, "Widescreen", "Wider.\nMuch.", false, true));
+    fresh.Add(Definition::Float("video.zoom", Category::kVideo, "Zoom", "Size.", 1, 2.5, 1, 1).Implemented(false));
     fresh.Add(Definition::Int("audio.volume", Category::kAudio, "Volume", "Loudness.", 0, 100, 100, 100)
                   .Preference()
-                  .Implemented(true)
                   .FormerIds({"audio.loudness"}));
-    fresh.Add(
-        Definition::Enum("video.filter", Category::kVideo, "Filter", "", {{"none", ""}, {"2x", ""}}, "none", "2x"));
+    fresh.Add(Definition::Enum("video.filter", Category::kVideo, "Filter", "", {{"none", ""}, {"2x", ""}}, "none", "2x")
+                  .Implemented(false));
     fresh.Add(Definition::Int("video.scale", Category::kVideo, "Scale", "Pixels.", 0, 8, 1, 0)
-                  .IntNames({{1, "Native"}, {0, "Window"}}));
+                  .IntNames({{1, "Native"}, {0, "Window"}})
+                  .Implemented(false));
     fresh.Add(Definition::Bool("system.clock", Category::kSystem, "", "", false, false).Testing());
   }
 

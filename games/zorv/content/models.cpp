@@ -49,7 +49,7 @@ std::optional<base::Bytes> Unpack(const base::Bytes& file, std::string& error) {
   return content;
 }
 
-// Likewise. Takes packed models too.
+// The model, unpacked if it was packed. Nothing, with a reason, when the game couldn't use it.
 std::optional<base::Bytes> CheckModel(base::Bytes file, std::string& error) {
   if (base::BigEndian(file).Text(0, 4) == "LZSS") {
     std::optional<base::Bytes> content = Unpack(file, error);

@@ -4,7 +4,6 @@
 #include "base/hash.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/rulesets/text.h"
 #include "games/zorv/launcher/run_mode.h"
 #include "games/zorv/launcher/updates.h"
 #include "launcher/sys/sys.h"
@@ -179,7 +178,7 @@ private:
 
   std::optional<std::int32_t> DrawTrainers(const std::vector<std::string>& items) {
     return Play(program_, disc_,
-                {.variables = {"ZORV_RENDER_ICON=" + engine::rulesets::Join(items, ","),
+                {.variables = {"ZORV_RENDER_ICON=" + base::Join(items, ","),
                                "ZORV_RENDER_ICON_DIR=" + portraits_.string(), "ZORV_RENDER_ICON_SIZE=512"},
                  .stopped = TrLater("the trainer pictures took too long or were stopped"),
                  .too_long = TrLater("the trainer pictures took too long or were stopped")},

@@ -3,7 +3,6 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/rulesets/text.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/randomizer/styles.h"
@@ -32,7 +31,7 @@ std::string ModsText(const Setup& setup, bool world) {
     if ((mod.applies == engine::mods::Applies::NewPlaythrough) != world) continue;
     names.push_back((mod.name.empty() ? mod.id : mod.name) + (mod.version.empty() ? "" : " " + mod.version));
   }
-  return engine::rulesets::Join(names, ", ");
+  return base::Join(names, ", ");
 }
 
 class SetupRows {

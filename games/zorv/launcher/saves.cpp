@@ -5,7 +5,6 @@
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/sources.h"
 #include "engine/playthrough/labels.h"
-#include "engine/rulesets/text.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/launcher/disc_names.h"
@@ -61,7 +60,7 @@ std::string NotesOn(const save::Save& save, const save::Vorling& vorling) {
     notes.push_back(shadow->status == kPurified ? Tr("was a Shadow Vorling")
                                                 : Fmt(Tr("Shadow Vorling (heart gauge %d)"), shadow->heart_gauge));
   }
-  return engine::rulesets::Join(notes, ", ");
+  return base::Join(notes, ", ");
 }
 
 std::vector<std::string> PartyRow(const save::Save& save, const save::Vorling& vorling, const GameNames* names) {

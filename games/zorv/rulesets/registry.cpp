@@ -1,6 +1,6 @@
 // What there is to choose from.
+#include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/rulesets/text.h"
 #include "games/zorv/rulesets/rulesets.h"
 
 #include <algorithm>
@@ -120,7 +120,7 @@ std::vector<std::string> LayerOrderOf(const Looks& looks, bool cm_default) {
 
 std::string RankedText(const Looks& looks, bool cm_default) {
   const std::vector<std::string> ranked = engine::rulesets::Ranked(Effective(looks, cm_default), Registry());
-  return ranked.empty() ? Registry().base_source : engine::rulesets::Join(ranked, " > ");
+  return ranked.empty() ? Registry().base_source : base::Join(ranked, " > ");
 }
 
 int GenerationOfNational(int number) {

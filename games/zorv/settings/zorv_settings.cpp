@@ -17,27 +17,25 @@ std::vector<Definition> GameSettings() {
       Definition::Int("gameplay.purification_speed", Category::kGameplay, "Purification speed",
                       "How many times faster the heart of a Shadow Vorling opens while you walk, battle or use the "
                       "purification chamber. 1 is the pace of the GameCube game.",
-                      1, 10, 1, 1),
+                      1, 10, 1, 1)
+          .Implemented(false),
       Definition::Enum(
           "system.language", Category::kSystem, "Language",
           "The language of the game's texts, menus and pictures. English (US) is the USA game unchanged. The others "
           "need a language pack, which the launcher's Extra assets page makes from the European disc or, for Japanese, "
           "from the Japanese one; texts that the pack lacks stay English. Applies at the next start of the game.",
           LanguageChoices(), "us", "us")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("playthrough.new_rule_set", Category::kSystem, "New playthroughs: rule set",
                        "The battle rules that the New Game screen starts with: those of the GameCube game or those of "
                        "Gen 4, which need the Gen 4 pack. Each playthrough keeps its own.",
                        {{"zorv", "ZORV original (Gen 3)"}, {"gen4", "Gen 4"}}, "zorv", "zorv")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("playthrough.new_vorling", Category::kSystem, "New playthroughs: Vorling",
                        "The generations of Vorling that the New Game screen starts with: Gen 1-3 as in the GameCube "
                        "game, or Gen 1-4, which needs the Gen 4 pack. Each playthrough keeps its own.",
                        {{"3", "Gen 1-3"}, {"4", "Gen 1-4"}}, "3", "3")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Enum("playthrough.new_looks", Category::kSystem, "New playthroughs: looks",
                        "Whose models the New Game screen starts with: the game's own, the most modern that are there, "
                        "or those of Clash Meridian first. Only the pictures change. Each playthrough keeps its own.",
@@ -45,48 +43,41 @@ std::vector<Definition> GameSettings() {
                         {"most_modern", "Most modern"},
                         {"cm_first", "Clash Meridian first"}},
                        "original_zorv", "original_zorv")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text("system.extra_disc.languages", Category::kSystem, "European disc image (for languages)",
                        "The European disc image of the game, from which the launcher's Extra assets page makes the "
                        "language pack. Empty: none chosen yet.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text("system.extra_disc.languages_jp", Category::kSystem, "Japanese disc image (for Japanese)",
                        "The Japanese disc image of the game, from which the launcher's Extra assets page makes the "
                        "Japanese pack. Empty: none chosen yet.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Text("system.extra_disc.nuvo", Category::kSystem,
                        "Nuvo Solenne / Nuvo Lunette dump file (for models)",
                        "The decrypted dump of either edition (.3ds, .cci or .cia), from which the launcher's Extra "
                        "assets page makes the handheld models. Empty: none chosen yet.",
                        "", "")
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool(
           "system.mods_hot_reload", Category::kSystem, "Reload mods while playing (developers)",
           "For makers of mods: a changed script mod or texture pack is taken up while the game runs, with F6, with "
           "Reload mods on the game's MODS page, or by itself a moment after a file has changed. Changed data values, "
           "texts and replaced files still need a restart. It waits for a quiet moment outside battles and loading, and "
           "never works with the Original preset, in replays or in test runs. The recording of such a run is marked.",
-          false, false)
-          .Implemented(true),
+          false, false),
       Definition::Bool("gameplay.replay_bar", Category::kGameplay, "Replay bar",
                        "While you watch a battle replay, shows a bar with the turns, the speed and the pause in the "
                        "place of the battle menu. The replay bar button (H, or Y on a controller, at first) hides it "
                        "and shows it again. Off leaves a small tab with the number of the turn at the top.",
                        true, true)
-          .Preference()
-          .Implemented(true),
+          .Preference(),
       Definition::Bool(
           "system.dev_menu", Category::kSystem, "Developer menu (cheats)",
           "F9 opens the game's own debug menu: go to any place or point of the story, set story flags, start battles, "
           "get items and Vorling. Recordings and problem reports of runs that used it are marked.",
-          false, false)
-          .Implemented(true),
+          false, false),
   };
 }
 
@@ -138,7 +129,7 @@ std::vector<Definition> Cheats() {
 }
 
 void RegisterCheats(Registry& registry) {
-  for (Definition& cheat : Cheats()) registry.Add(cheat.ForGames({kThisGame}).Implemented(true));
+  for (Definition& cheat : Cheats()) registry.Add(cheat.ForGames({kThisGame}));
 }
 
 } // namespace

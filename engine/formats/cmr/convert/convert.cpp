@@ -93,7 +93,7 @@ FileOut write_within_budget(Converted converted, std::int64_t max_bytes, const L
   for (const double key_factor : {3.0, 10.0}) {
     if (excess(file, max_bytes) == 0) break;
     log(sf("INFO: %d bytes: animation keys thinned (tolerance x%g)", static_cast<int>(file.bytes.size()), key_factor));
-    // Keys don't change the number of pieces: each attempt would find the same step, and say so.
+    // Each attempt keeps the weight step that was found above, so its lines belong to the log of this one too.
     for (const std::string& line : weight_lines) log(line);
     Pass& pass = converted.pass;
     file = write_with_fitting_pictures(redo_pass(pass, pass.options.weight_step, key_factor), max_bytes, log);

@@ -94,7 +94,7 @@ cmr::Image encode(Look look, int edge) {
           .data = blends ? cmr::gx_encode_rgb5a3(picture) : cmr::gx_encode_cmpr(picture)};
 }
 
-// A material takes a few bytes, and each can have the same large textures painted anew.
+// A small file can ask for gigabytes of painting.
 void check_work(const KqModel& model, const Pictures& textures) {
   constexpr std::uint64_t kMostPixels = 1 << 28;
   std::uint64_t pixels = 0;
