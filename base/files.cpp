@@ -5,9 +5,11 @@
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+#include <utility>
 
 namespace base {
 namespace {
@@ -25,6 +27,7 @@ public:
   Descriptor(const Descriptor&) = delete;
   Descriptor& operator=(const Descriptor&) = delete;
   operator int() const { return file_; }
+  int Release() { return std::exchange(file_, -1); }
 
 private:
   int file_;
@@ -67,6 +70,52 @@ std::optional<Content> ReadAll(const std::filesystem::path& path, std::uint64_t 
   return content;
 }
 
+// One writer at a time has the file. False, with `errno`, when another keeps it for too long.
+bool Lock(int file) {
+  constexpr int kLongestWait = 5000; // milliseconds
+  for (int waited = 0; flock(file, LOCK_EX | LOCK_NB) != 0; ++waited) {
+    if (errno != EWOULDBLOCK && errno != EINTR) return true; // a file system without locks
+    if (waited == kLongestWait) return false;
+    usleep(1000);
+  }
+  return true;
+}
+
+// Whether the path still names the opened file: the writer before may have moved it away.
+bool IsAt(const std::filesystem::path& path, const struct stat& opened) {
+  struct stat named {};
+  return lstat(path.c_str(), &named) == 0 && named.st_dev == opened.st_dev && named.st_ino == opened.st_ino;
+}
+
+// After `open` has failed: removes a link, which would lead the content elsewhere, and what somebody who was killed
+// left without the right to write to it. False, with `errno` as it was, when neither is in the way.
+bool RemoveLeftover(const std::filesystem::path& path) {
+  const int reason = errno;
+  if (reason == ELOOP && unlink(path.c_str()) == 0) return true;
+  if (reason == EACCES) {
+    const Descriptor leftover(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
+    struct stat status {};
+    if (leftover >= 0 && Lock(leftover) && fstat(leftover, &status) == 0) {
+      if (!IsAt(path, status) || unlink(path.c_str()) == 0) return true;
+    }
+  }
+  errno = reason;
+  return false;
+}
+
+// Opens an empty file that is this writer's alone until it is closed; others wait. -1, with `errno`, after a failure.
+int OpenAlone(const std::filesystem::path& path) {
+  for (;;) {
+    Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666));
+    if (file < 0 && RemoveLeftover(path)) continue;
+    struct stat status {};
+    if (file < 0 || !Lock(file) || fstat(file, &status) != 0) return -1;
+    if (!IsAt(path, status)) continue;
+    if (status.st_size > 0 && ftruncate(file, 0) != 0) return -1; // somebody was killed while writing
+    return file.Release();
+  }
+}
+
 ByteView BytesOf(std::string_view text) { return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}; }
 
 } // namespace
@@ -83,20 +132,27 @@ std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::
 FileReplacement::FileReplacement(std::filesystem::path target, std::string_view suffix, Flushed flushed)
     : target_(std::move(target)), temporary_(target_), flushed_(flushed) {
   temporary_ += suffix;
-  file_ = open(temporary_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-  if (file_ < 0) error_ = LastError();
+  file_ = OpenAlone(temporary_);
+  if (file_ < 0) {
+    error_ = LastError();
+    return;
+  }
+  // Whoever may read the old file may read the new one. Its owner can always replace it, and so may write to it.
+  struct stat old {};
+  if (stat(target_.c_str(), &old) == 0) fchmod(file_, (old.st_mode & 0777) | S_IWUSR);
 }
 
-FileReplacement::~FileReplacement() {
-  if (file_ >= 0) close(file_);
-  if (file_ >= 0 || written_) unlink(temporary_.c_str());
+FileReplacement::~FileReplacement() { GiveUp(); }
+
+void FileReplacement::GiveUp() {
+  if (file_ < 0) return;
+  unlink(temporary_.c_str()); // before the next writer has the name
+  close(std::exchange(file_, -1));
 }
 
 void FileReplacement::Fail(std::error_code error) {
   error_ = error;
-  close(file_);
-  file_ = -1;
-  unlink(temporary_.c_str());
+  GiveUp();
 }
 
 void FileReplacement::Write(ByteView bytes) {
@@ -111,29 +167,26 @@ void FileReplacement::Write(ByteView bytes) {
 void FileReplacement::Write(std::string_view text) { Write(BytesOf(text)); }
 
 std::error_code FileReplacement::Finish() {
-  if (file_ >= 0 && flushed_ == Flushed::kYes) {
-    if (const std::error_code error = Flush(file_)) Fail(error);
+  if (file_ < 0 || finished_) return error_;
+  const std::error_code error = flushed_ == Flushed::kYes ? Flush(file_) : std::error_code{};
+  // A full disk may show only at a close, and the last one would let the next writer in.
+  if (error) {
+    Fail(error);
+  } else if (close(dup(file_)) != 0) {
+    Fail(LastError());
   }
-  if (file_ < 0) return error_;
-  // A full disk may show only here.
-  written_ = close(file_) == 0;
-  file_ = -1;
-  if (!written_) {
-    error_ = LastError();
-    unlink(temporary_.c_str());
-  }
+  finished_ = true;
   return error_;
 }
 
 std::error_code FileReplacement::Commit() {
-  if (Finish() || !written_) return error_;
-  written_ = false;
+  if (Finish() || file_ < 0) return error_;
   if (std::rename(temporary_.c_str(), target_.c_str()) != 0) {
-    error_ = LastError();
-    unlink(temporary_.c_str());
-  } else if (flushed_ == Flushed::kYes) {
-    FlushName(target_); // the file is replaced by now, so this is no failure to report
+    Fail(LastError());
+    return error_;
   }
+  close(std::exchange(file_, -1));
+  if (flushed_ == Flushed::kYes) FlushName(target_); // the file is replaced by now, so this is no failure to report
   return error_;
 }
 
@@ -176,6 +229,8 @@ std::error_code CopyToFreeName(const std::filesystem::path& from, const std::fil
   // "NAME.tmp" may be a file of its own in a folder that is being copied. The next try replaces what a killed one left.
   std::filesystem::path temporary = to;
   temporary += ".copy.tmp";
+  const Descriptor alone(OpenAlone(temporary));
+  if (alone < 0) return LastError();
   std::filesystem::copy_file(from, temporary, std::filesystem::copy_options::overwrite_existing, error);
   if (!error) error = Flush(temporary);
   if (!error) error = RenameToFreeName(temporary, to);

@@ -20,10 +20,12 @@ std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::
 enum class Flushed : bool { kNo, kYes };
 
 // Writes beside the target and moves the whole over it at `Commit`. Until then, and after any failure, the target is
-// as it was; what was written beside it is removed.
+// as it was; what was written beside it is removed. Whoever else replaces the same file waits meanwhile, for some
+// seconds: after that it fails.
 class FileReplacement {
 public:
-  // The temporary name is the target's with `suffix` added; an older file of that name is overwritten.
+  // The temporary name is the target's with `suffix` added; an older file of that name is overwritten. The new file has
+  // the old one's permissions.
   explicit FileReplacement(std::filesystem::path target, std::string_view suffix = ".tmp",
                            Flushed flushed = Flushed::kYes);
   ~FileReplacement();
@@ -42,13 +44,14 @@ public:
   std::error_code Commit();
 
 private:
+  void GiveUp();
   void Fail(std::error_code error);
 
   std::filesystem::path target_;
   std::filesystem::path temporary_;
   Flushed flushed_;
-  int file_ = -1;
-  bool written_ = false; // closed, whole, not yet moved
+  int file_ = -1; // locked while it is open
+  bool finished_ = false;
   std::error_code error_;
 };
 

@@ -5,7 +5,12 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <csignal>
 #include <fstream>
+#include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -57,10 +62,61 @@ TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
   EXPECT_TRUE(fs::exists(folder_ / "b.txt" / "kept"));
   EXPECT_FALSE(fs::exists(folder_ / "b.txt.tmp"));
 
-  fs::create_symlink("/dev/full", folder_ / "c.txt.tmp");
-  std::ofstream(folder_ / "c.txt") << "old";
-  EXPECT_EQ(base::ReplaceFile(folder_ / "c.txt", "new"), std::errc::no_space_on_device);
-  EXPECT_EQ(Content(folder_ / "c.txt"), "old");
+  // A disk that fills up.
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit small{.rlim_cur = 2, .rlim_max = before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_EQ(base::ReplaceFile(file, "newer"), std::errc::file_too_large);
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_EQ(Content(file), "new");
+  EXPECT_FALSE(fs::exists(folder_ / "a.txt.tmp"));
+}
+
+TEST_F(Folder, WhoReplacesOneFileAtATimeNeitherMixesNorFails) {
+  const fs::path file = folder_ / "a.txt";
+  const auto write = [&](char letter) {
+    for (int i = 0; i < 100; ++i) {
+      const std::string text(static_cast<std::size_t>(letter - 'a') * 1000 + 1000, letter);
+      EXPECT_FALSE(base::ReplaceFileUnflushed(file, text));
+    }
+  };
+  write('a');
+  std::atomic<int> writing = 3;
+  std::vector<std::jthread> writers;
+  for (const char letter : {'a', 'b', 'c'}) writers.emplace_back([&, letter] { write(letter), --writing; });
+  while (writing > 0) {
+    const std::string text = Content(file);
+    ASSERT_EQ(text.size(), static_cast<std::size_t>(text[0] - 'a') * 1000 + 1000);
+    ASSERT_EQ(text.find_first_not_of(text[0]), text.npos);
+  }
+  EXPECT_EQ(base::ListFolder(folder_).size(), 1U);
+}
+
+TEST_F(Folder, LeftoversAreInNobodysWay) {
+  const fs::path file = folder_ / "a.txt";
+  std::ofstream(folder_ / "a.txt.tmp") << "half of something long";
+  EXPECT_FALSE(base::ReplaceFile(file, "1"));
+  EXPECT_EQ(Content(file), "1");
+
+  std::ofstream(folder_ / "elsewhere") << "kept";
+  fs::create_symlink("elsewhere", folder_ / "a.txt.tmp");
+  EXPECT_FALSE(base::ReplaceFile(file, "2"));
+  EXPECT_EQ(Content(file) + Content(folder_ / "elsewhere"), "2kept");
+  EXPECT_FALSE(fs::is_symlink(file));
+
+  std::ofstream(folder_ / "a.txt.tmp") << "read-only";
+  fs::permissions(folder_ / "a.txt.tmp", fs::perms::owner_read);
+  fs::permissions(file, fs::perms::owner_read);
+  // An administrator may write to it all the same.
+  const uid_t user = geteuid(), other = user == 0 ? 65534 : user;
+  ASSERT_EQ(chown(folder_.c_str(), other, gid_t(-1)) + chown((folder_ / "a.txt.tmp").c_str(), other, gid_t(-1)), 0);
+  ASSERT_EQ(seteuid(other), 0);
+  EXPECT_FALSE(base::ReplaceFile(file, "3"));
+  ASSERT_EQ(seteuid(user), 0);
+  EXPECT_EQ(Content(file), "3");
+  EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
 
 TEST_F(Folder, IsListedWithoutWhatCantBeRead) {

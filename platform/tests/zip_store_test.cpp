@@ -110,7 +110,7 @@ TEST_F(ZipStore, FilesAreDeflatedWhereItHelps) {
 TEST_F(ZipStore, AFailureKeepsTheEarlierArchive) {
   ASSERT_TRUE(port_zip::Store(folder_ / "a.zip", {{"kept", "x"}}));
   EXPECT_FALSE(port_zip::Store(folder_ / "a.zip", std::vector<port_zip::File>(65536)));
-  fs::create_symlink("/dev/full", folder_ / "a.zip.tmp");
+  fs::create_directory(folder_ / "a.zip.tmp");
   EXPECT_FALSE(port_zip::Store(folder_ / "a.zip", {{"new", "x"}}));
   EXPECT_EQ(Unpack(folder_ / "a.zip").at(0).name, "kept");
   EXPECT_FALSE(port_zip::Store(folder_ / "missing/a.zip", {}));

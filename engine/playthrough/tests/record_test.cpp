@@ -137,8 +137,7 @@ TEST(Record, HasAFileOfItsOwn) {
   EXPECT_TRUE(ReadFile(file, setup, error)) << error;
   EXPECT_EQ(ToJson(setup), kFull);
 
-  // A disk that is full only shows it at the end: the old record stays.
-  std::filesystem::create_symlink("/dev/full", file.string() + ".tmp");
+  std::filesystem::create_directory(file.string() + ".tmp"); // in the way of the new one
   EXPECT_FALSE(WriteFile(file, {}));
   EXPECT_TRUE(ReadFile(file, setup, error));
   EXPECT_EQ(ToJson(setup), kFull);

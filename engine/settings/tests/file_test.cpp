@@ -202,11 +202,10 @@ TEST_F(SettingsFile, ThatCannotBeReadChangesNothingAndIsKept) {
 
 TEST_F(SettingsFile, StaysWholeWhenItCannotBeReplaced) {
   Put("old");
-  fs::create_symlink("/dev/full", folder / "settings.ini.tmp");
+  fs::create_directory(folder / "settings.ini.tmp");
   EXPECT_FALSE(registry.Save(folder));
   EXPECT_THAT(messages, ElementsAre("could not write " + (folder / "settings.ini.tmp").string()));
   EXPECT_EQ(Content("settings.ini"), "old");
-  EXPECT_THAT(Names(), ElementsAre("settings.ini"));
 }
 
 TEST_F(SettingsFile, NeedsSavingAfterAChoiceOfPresetThatChangesNoValue) {
