@@ -100,22 +100,23 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
   display_.platform().handle_event(event);
 }
 
-// A key that is captured or tried out does nothing else.
+// A key that is captured or tried out does nothing else when it is pressed. Its release always counts: the key that
+// opened the cell would stay held otherwise.
 bool MainLoop::TakeKey(const SDL_KeyboardEvent& key) {
   engine::settings_ui::ControlsPanel& controls = app_.controls;
-  const bool pressed = key.down && !key.repeat;
+  if (key.repeat) return true; // ImGui repeats keys by itself, and takes this for a press if the first was captured
   if (controls.capturing) {
-    if (pressed) controls.FeedKey(app_.settings, static_cast<std::uint16_t>(key.scancode));
-    return true;
+    if (key.down) controls.FeedKey(app_.settings, static_cast<std::uint16_t>(key.scancode));
+    return key.down;
   }
   if (controls.keyboard_test) {
-    if (key.scancode == SDL_SCANCODE_ESCAPE) controls.keyboard_test = false;
-    return true;
+    if (key.down && key.scancode == SDL_SCANCODE_ESCAPE) controls.keyboard_test = false;
+    return key.down;
   }
-  if (pressed) LeaveControllerMode();
-  escape_pressed_ |= pressed && key.scancode == SDL_SCANCODE_ESCAPE;
+  if (key.down) LeaveControllerMode();
+  escape_pressed_ |= key.down && key.scancode == SDL_SCANCODE_ESCAPE;
   // ImGui has keys choose something only once they have moved. A question answers to Enter from the start.
-  if (pressed && AnyPopupOpen() && !ImGui::IsAnyItemActive()) ImGui::GetCurrentContext()->NavDisableHighlight = false;
+  if (key.down && AnyPopupOpen() && !ImGui::IsAnyItemActive()) ImGui::GetCurrentContext()->NavDisableHighlight = false;
   return false;
 }
 
