@@ -79,8 +79,9 @@ public:
   // ---- Settings (actions/settings.cpp)
   void LoadSettings();
   void ReadSettings();
-  void TakeGamesSettings(); // the game has a settings page of its own
-  void SaveSettingsIfChanged();
+  void TakeOthersSettings();    // which the game, or another launcher, has saved
+  void SaveSettingsIfChanged(); // a failure is told once for each change, not with every frame
+  void SaveSettings();          // tries again what couldn't be saved before
   void FollowLanguage();
   void ChoosePreset(engine::settings::Preset preset);
   // launcher.ini: which questions of the first start were answered
@@ -190,7 +191,8 @@ public:
   const DiscVerdict* Verdict() const; // of the chosen disc; null until it is there
   void MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop);
   bool DiscPlayable(std::string& reason);
-  std::string NamesDisc(); // the disc that save hooks may use; empty: none
+  bool DiscHasChanged() const; // since its check began: replaced, or unplugged
+  std::string NamesDisc();     // the disc that save hooks may use; empty: none
   std::string RememberedPlainDisc() const;
   std::string ResolvedIconId();
   void ApplyIconChoice();
@@ -441,7 +443,10 @@ public:
   void EditRevert();
   void EditSaveNow();
   void EditClose();
+  // Does what the player wants next: at once, or when he has agreed to lose the changes that wait.
+  void LeaveEdit(std::function<void()> next);
   void DrawEditSave();
+  void DrawDiscardQuestion();
 
   std::string edit_slot;           // empty: closed
   std::filesystem::path edit_root; // the slot's card root
@@ -452,6 +457,7 @@ public:
   bool edit_confirm_wanted = false;
   bool edit_understood = false;
   bool edit_discard_wanted = false;
+  std::function<void()> after_discard;
   std::map<std::string, std::string> edit_typed;
   std::map<std::string, std::string> edit_seen;
   std::string edit_choice_key;

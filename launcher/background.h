@@ -32,7 +32,8 @@ struct Background {
   };
 
   std::string disc;
-  bool verdict_ready = false; // `verdict` is that of `disc`
+  std::pair<std::uint64_t, std::int64_t> disc_stamp; // of the file when its check began
+  bool verdict_ready = false;                        // `verdict` is that of `disc`
   DiscVerdict verdict;
 
   std::atomic<bool> busy{false};          // until there are a verdict, a summary and the first pictures

@@ -46,6 +46,7 @@ void MainLoop::Run() {
     app_.FollowLanguage();
     app_.UpdatePresence();
     DrawFrame();
+    if (std::exchange(close_asked_, false)) app_.LeaveEdit([this] { app_.quit = true; });
     // A slider still held has not found its value yet.
     if (!ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();
   }
@@ -72,7 +73,7 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
   switch (event.type) {
   case SDL_EVENT_QUIT:
   case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
-    app_.quit = true;
+    close_asked_ = true;
     break;
   case SDL_EVENT_WINDOW_EXPOSED:
     display_.Renew();
@@ -161,6 +162,7 @@ void MainLoop::DrawFrame() {
     ImGui::GetCurrentContext()->NavDisableHighlight = false;
   }
   ImGui::NewFrame();
+  if (close_asked_) ImGui::ClearActiveID(); // what is being typed counts as entered
   app_.Frame();
   app_.script_close = false;
   ImGui::Render();

@@ -26,6 +26,7 @@ private:
 
   App& app_;
   Display& display_;
+  bool close_asked_ = false;          // by the window's button or the system
   bool escape_pressed_ = false;       // on a real keyboard: that on the screen sends the key to end the typing
   int settling_frames_ = 0;           // a layout takes some to find its sizes
   std::uint64_t capture_started_ = 0; // 0: nothing is captured

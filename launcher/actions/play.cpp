@@ -9,6 +9,8 @@ namespace {
 
 // Why the game wouldn't take the active save; empty when it will.
 std::string WrongSave(App& app) {
+  app.saves_in_use_seen_at = 0; // an earlier launcher's game counts as of now
+  if (app.SavesInUse()) return engine::i18n::Tr("Close the game first: it has the memory card open.");
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.saves_root.empty() || !saves.save_file_of || !saves.wrong_edition_of) return {};
   const std::filesystem::path file =
@@ -43,7 +45,7 @@ void TakeOverFromGame(App& app) {
   sys::Close(std::exchange(app.game, nullptr));
   app.game_running = false;
   Log("the game ended (exit code " + std::to_string(exit_code) + ")");
-  app.TakeGamesSettings();
+  app.TakeOthersSettings(); // the game has a settings page of its own
   app.ReloadMods();
   app.LookAtSlots(true);
   app.StartWorker(app.settings.Text("system.disc_path"));
@@ -54,6 +56,7 @@ void TakeOverFromGame(App& app) {
 void App::Play(bool force) {
   std::string refusal; // the Play bar shows it anyway
   if (game_running || !DiscPlayable(refusal)) return;
+  if (!edit.changes.empty()) return LeaveEdit([this, force] { Play(force); });
   if (!force) {
     confirm_play = Verdict()->type == DiscVerdict::kDoubtful;
     if (confirm_play) return;
@@ -66,11 +69,18 @@ void App::Play(bool force) {
     play_pending_disc = settings.Text("system.disc_path");
     return;
   }
+  if (DiscHasChanged()) {
+    Log("play: the disc has changed since its check, so it is checked again first");
+    play_pending = true;
+    play_pending_disc.clear(); // what the player agreed to was another one
+    return StartWorker(background.disc);
+  }
   LookAtSlots(true);
   play_error = WrongSave(*this);
   if (!play_error.empty()) return Log("play refused: " + play_error);
 
-  SaveSettingsIfChanged();
+  SaveSettings();
+  TakeOthersSettings();
   SaveMods();
   Log("play: " + settings.Summary());
   StartGame(*this);

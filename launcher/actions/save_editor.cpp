@@ -88,6 +88,14 @@ void App::EditSaveNow() {
   if (result.ok) SaveChanged(edit_slot);
 }
 
+void App::LeaveEdit(std::function<void()> next) {
+  if (edit.changes.empty()) return next();
+  after_discard = std::move(next);
+  edit_discard_wanted = true;
+  page = Page::kSave; // to see what would be lost
+  Log("edit: asking whether to discard the changes");
+}
+
 void App::EditClose() {
   if (info.saves.edit_close) info.saves.edit_close();
   edit_slot.clear();

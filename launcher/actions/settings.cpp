@@ -41,6 +41,19 @@ bool WriteSettings(App& app) {
   return true;
 }
 
+void SaveOrTellWhyNot(App& app) {
+  app.saved_settings.Remember(app.settings);
+  app.settings_error.clear();
+  app.settings_messages = app.settings.report.problems; // without those of the try before
+  if (app.info.player_files_read_only) {
+    Log("settings: " + app.info.read_only_notice);
+  } else if (WriteSettings(app)) {
+    app.settings_existed = true;
+  } else {
+    app.settings_error = Fmt(Tr("Your settings couldn't be saved to %s."), SettingsFile(app.info).c_str());
+  }
+}
+
 std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
 // What was put into words when it was found out is found out again.
@@ -83,22 +96,17 @@ void App::ReadSettings() {
   saved_settings.Remember(settings);
 }
 
-void App::TakeGamesSettings() {
+void App::TakeOthersSettings() {
   if (info.player_files_read_only || !settings_error.empty()) return;
-  ReadSettings();
+  if (SettingsText(info) != settings_file_text) ReadSettings();
 }
 
 void App::SaveSettingsIfChanged() {
-  if (!saved_settings.Changed(settings)) return;
-  saved_settings.Remember(settings); // a failure is told once for each change, not with every frame
-  settings_error.clear();
-  if (info.player_files_read_only) {
-    Log("settings: " + info.read_only_notice);
-  } else if (WriteSettings(*this)) {
-    settings_existed = true;
-  } else {
-    settings_error = Fmt(Tr("Your settings couldn't be saved to %s."), SettingsFile(info).c_str());
-  }
+  if (saved_settings.Changed(settings)) SaveOrTellWhyNot(*this);
+}
+
+void App::SaveSettings() {
+  if (!settings_error.empty() || saved_settings.Changed(settings)) SaveOrTellWhyNot(*this);
 }
 
 void App::FollowLanguage() {
@@ -116,7 +124,7 @@ void App::ChoosePreset(engine::settings::Preset preset) {
   settings.ApplyPreset(preset);
   SaveSettingsIfChanged();
   // The choice makes the file even where it changed nothing.
-  if (!settings_existed && !info.player_files_read_only) settings_existed = WriteSettings(*this);
+  if (!settings_existed && !info.player_files_read_only) SaveOrTellWhyNot(*this);
   preset_asked = true;
   preset_pending = false;
   SaveLauncherState();

@@ -136,6 +136,7 @@ bool App::GoBackVersion(std::string& error) {
 
 void App::RestartLauncher() {
   if (!layout.ok || game_running) return;
+  if (!edit.changes.empty()) return LeaveEdit([this] { RestartLauncher(); });
   if (layout.mac) return RestartApplication(*this);
   const std::string program = Starter(*this).string();
   std::vector<std::string> dropped = {"ZORV_LAUNCHER_SCRIPT="}; // it would drive the new launcher to this point again

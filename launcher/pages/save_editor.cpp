@@ -74,7 +74,7 @@ void DrawSections(App& app, bool locked) {
   ImGui::EndTable();
 }
 
-// ---- The two windows
+// ---- The window before saving
 
 void DrawChangeList(const App& app) {
   const EditView& edit = app.edit;
@@ -119,16 +119,6 @@ void DrawConfirmation(App& app, bool locked) {
   if (save) app.EditSaveNow();
 }
 
-bool AskToDiscard(App& app) {
-  if (std::exchange(app.edit_discard_wanted, false)) ImGui::OpenPopup("###editdiscard");
-  return Ask(app, {.id = "editdiscard",
-                   .title = TrLater("Discard the changes?"),
-                   .text = Tr("The changes that were not saved are lost. The save itself is not changed."),
-                   .notes = {},
-                   .yes = TrLater("Discard"),
-                   .no = TrLater("Keep editing")});
-}
-
 // ---- Below the rows
 
 // Returns whether the player wants to leave.
@@ -144,12 +134,6 @@ bool DrawButtons(App& app, bool locked) {
   }
   ImGui::EndDisabled();
   return back || (app.BackPressed() && !app.edit_confirm_wanted && !app.edit_discard_wanted && !AnyPopupOpen());
-}
-
-void Leave(App& app) {
-  if (app.edit.changes.empty()) return app.EditClose();
-  app.edit_discard_wanted = true;
-  Log("edit: asking whether to discard the changes");
 }
 
 } // namespace
@@ -172,13 +156,27 @@ void App::DrawEditSave() {
   BeginArea("##editbody", {0, is_low ? 0 : room}, is_low ? ImGuiChildFlags_AutoResizeY : 0);
   DrawSections(*this, locked);
   EndArea();
-  if (DrawButtons(*this, locked)) Leave(*this);
+  if (DrawButtons(*this, locked)) LeaveEdit([this] { EditClose(); });
   DrawConfirmation(*this, locked);
-  if (AskToDiscard(*this)) EditClose();
   ImGui::PopID();
 
   // It builds the view anew, so not before all of it is drawn.
   if (!edit_key.empty()) EditSet(std::exchange(edit_key, {}), edit_value);
+}
+
+void App::DrawDiscardQuestion() {
+  if (std::exchange(edit_discard_wanted, false)) ImGui::OpenPopup("###editdiscard");
+  const bool discard = Ask(*this, {.id = "editdiscard",
+                                   .title = TrLater("Discard the changes?"),
+                                   .text = Tr("The changes that were not saved are lost. The save itself is not "
+                                              "changed."),
+                                   .notes = {},
+                                   .yes = TrLater("Discard"),
+                                   .no = TrLater("Keep editing"),
+                                   .holds = !edit.changes.empty()});
+  if (!discard) return;
+  EditClose();
+  std::exchange(after_discard, {})();
 }
 
 } // namespace launcher

@@ -54,6 +54,24 @@ TEST_F(RunTest, PutsOnlyItsOwnChangesOnTopOfAnotherLaunchers) {
   second.DoStep("preset:original");
   second.SaveSettingsIfChanged();
   EXPECT_THAT(Settings(), AllOf(HasSubstr("\npreset = original"), HasSubstr("\nlauncher_stays_open = on")));
+  first.TakeOthersSettings(); // as before it starts the game
+  EXPECT_EQ(first.settings.preset, engine::settings::Preset::kOriginal);
+}
+
+TEST_F(RunTest, SavesLaterWhatCouldntBeSavedAtOnce) {
+  const std::filesystem::path in_the_way = folder_ / "data/settings.ini.tmp";
+  std::filesystem::create_directories(in_the_way);
+  App app(info_);
+  app.LoadSettings();
+  app.DoStep("set:audio.master_volume=20");
+  app.SaveSettingsIfChanged();
+  EXPECT_THAT(app.settings_error, HasSubstr("couldn't be saved"));
+  EXPECT_EQ(app.settings_messages.size(), 1U);
+  std::filesystem::remove(in_the_way);
+  app.SaveSettings(); // as before it starts the game, and at its end
+  EXPECT_THAT(Settings(), HasSubstr("\nmaster_volume = 20"));
+  EXPECT_EQ(app.settings_error, "");
+  EXPECT_TRUE(app.settings_messages.empty());
 }
 
 TEST_F(RunTest, StartsAWaitingGameOnlyWithTheDiscThatItWasMeantFor) {

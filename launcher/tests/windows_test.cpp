@@ -110,6 +110,29 @@ TEST_F(WindowsTest, TheQuestionBeforeTheEndOutlastsTheChoiceOfAFolder) {
         }});
 }
 
+TEST_F(WindowsTest, NothingLosesTheChangesInTheSaveEditorUnasked) {
+  MakeGame("exit 0");
+  const auto close = [] {
+    SDL_Event event{};
+    event.type = SDL_EVENT_WINDOW_CLOSE_REQUESTED;
+    SDL_PushEvent(&event);
+  };
+  const auto is_asked = [&] {
+    EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("editdiscard")));
+    EXPECT_FALSE(app_.quit || app_.game_running);
+    Escape();
+  };
+  Play({[&] { app_.SelectDisc("good.iso"), app_.EditOpen(app_.slots.Active()); },
+        [&] { app_.EditSet("name", "ANN"), app_.page = Page::kMods; }, close, is_asked, [&] { app_.Play(false); },
+        is_asked,
+        [&] {
+          EXPECT_EQ(app_.edit.changes.size(), 1U);
+          app_.EditRevert();
+          close();
+        },
+        [] { FAIL() << "the window is still open"; }});
+}
+
 TEST_F(WindowsTest, APageOpensAtItsTopAndScrollsToANewAnswer) {
   Play({[&] { app_.DoStep("size:820x560"), app_.page = Page::kSave; },
         [&] { app_.ExportAllSaves(folder_ / "data/copies"); },
