@@ -9,16 +9,18 @@ namespace engine::settings {
 
 struct FileEntry {
   std::string id;
-  std::string value;
-  std::string place; // how messages about it begin
+  std::string_view value; // in the file's text
+  int line = 0;
 };
 
 namespace {
 
 constexpr std::uint64_t kLongestFile = 16 << 20;
-constexpr int kMostRepeatMessages = 10;
+constexpr int kMostRepeats = 10; // of one id that are told
 
 using Report = std::function<void(const std::string&)>;
+
+std::string Place(int line) { return "settings.ini line " + std::to_string(line) + ": "; }
 
 // Goes through the lines once and keeps what they say. Nothing is applied yet.
 class FileLines {
@@ -26,9 +28,8 @@ public:
   FileLines(std::string_view text, const Report& warn) : warn_(warn) {
     constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     if (text.starts_with(kByteOrderMark)) text.remove_prefix(kByteOrderMark.size());
-    for (int number = 1; !text.empty(); ++number) {
+    for (line_ = 1; !text.empty(); ++line_) {
       const std::size_t end = text.find('\n');
-      place_ = "settings.ini line " + std::to_string(number) + ": ";
       ReadLine(Trimmed(text.substr(0, end)));
       text.remove_prefix(end == text.npos ? text.size() : end + 1);
     }
@@ -85,19 +86,19 @@ private:
   }
 
   void AddEntry(std::string id, std::string_view value) {
-    // One message for each earlier line, within reason.
+    // One message for each earlier line, as long as somebody may want to read them.
     int& earlier = times_given_[id];
-    for (int i = std::min(earlier, kMostRepeatMessages); i > 0; --i) {
+    for (int i = earlier <= kMostRepeats ? earlier : 0; i > 0; --i) {
       Warn(Quoted(id) + " appears twice; the last one counts");
     }
     ++earlier;
-    entries.push_back({std::move(id), std::string(value), place_});
+    entries.push_back({std::move(id), value, line_});
   }
 
-  void Warn(const std::string& message) const { warn_(place_ + message); }
+  void Warn(const std::string& message) const { warn_(Place(line_) + message); }
 
   const Report& warn_;
-  std::string place_;
+  int line_ = 0;
   std::string section_;
   bool is_skipping_ = false; // under a section line that can't be read
   std::unordered_map<std::string, int> times_given_;
@@ -171,12 +172,12 @@ void Registry::ApplyEntry(const FileEntry& entry) {
   const Definition& definition = entries[i].def;
   Value value;
   if (definition.testing) {
-    Warn(entry.place + definition.id + " can only be set for one run (not in settings.ini); ignored");
+    Warn(Place(entry.line) + definition.id + " can only be set for one run (not in settings.ini); ignored");
   } else if (ParseValue(definition, entry.value, value)) {
     Set(i, value);
   } else {
-    Warn(entry.place + Quoted(entry.value) + " is not a valid value for " + definition.id + "; using the default (" +
-         TextOf(i, entries[i].saved) + ")");
+    Warn(Place(entry.line) + Quoted(entry.value) + " is not a valid value for " + definition.id +
+         "; using the default (" + TextOf(i, entries[i].saved) + ")");
   }
 }
 

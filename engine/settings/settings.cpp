@@ -54,8 +54,12 @@ Registry::Registry()
       }) {}
 
 void Registry::Warn(const std::string& message) const {
-  if (loading) report.problems.push_back(message);
-  if (warn) warn(message);
+  constexpr std::size_t kMostProblems = 100; // of one file, however damaged it is
+  if (loading && report.problems.size() > kMostProblems) return;
+  const bool is_last = loading && report.problems.size() == kMostProblems;
+  const std::string& told = is_last ? "settings.ini: there is more that can't be used; not listed" : message;
+  if (loading) report.problems.push_back(told);
+  if (warn) warn(told);
 }
 
 // Why a definition can't be added; empty when it can.

@@ -1,5 +1,6 @@
 // Writes settings.ini so that it explains itself to whoever opens it.
 #include "base/files.h"
+#include "base/links.h"
 #include "engine/settings/internal.h"
 #include "engine/settings/settings.h"
 
@@ -155,10 +156,11 @@ bool Registry::SaveFile(const std::filesystem::path& file) const {
   if (file.has_parent_path()) std::filesystem::create_directories(file.parent_path(), ignored);
   if (!KeepCopy(file)) return false;
 
-  base::FileReplacement replacement(file);
+  const std::filesystem::path linked = base::BehindLinks(file);
+  base::FileReplacement replacement(linked);
   replacement.Write(FileText());
   if (replacement.Finish()) {
-    Warn("could not write " + file.string() + ".tmp");
+    Warn("could not write " + linked.string() + ".tmp");
     return false;
   }
   if (const std::error_code error = replacement.Commit()) {

@@ -154,6 +154,19 @@ TEST_F(SettingsFile, WhatIsWrongInItIsToldByLine) {
   EXPECT_THAT(registry.unknown_values, IsEmpty());
 }
 
+TEST_F(SettingsFile, WithCountlessMistakesGivesFewMessages) {
+  std::string text;
+  for (int i = 0; i < 100'000; ++i) text += "a=\n";
+  Put(text);
+  ASSERT_TRUE(registry.Load(folder));
+  EXPECT_EQ(messages.size(), 55U);
+  for (int i = 0; i < 100'000; ++i) text += "odd\n";
+  Put(text);
+  ASSERT_TRUE(registry.Load(folder));
+  EXPECT_EQ(registry.report.problems.size(), 101U);
+  EXPECT_THAT(messages.back(), HasSubstr("there is more"));
+}
+
 TEST_F(SettingsFile, OfANewerVersionIsKeptOnce) {
   Put("format = 2\n[video]\nwidescreen = on\n");
   ASSERT_TRUE(registry.Load(folder));
@@ -206,6 +219,18 @@ TEST_F(SettingsFile, StaysWholeWhenItCannotBeReplaced) {
   EXPECT_FALSE(registry.Save(folder));
   EXPECT_THAT(messages, ElementsAre("could not write " + (folder / "settings.ini.tmp").string()));
   EXPECT_EQ(Content("settings.ini"), "old");
+}
+
+TEST_F(SettingsFile, MayBeALinkAndPrivate) {
+  Put("old");
+  fs::permissions(folder / "settings.ini", fs::perms::owner_read | fs::perms::owner_write);
+  fs::create_directory(folder / "synchronised");
+  fs::rename(folder / "settings.ini", folder / "synchronised/a.ini");
+  fs::create_symlink("synchronised/a.ini", folder / "settings.ini");
+  ASSERT_TRUE(registry.Save(folder));
+  EXPECT_TRUE(fs::is_symlink(folder / "settings.ini"));
+  EXPECT_EQ(Content("synchronised/a.ini"), registry.FileText());
+  EXPECT_EQ(fs::status(folder / "synchronised/a.ini").permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
 
 TEST_F(SettingsFile, NeedsSavingAfterAChoiceOfPresetThatChangesNoValue) {
