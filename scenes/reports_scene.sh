@@ -3,24 +3,26 @@
 "$DIST/zorv_launcher" --version || skip "the launcher has no pages yet"
 for program in python3 unzip; do command -v $program >/dev/null || skip "$program isn't installed"; done
 "$TESTKIT/make_fixtures" fixtures
-export USER=ann HOME=/home/ann TZ=UTC
+export USER=ann HOME=$PWD/home/ann TZ=UTC
+mkdir -p "$HOME"
 
 report=data/reports/report_2024-01-31_12-36-00_crash
 play=play_2024-01-31_12-35-10_p4711
 log=data/logs/play_2024-01-31_12-34-56_p4711.log
 mkdir -p $report data/logs data/recordings/$play.cards/start-card
-printf 'map 0x1A\r\nat game frame 4711\r\nwhat happened: it crashed in /home/ann/mods\r\n' >$report/info.txt
+printf 'map 0x1A\r\nat game frame 4711\r\nwhat happened: it crashed in %s/mods\r\n' "$HOME" >$report/info.txt
 cp fixtures/mod_shelf/good-1.0/demo.good/textures/*.png $report/screenshot.png
-printf 'opened /home/ann/x\nowner=ann\n' >$report/log.txt
+printf 'opened %s/x\nowner=ann\nrunning as user ann\n' "$HOME" >$report/log.txt
 printf 'format = 1\n[system]\nscreenshots = /Volumes/Ann/pictures\n' | tee data/settings.ini >$report/settings.ini
 printf '[Default]\n' | tee data/mods.ini >$report/mods.ini
 echo "ann's memory" >$report/crash.DMP
+echo "locked /tmp/ann-1000" >$report/log.txt.1
 { echo "# port commit 12ab"; seq -f "frame %.0f" 2400; } >data/recordings/$play.txt
 head -c 5000 data/recordings/$play.txt | sed '$d' >$report/recording.txt
-echo "frame 9999 in /home/ann" >>$report/recording.txt
+echo "frame 9999 in $HOME" >>$report/recording.txt
 echo "END frame 2400" >>data/recordings/$play.txt
 echo "a card" >data/recordings/$play.cards/start-card/a.gci
-{ echo "this start is left out"; yes "wrote /home/ann/saves"; } | head -c $((16 * 1024 * 1024 + 1)) >$log || true
+{ echo "this start is left out"; yes "wrote $HOME/saves"; } | head -c $((16 * 1024 * 1024 + 1)) >$log || true
 touch -d "2024-01-31 12:36:10" $log data/recordings/$play.txt
 
 # The system's window libraries keep memory, which the address sanitizer would take for the launcher's.
@@ -33,7 +35,7 @@ expect launcher.log "Saved $PWD/s.zip"
 for zip in r s; do
   unzip -q $zip.zip -d $zip
   # Lower case, so that "ann" finds her however she is written.
-  ! grep -rniE "(^|[^a-z])ann([^a-z]|$)" $zip --include=*.txt --include=*.ini --include=*.log || fail "$zip.zip names Ann"
+  ! grep -rniIE "(^|[^a-z])ann([^a-z]|$)" $zip || fail "$zip.zip names Ann"
   [ -z "$(find $zip -iname '*.dmp')" ] || fail "the crash dump is in $zip.zip"
 done
 expect r/info.txt "Exported from the launcher: Windows user name hidden, crash dump left out."
@@ -42,7 +44,7 @@ expect s/info.txt "ran 1 min, recorded up to game frame 2400, closed normally (E
 expect s/shortened.txt "same	report_2024-01-31_12-36-00_crash/mods.ini	mods.ini"
 
 "$REPOSITORY/tools/unpack_export" s.zip whole
-sed 's#/home/ann#%USERPROFILE%#' $report/recording.txt | cmp - whole/"$(basename $report)"/recording.txt
+sed "s#$HOME#%USERPROFILE%#" $report/recording.txt | cmp - whole/"$(basename $report)"/recording.txt
 cmp r/settings.ini whole/"$(basename $report)"/settings.ini
 ! grep -q "this start is left out" "s/$(basename $log)" || fail "all of the log is in s.zip"
 

@@ -98,7 +98,8 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
         member.source == session.log || (bundle.with_previous && member.source == sessions[index + 1].log);
     std::optional<std::string> content = ReadSource(member.source, is_log);
     if (!content) return refuse(Fmt(Tr("Could not read %s (was it deleted meanwhile?)."), member.source.c_str()));
-    files.push_back({.name = member.name, .data = member.text ? for_others(*content) : std::move(*content)});
+    const bool is_text = member.text || IsText(*content);
+    files.push_back({.name = member.name, .data = is_text ? for_others(*content) : std::move(*content)});
     port_zip::Time(member.source, &files.back().dos_time, &files.back().dos_date);
     explanations.push_back(member.what_english);
   }

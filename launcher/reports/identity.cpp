@@ -1,7 +1,7 @@
 // Takes the player's name out of texts that are for others. Only whole names at places where they mean the player go,
 // so that words which happen to contain the name survive.
 #include "base/text.h"
-#include "launcher/reports/reports.h"
+#include "launcher/reports/internal.h"
 
 #include "base/environment.h"
 #include <algorithm>
@@ -20,14 +20,33 @@ bool IsWordCharacter(char c) {
          static_cast<unsigned char>(c) >= 0x80;
 }
 
-// Full stops belong to a word only when it goes on behind them; otherwise they end a sentence.
+std::size_t AfterDigits(std::string_view text, std::size_t at) {
+  while (at < text.size() && IsDigit(text[at])) ++at;
+  return at;
+}
+
+// Full stops belong to a word only when it goes on behind them; otherwise they end a sentence. A number may follow:
+// "ann-1000" is named after Ann's account.
 bool EndsWord(std::string_view text, std::size_t at) {
+  if (at < text.size() && text[at] == '-' && AfterDigits(text, at + 1) > at + 1) at = AfterDigits(text, at + 1);
   at = text.find_first_not_of('.', at);
   return at == text.npos || !IsWordCharacter(text[at]);
 }
 bool StartsWord(std::string_view text, std::size_t at) { return at == 0 || !IsWordCharacter(text[at - 1]); }
 bool FollowsSlash(std::string_view text, std::size_t at) {
   return at > 0 && (text[at - 1] == '/' || text[at - 1] == '\\');
+}
+// As in "/tmp/runtime-ann".
+bool FollowsDashInPath(std::string_view text, std::size_t at) {
+  if (at == 0 || text[at - 1] != '-') return false;
+  while (at > 0 && IsWordCharacter(text[at - 1])) --at;
+  return FollowsSlash(text, at);
+}
+// As in "user ann" and "User 'ann'".
+bool FollowsUser(std::string_view text, std::size_t at) {
+  const std::string_view word = text.substr(0, text.substr(0, at).find_last_not_of(" '\"") + 1);
+  return word.size() < at &&
+         base::AsciiLower(word.substr(word.size() - std::min<std::size_t>(word.size(), 4))) == "user";
 }
 
 // Replaces the pattern, in whatever letter case, where `end_of` finds that the hit counts: it gets the text with the
@@ -54,13 +73,13 @@ std::size_t WholeWord(std::string_view text, std::size_t start, std::size_t end)
   return StartsWord(text, start) && EndsWord(text, end) ? end : 0;
 }
 
-std::size_t InPath(std::string_view text, std::size_t start, std::size_t end) {
-  return FollowsSlash(text, start) && EndsWord(text, end) ? end : 0;
+std::size_t WhereItIsAName(std::string_view text, std::size_t start, std::size_t end) {
+  const bool begins = FollowsSlash(text, start) || FollowsDashInPath(text, start) || FollowsUser(text, start);
+  return begins && EndsWord(text, end) ? end : 0;
 }
 
 std::size_t ShortNameInPath(std::string_view text, std::size_t start, std::size_t end) {
-  std::size_t after = end;
-  while (after < text.size() && IsDigit(text[after])) ++after;
+  const std::size_t after = AfterDigits(text, end);
   return after > end && FollowsSlash(text, start) && EndsWord(text, after) ? after : 0;
 }
 
@@ -111,6 +130,10 @@ std::string WithoutNameInValues(const std::string& text, const std::string& user
 
 } // namespace
 
+bool IsText(std::string_view content) {
+  return std::ranges::none_of(content, [](char c) { return static_cast<unsigned char>(c) < '\t'; });
+}
+
 Identity CurrentIdentity() {
   Identity identity = {.user = base::Environment("USER")};
   if (identity.user.empty()) identity.user = base::Environment("LOGNAME");
@@ -122,7 +145,7 @@ std::string Scrub(const std::string& text, const Identity& identity) {
   std::string scrubbed = text;
   for (const std::string& home : identity.homes) scrubbed = WithoutHome(std::move(scrubbed), home);
   if (identity.user.empty()) return scrubbed;
-  scrubbed = Replaced(scrubbed, identity.user, kName, InPath);
+  scrubbed = Replaced(scrubbed, identity.user, kName, WhereItIsAName);
   scrubbed = Replaced(scrubbed, ShortName(identity.user), kName, ShortNameInPath);
   return WithoutNameInValues(scrubbed, identity.user);
 }

@@ -40,6 +40,9 @@ std::optional<std::string> ReadPart(const std::filesystem::path& file, std::uint
 // Whether the target would lie directly in the folder.
 bool LiesIn(const std::filesystem::path& target, const std::filesystem::path& folder);
 
+// Whether the content is one that people read, which an older log such as "log.txt.1" doesn't show by its name.
+bool IsText(std::string_view content);
+
 // Leaves out of the files what others hold too. Returns the text of shortened.txt, empty when there was nothing to do,
 // and adds lines for the files that are gone to `left_out`. `explanations` has one entry for each file.
 std::string Shorten(std::vector<port_zip::File>& files, std::vector<std::string>& explanations,

@@ -242,7 +242,7 @@ bool Export(const Report& report, const fs::path& target, const ExportOptions& o
       error = Fmt(Tr("Could not read %s in the report."), file.name.c_str());
       return false;
     }
-    if (file.text && options.hide_user_name) content = Scrub(*content, identity);
+    if (options.hide_user_name && (file.text || IsText(*content))) content = Scrub(*content, identity);
     if (base::SameIgnoringCase(file.name, "info.txt")) content = InfoForExport(std::move(*content), options);
     files.push_back({.name = file.name, .data = std::move(*content)});
     port_zip::Time(report.folder / file.name, &files.back().dos_time, &files.back().dos_date);

@@ -96,6 +96,9 @@ TEST_F(Reports, HideTheNameWhereItMeansThePlayer) {
        "owner=%USERNAME%\nowner: %USERNAME%, admin\n=Ann\nAnn = Joann Ann.B Ann\xC3\xA9"},
       {"in /home/ann. Not in /Users/Ann.\r\nOr /ann.old, /ann...",
        "in /home/%USERNAME%. Not in %USERPROFILE%.\r\nOr /ann.old, /%USERNAME%..."},
+      {"/tmp/Ann-1000/a /tmp/runtime-ann, user ann, User 'ann'; Ann-Marie, /x-annex, user Anna",
+       "/tmp/%USERNAME%-1000/a /tmp/runtime-%USERNAME%, user %USERNAME%, User '%USERNAME%'; Ann-Marie, /x-annex, user "
+       "Anna"},
       {"", ""},
   };
   for (const auto& [text, scrubbed] : cases) EXPECT_EQ(Scrub(text, ann), scrubbed);
