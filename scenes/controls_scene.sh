@@ -1,5 +1,6 @@
 # A player gives a GameCube button another key: clicks its cell on the Controls page and presses the key. The next moment
-# settings.ini has it, where the game will look for it. What the player had written into the file is still there.
+# settings.ini has it, where the game will look for it. What the player had written into the file is still there. The
+# next three buttons get their keys without the mouse.
 command -v xdotool >/dev/null || skip "xdotool isn't installed"
 
 mkdir data
@@ -23,6 +24,11 @@ choose_key() {
     xdotool mousemove 640 "$y" click 1 sleep 0.1 key F9 sleep 0.1
     ! grep -q "= f9" data/settings.ini || break
   done
+  xdotool mousemove 2 2
+  for key in F2 F3 F4; do
+    for press in Down space $key; do xdotool keydown $press sleep 0.12 keyup $press sleep 0.2; done
+  done
+  until grep -q "= f4" data/settings.ini; do sleep 0.1; done
   kill "$launcher"
   wait "$launcher"
 }
@@ -31,7 +37,7 @@ export ASAN_OPTIONS=detect_leaks=0 SDL_RENDER_DRIVER=software
 on_a_screen 1280x2000 timeout 60 bash -euc "$(declare -f choose_key); choose_key" || fail "the launcher didn't end well"
 
 sed -n '/^\[keyboard1\]/,/^\[/p' data/settings.ini >keyboard1
-expect keyboard1 "= f9"
+for key in f9 f2 f3 f4; do expect keyboard1 "= $key"; done
 for line in "preset = custom" "based_on = original" "widescreen = on" "rays = many" "thing = 5"; do
   grep -qx "$line" data/settings.ini || fail "\"$line\" is lost"
 done
