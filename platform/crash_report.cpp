@@ -1,5 +1,6 @@
 #include "platform/crash_report.h"
 
+#include "base/crash_stack.h"
 #include "platform/log_tee.h"
 
 #include <algorithm>
@@ -24,7 +25,6 @@
 // The machine's registers are those of x86-64. A handler neither allocates nor takes locks of its own.
 namespace {
 
-constexpr int kExitCode = 3;
 constexpr unsigned kHookTimeoutMs = 60000;
 constexpr std::size_t kMostCalls = 64;
 
@@ -71,7 +71,7 @@ void FlushOutput() {
   for (;;) pause();
 }
 
-[[noreturn]] void EndProcess(int = 0) { _exit(kExitCode); }
+[[noreturn]] void EndProcess(int = 0) { _exit(kPortCrashExitCode); }
 
 // A crash may leave the heap or the loader locked, and then whatever needs them hangs: that mustn't keep the process.
 void EndProcessInAnyCase() {
@@ -91,6 +91,7 @@ void ClaimReport() {
 }
 
 void* RunHook(void* argument) {
+  const base::CrashStack stack;
   Job& job = *static_cast<Job*>(argument);
   job.runner = gettid();
   job.hook(&job.record);

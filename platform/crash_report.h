@@ -6,6 +6,8 @@
 #include <cstddef>
 #include <cstdint>
 
+inline constexpr int kPortCrashExitCode = 3;
+
 // What the program's own report function is told. It stays valid until that function returns.
 struct PortCrashJob {
   const char* kind; // "crash", "stop" or "stuck"

@@ -1,6 +1,8 @@
 // The layer's named threads.
 #pragma once
 
+#include "base/crash_stack.h"
+
 #include <cstdint>
 #include <stop_token>
 #include <string>
@@ -32,6 +34,7 @@ public:
   template <typename Function>
   Thread(Options options, Function&& function)
       : thread_([start = std::move(options), run = std::forward<Function>(function)](std::stop_token stop) mutable {
+          const base::CrashStack stack;
           set_current(start);
           run(std::move(stop));
         }) {}

@@ -1,6 +1,8 @@
 // Splits work over the processor's cores.
 #pragma once
 
+#include "base/crash_stack.h"
+
 #include <algorithm>
 #include <system_error>
 #include <thread>
@@ -18,7 +20,10 @@ void SplitOverThreads(std::size_t count, std::size_t least_per_thread, Work work
   for (std::size_t part = 1; part < parts; ++part) {
     const std::size_t first = count * part / parts, last = count * (part + 1) / parts;
     try {
-      threads.emplace_back([=] { work(first, last); });
+      threads.emplace_back([=] {
+        const base::CrashStack stack;
+        work(first, last);
+      });
     } catch (const std::system_error&) { // the system has no thread left
       work(first, last);
     }

@@ -1,5 +1,6 @@
 // The thread of a connection: one pass after the other, it reads the socket, drives the helper servers and the session,
 // and tells the status.
+#include "base/crash_stack.h"
 #include "base/text.h"
 #include "engine/net/connection.h"
 #include "engine/net/go_between.h"
@@ -73,6 +74,7 @@ private:
 };
 
 void Connection::run(const std::string& room_code, ConnectionConfig config) {
+  const base::CrashStack stack;
   UdpSocket socket;
   if (!socket.open(config.localPort)) {
     const std::lock_guard lock(lock_);

@@ -1,5 +1,6 @@
 #include "engine/net/go_between.h"
 
+#include "base/crash_stack.h"
 #include "base/text.h"
 
 #include <algorithm>
@@ -37,6 +38,7 @@ std::vector<Endpoint> resolveAll(const std::vector<std::string>& hosts, const st
   try {
     for (; asked < hosts.size(); ++asked) {
       std::thread([state, host = hosts[asked], asked] {
+        const base::CrashStack stack;
         Endpoint address;
         const bool found = UdpSocket::resolveHostPort(host, address);
         const std::lock_guard lock(state->lock);

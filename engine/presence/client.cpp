@@ -1,5 +1,6 @@
 #include "engine/presence/client.h"
 
+#include "base/crash_stack.h"
 #include "base/environment.h"
 #include "base/text.h"
 #include "engine/presence/link.h"
@@ -76,6 +77,7 @@ public:
   }
 
   void Work() {
+    const base::CrashStack stack;
     try {
       while (Turn()) {
       }

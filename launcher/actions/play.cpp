@@ -3,6 +3,7 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
+#include "platform/crash_report.h"
 
 namespace launcher {
 namespace {
@@ -40,11 +41,20 @@ bool HasMoreToDo(const App& app) {
   return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() || app.ConverterRuns();
 }
 
+// Anything else the game has told the player itself.
+bool HasCrashed(int exit_code) {
+  constexpr int kSignals = 128;
+  return exit_code == kPortCrashExitCode || exit_code > kSignals;
+}
+
 void TakeOverFromGame(App& app) {
   const int exit_code = sys::ExitCode(app.game);
   sys::Close(std::exchange(app.game, nullptr));
   app.game_running = false;
   Log("the game ended (exit code " + std::to_string(exit_code) + ")");
+  if (HasCrashed(exit_code)) {
+    app.play_error = engine::i18n::Tr("The game crashed. If it could still make a report, the Reports page has it.");
+  }
   app.TakeOthersSettings(); // the game has a settings page of its own
   app.ReloadMods();
   app.LookAtSlots(true);

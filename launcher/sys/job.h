@@ -2,6 +2,7 @@
 // has to say what becomes of each.
 #pragma once
 
+#include "base/crash_stack.h"
 #include "launcher/sys/stop_flag.h"
 
 #include <chrono>
@@ -38,7 +39,10 @@ public:
   void Start(Work work) {
     Drop();
     try {
-      end_ = std::async(std::launch::async, std::move(work), std::cref(stop_));
+      end_ = std::async(std::launch::async, [this, work = std::move(work)] {
+        const base::CrashStack stack;
+        return work(stop_);
+      });
     } catch (...) { // there is no thread to be had
       std::promise<JobEnd<Result>> refusal;
       refusal.set_exception(std::current_exception());

@@ -85,6 +85,26 @@ TEST_F(RunTest, StartsAWaitingGameOnlyWithTheDiscThatItWasMeantFor) {
               AllOf(HasSubstr("play: starts once the shaders are prepared"), Not(HasSubstr("the game ended"))));
 }
 
+TEST_F(RunTest, ChecksADiscAgainThatHasChangedSinceItsCheck) {
+  const std::string disc = folder_.Write("good.iso", std::string("half"));
+  info_.read_save = [&, checks = 0](const std::string& checked, const StopFlag&) mutable {
+    if (!checked.empty() && checks++ == 0) folder_.Write("good.iso", std::string("the whole"));
+    return SaveSummary{};
+  };
+  EXPECT_THAT(Run("disc:" + disc + "|wait:disc|play|wait:game|quit"),
+              AllOf(HasSubstr("so it is checked again first"), HasSubstr("the game ended")));
+}
+
+TEST_F(RunTest, TellsThatTheGameCrashed) {
+  for (const auto& [end, is_crash] : {std::pair("kill -SEGV $$", true), {"exit 3", true}, {"exit 1", false}}) {
+    MakeGame(end);
+    App app(info_);
+    info_.launcher_script = "disc:good.iso|wait:disc|play|wait:game|quit";
+    EXPECT_EQ(app.Run(), 0);
+    EXPECT_EQ(!app.play_error.empty(), is_crash) << end << ": " << app.play_error;
+  }
+}
+
 TEST_F(RunTest, LooksAtTheSavesOfTheOtherEditionAsSoonAsItsDiscIsThere) {
   info_.saves.saves_root = folder_ / "data";
   info_.saves.saves_folder_of = [this](const std::string& edition) { return folder_ / "data" / edition; };

@@ -110,6 +110,14 @@ TEST_F(SavesTest, AGameOfTheOtherEditionHoldsTheDataToo) {
   ASSERT_TRUE(PortFolderClaim_Take(card.c_str()));
   std::string reason;
   EXPECT_TRUE(App(info_).DataLocked(reason));
+
+  App app(info_);
+  app.LoadSettings();
+  app.settings.SetText("system.disc_path", app.background.disc = "good.iso");
+  app.background.verdict_ready = true;
+  app.background.verdict.type = DiscVerdict::kGood;
+  app.Play(false);
+  EXPECT_THAT(app.play_error, HasSubstr("Close the game first"));
 }
 
 TEST_F(SavesTest, ASaveIsReadAgainOnlyWhenItHasChanged) {

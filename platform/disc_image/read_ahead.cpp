@@ -1,5 +1,6 @@
 #include "platform/disc_image/read_ahead.h"
 
+#include "base/crash_stack.h"
 #include "platform/disc_image/internal.h"
 
 #include <algorithm>
@@ -34,6 +35,7 @@ std::optional<base::ByteView> ReadAhead::Next() {
 }
 
 void ReadAhead::Work(const std::stop_token& stop) {
+  const base::CrashStack stack;
   std::unique_lock lock(lock_);
   const auto has_room = [&] { return started_ < done_with_ + pieces_.size(); };
   while (changed_.wait(lock, stop, has_room)) {

@@ -1,5 +1,7 @@
 #include "platform/crash_report.h"
 
+#include "platform/threads.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -15,6 +17,11 @@
 [[gnu::noipa]] void CallsThrough(void (*function)()) {
   function();
   std::puts(""); // no tail call
+}
+
+[[gnu::noipa]] int Deeper(int depth) {
+  volatile int room[100] = {depth};
+  return depth > 0 ? Deeper(depth + 1) + room[0] : 0;
 }
 
 namespace {
@@ -52,6 +59,14 @@ TEST_F(CrashReport, ACrashTellsWhatHappenedAndWhere) {
       CallsThrough(nullptr), ExitedWithCode(3),
       AllOf(HasSubstr("(executing address 0x0)"), HasSubstr("from the first line below)\n  _Z12CallsThroughPFvvE+0x")));
   EXPECT_EXIT(std::raise(SIGFPE), ExitedWithCode(3), HasSubstr("SIGFPE (arithmetic error"));
+}
+
+TEST_F(CrashReport, AThreadWithoutAnyStackLeftIsReported) {
+  const auto crash = [] {
+    StartDetachedThread([] { Deeper(1); });
+    pause();
+  };
+  EXPECT_EXIT(crash(), ExitedWithCode(3), HasSubstr("(most recent first):\n  _Z6Deeperi+0x"));
 }
 
 TEST_F(CrashReport, AnAbortIsReportedToo) {

@@ -1,5 +1,7 @@
 #include "engine/formats/cmr/support/workers.h"
 
+#include "base/crash_stack.h"
+
 #include <atomic>
 #include <exception>
 #include <malloc.h>
@@ -15,6 +17,7 @@ void run_jobs(std::size_t count, int workers, const std::function<void(std::size
   std::atomic<bool> failed = false;
   std::exception_ptr first_failure;
   const auto work = [&] {
+    const base::CrashStack stack;
     try {
       for (std::size_t index; !failed && (index = next++) < count;) job(index);
     } catch (...) {

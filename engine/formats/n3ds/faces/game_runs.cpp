@@ -1,5 +1,6 @@
 #include "engine/formats/n3ds/faces/game_runs.h"
 
+#include "base/crash_stack.h"
 #include "base/environment.h"
 #include "base/text.h"
 #include "engine/formats/n3ds/support/files.h"
@@ -79,7 +80,10 @@ void draw_shares(const std::vector<Share>& shares, const std::function<void(std:
   report();
   std::vector<std::future<void>> runs;
   for (std::size_t i = 0; i < shares.size(); ++i) {
-    runs.push_back(std::async(std::launch::async, [&, i] { draw(i, shares[i]); }));
+    runs.push_back(std::async(std::launch::async, [&, i] {
+      const base::CrashStack stack;
+      draw(i, shares[i]);
+    }));
   }
   for (std::future<void>& run : runs) {
     while (run.wait_for(std::chrono::seconds(1)) == std::future_status::timeout) report();

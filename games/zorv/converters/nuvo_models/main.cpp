@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/support/output.h"
 #include "platform/disc/disc_lease.h"
 
+#include <csignal>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,7 @@ int Report(const std::exception& failure, int status) {
 } // namespace
 
 int main(int argc, char** argv) {
+  std::signal(SIGCHLD, SIG_DFL); // who ignores it passes that on, and then no started program's end can be told
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();
   try {
