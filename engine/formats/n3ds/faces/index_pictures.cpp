@@ -2,8 +2,8 @@
 
 #include "base/environment.h"
 #include "base/text.h"
-#include "engine/formats/cmr/json/json.h"
 #include "engine/formats/n3ds/data/numbering.h"
+#include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
@@ -32,7 +32,7 @@ int count_in(const cmr::Json& stamp, const char* name, int absent) {
 }
 
 PictureOrders all_pictures(const fs::path& pack) {
-  const cmr::Json stamp = cmr::Json::parse(read_all(pack / "gen57.json"));
+  const cmr::Json stamp = read_json(pack / "gen57.json");
   const int rows = kEarlierRows + count_in(stamp, "species", kGen57SpeciesCount) + count_in(stamp, "forms", 0);
   PictureOrders orders = {{"taviren", "taviren.png"}};
   for (int row = 1; row <= rows; ++row) {

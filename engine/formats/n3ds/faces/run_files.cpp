@@ -1,6 +1,5 @@
 #include "engine/formats/n3ds/faces/run_files.h"
 
-#include "base/files.h"
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/support/files.h"
@@ -11,8 +10,6 @@
 
 namespace n3ds {
 namespace {
-
-constexpr std::uint64_t kLargestFile = 64 << 20;
 
 std::string view_lines(const Views& views) {
   std::vector<std::string> lines;
@@ -62,11 +59,6 @@ std::string listed(const std::vector<int>& species) {
   std::vector<std::string> numbers;
   for (const int number : species) numbers.push_back(std::to_string(number));
   return base::Join(numbers, ", ");
-}
-
-base::Bytes read_bytes(const std::filesystem::path& path) {
-  std::error_code error;
-  return base::ReadFile(path, kLargestFile, error).value_or(base::Bytes());
 }
 
 Image8 decode_drawing(const std::filesystem::path& path) {

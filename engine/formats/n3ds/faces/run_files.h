@@ -25,8 +25,6 @@ std::string jstr(std::string_view text);
 // With ", " between them.
 std::string listed(const std::vector<int>& species);
 
-// Empty for a file that can't be read.
-base::Bytes read_bytes(const std::filesystem::path& path);
 // Throws `std::runtime_error` for a file that is missing or damaged, and for a picture with nothing in it.
 Image8 decode_drawing(const std::filesystem::path& path);
 // Nothing where that throws.

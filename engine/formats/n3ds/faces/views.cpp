@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/n3ds/convert/species.h"
 #include "engine/formats/n3ds/faces/internal.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <mutex>
 
@@ -32,7 +33,7 @@ fs::path model_file(const FacesArgs& args, int species) {
 std::optional<Outcome> stored_outcome(const JV* stored_views, int species, const fs::path& file, bool wide) {
   const JV* const stored = stored_views != nullptr ? stored_views->get(std::to_string(species)) : nullptr;
   const JV* const key = stored != nullptr ? stored->get("key") : nullptr;
-  if (key == nullptr || key->text != view_key(species, short_hash(read_bytes(file)), wide)) return std::nullopt;
+  if (key == nullptr || key->text != view_key(species, short_hash(bytes_or_empty(file)), wide)) return std::nullopt;
   const JV* const view = stored->get("view");
   if (view == nullptr || view->kind == JV::kNull) return Outcome{.reason = kNoHead};
   return Outcome{.view = view_of(*view)};

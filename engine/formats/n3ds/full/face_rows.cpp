@@ -92,7 +92,7 @@ void name_gen4_faces(const FacesArgs& faces) {
   if (faces.extra.empty()) return;
   const fs::path path = fs::path(faces.gen4_pack) / kGen4SpeciesFile;
   try {
-    const std::string text = slurp_text(path);
+    const std::string text = read_text(path);
     Json file = Json::parse(text);
     // cmr_models chooses its own line ends.
     const bool crlf = text.find('\r') != text.npos;

@@ -18,7 +18,7 @@ using cmr::Json;
 constexpr std::int64_t kFirstMoveRow = added_move_row(kFirstGen57Move);
 
 struct Check {
-  Json read(const char* member) const { return Json::parse(read_all(pack / member)); }
+  Json read(const char* member) const { return read_json(pack / member); }
   Json added_rows(const char* member, std::string_view table) const { return jget(jget(read(member), "add"), table); }
 
   void move_rows(std::size_t added);
@@ -67,7 +67,7 @@ void Check::species_rows(const Json& species) {
 }
 
 void Check::model_rows() {
-  const auto rows = std::ranges::count_if(split_lines(read_all(pack / "tables.txt")),
+  const auto rows = std::ranges::count_if(split_lines(read_text(pack / "tables.txt")),
                                           [](const std::string& line) { return line.starts_with("pkx "); });
   if (rows < kGen57SpeciesCount) problems.push_back(base::Fmt("(models check failed: %td pkx rows)", rows));
 }

@@ -71,7 +71,7 @@ fs::path toc_of(const fs::path& gen4_pack) { return gen4_pack / "files" / toc_na
 bool fits_gen4_pack(const fs::path& gen57_pack, const fs::path& gen4_pack) {
   const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
   if (stamp.find("gen4_toc") == nullptr) return stamp.kind == Json::Kind::object;
-  const std::string toc = read_all(toc_of(gen4_pack));
+  const std::string toc = text_or_empty(toc_of(gen4_pack));
   const std::uint64_t hash = base::Fnv1a(base::kFnvStandardStart, base::Bytes(toc.begin(), toc.end()));
   return has(stamp, "gen4_toc", base::Fmt("%016" PRIx64, hash));
 }

@@ -1,6 +1,5 @@
 #include "engine/formats/n3ds/packs/files.h"
 
-#include "base/files.h"
 #include "base/split.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/fail.h"
@@ -11,18 +10,10 @@
 namespace n3ds {
 namespace {
 
-constexpr std::uint64_t kLargestInput = 256 << 20;
-
 std::string to_latin1(std::string_view text) {
   std::string bytes;
   for (const char32_t code : to_u32(text)) bytes += code < 256 ? static_cast<char>(code) : '?';
   return bytes;
-}
-
-template <typename Content>
-Content or_unreadable(std::optional<Content> content, const std::string& path) {
-  if (!content) throw Fail("cannot read " + path);
-  return std::move(*content);
 }
 
 } // namespace
@@ -36,20 +27,10 @@ void PackFiles::write_bytes(const std::string& name, base::ByteView bytes) const
   spit(std::filesystem::path(root) / name, bytes);
 }
 
-std::string slurp_text(const std::string& path) {
-  std::error_code error;
-  return or_unreadable(base::ReadTextFile(path, kLargestInput, error), path);
-}
+cmr::Json read_json(const std::string& path) { return cmr::Json::parse(read_text(path)); }
 
-base::Bytes slurp_bytes(const std::string& path) {
-  std::error_code error;
-  return or_unreadable(base::ReadFile(path, kLargestInput, error), path);
-}
-
-cmr::Json read_json(const std::string& path) { return cmr::Json::parse(slurp_text(path)); }
-
-std::string slurp_lines_lf(const std::string& path) {
-  const std::string text = slurp_text(path);
+std::string read_lines_lf(const std::string& path) {
+  const std::string text = read_text(path);
   std::string lines;
   lines.reserve(text.size());
   char previous = '\0';

@@ -1,4 +1,4 @@
-// Writes the members of a pack, reads whole files and picks values out of JSON documents. Failures are `Fail`.
+// Writes the members of a pack, and picks lines and values out of its files. Failures are `Fail`.
 #pragma once
 
 #include "base/bytes.h"
@@ -23,12 +23,10 @@ struct PackFiles {
 // Where a pack has the face of a species.
 inline std::string face_member(int nat) { return "textures/faces/" + std::to_string(nat) + ".png"; }
 
-std::string slurp_text(const std::string& path);
-base::Bytes slurp_bytes(const std::string& path);
 cmr::Json read_json(const std::string& path);
 
 // The text with CR LF and every other CR made LF.
-std::string slurp_lines_lf(const std::string& path);
+std::string read_lines_lf(const std::string& path);
 
 // Cut at each LF; one at the end gives no empty last line.
 std::vector<std::string> split_lines(std::string_view text);

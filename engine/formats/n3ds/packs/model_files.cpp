@@ -3,6 +3,7 @@
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/formats/n3ds/data/numbering.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <filesystem>
 
@@ -25,7 +26,7 @@ void copy_model_archive(const std::string& models_folder, const std::string& arc
   if (models_folder.empty()) return;
   const std::string member = "files/" + archive + ".fsys";
   const std::filesystem::path source = std::filesystem::path(models_folder) / "gen57" / member;
-  if (std::filesystem::exists(source)) files.write_bytes(member, slurp_bytes(source));
+  if (std::filesystem::exists(source)) files.write_bytes(member, read_bytes(source));
 }
 
 } // namespace n3ds

@@ -20,7 +20,7 @@ const Json& figure_of(const Json& report, const char* key) {
 
 // A model alone has the size that its report names; an archive around it ends with its mark.
 bool is_whole(const std::filesystem::path& model, std::int64_t size) {
-  const std::string file = read_all(model);
+  const std::string file = text_or_empty(model);
   if (model.extension() != ".fsys") return std::ssize(file) == size;
   return std::ssize(file) > size && file.ends_with("FSYS");
 }
@@ -74,7 +74,7 @@ Json form_result(const Json& report) {
 
 std::optional<Json> read_whole_report(const std::filesystem::path& report, const std::filesystem::path& model) {
   try {
-    Json told = Json::parse(read_all(report));
+    Json told = Json::parse(text_or_empty(report));
     if (told.find("error") || is_whole(model, figure_of(told, "size").integer)) return told;
     return std::nullopt;
   } catch (const Fail&) {

@@ -80,7 +80,8 @@ JobResult write_model(const JobContext& context, const PlanItem& item) {
 bool is_made(const JobContext& context, const PlanItem& item) {
   const fs::path model = model_path(context, item);
   if (!base::IsFile(model) || !read_whole_report(report_path(context, item), model)) return false;
-  return item.pack != "gen4" || read_all(gen4_source_model_path(gen4_source_folder(context), item)) == read_all(model);
+  return item.pack != "gen4" ||
+         text_or_empty(gen4_source_model_path(gen4_source_folder(context), item)) == text_or_empty(model);
 }
 
 } // namespace

@@ -8,6 +8,12 @@ namespace {
 
 constexpr std::uint64_t kLargestFile = 256 << 20;
 
+template <typename Content>
+Content or_unreadable(std::optional<Content> content, const std::filesystem::path& path, const std::error_code& error) {
+  if (!content) throw Fail("cannot read " + path.string() + " (" + error.message() + ")");
+  return std::move(*content);
+}
+
 } // namespace
 
 void spit(const std::filesystem::path& path, base::ByteView bytes) {
@@ -19,9 +25,24 @@ void write_all(const std::filesystem::path& path, std::string_view text) {
   spit(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
 }
 
-std::string read_all(const std::filesystem::path& path) {
+std::string read_text(const std::filesystem::path& path) {
+  std::error_code error;
+  return or_unreadable(base::ReadTextFile(path, kLargestFile, error), path, error);
+}
+
+base::Bytes read_bytes(const std::filesystem::path& path) {
+  std::error_code error;
+  return or_unreadable(base::ReadFile(path, kLargestFile, error), path, error);
+}
+
+std::string text_or_empty(const std::filesystem::path& path) {
   std::error_code error;
   return base::ReadTextFile(path, kLargestFile, error).value_or("");
+}
+
+base::Bytes bytes_or_empty(const std::filesystem::path& path) {
+  std::error_code error;
+  return base::ReadFile(path, kLargestFile, error).value_or(base::Bytes{});
 }
 
 std::string jesc(std::string_view text) {

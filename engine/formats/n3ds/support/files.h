@@ -19,8 +19,12 @@ struct WriteFailed : Fail {
 void spit(const std::filesystem::path& path, base::ByteView bytes);
 void write_all(const std::filesystem::path& path, std::string_view text);
 
-// Empty for a file that can't be read.
-std::string read_all(const std::filesystem::path& path);
+// A whole file. These two throw for one that can't be read,
+std::string read_text(const std::filesystem::path& path);
+base::Bytes read_bytes(const std::filesystem::path& path);
+// and these give none of it.
+std::string text_or_empty(const std::filesystem::path& path);
+base::Bytes bytes_or_empty(const std::filesystem::path& path);
 
 // The inside of a text in the converter's one-line JSON: control bytes become blanks.
 std::string jesc(std::string_view text);

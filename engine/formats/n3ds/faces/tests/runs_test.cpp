@@ -119,7 +119,7 @@ protected:
   }
 
   std::string keys_of(const std::string& batch) { return starts_.at("render_" + batch).at("ZORV_RENDER_ICON"); }
-  std::string text_of(const char* file) const { return read_all(folder_ / file); }
+  std::string text_of(const char* file) const { return text_or_empty(folder_ / file); }
 
   static constexpr testkit::HandheldCreature kCreature{.segments = 12};
   Garc garc_{ByteFile(folder_.Write("models", testkit::HandheldGameFiles({{kGroup, kCreature}})["a/0/9/4"].content)),
@@ -311,7 +311,7 @@ TEST_F(IndexPictures, OnlyThoseAreDrawnThatAreMissingOrDamaged) {
   EXPECT_THAT(lines_, UnorderedElementsAre("pictures: 0 to draw in 1 zorv runs", "progress 1073 1073 pictures",
                                            "pictures: 1073 of 1073"));
 
-  folder_.Write("pictures/vorling_5.png", read_all(picture("taviren")).substr(0, 40));
+  folder_.Write("pictures/vorling_5.png", text_or_empty(picture("taviren")).substr(0, 40));
   EXPECT_TRUE(lacks());
   folder_.Write("pictures/holiday.png", "the player's own");
   for (const char* name : {"taviren", "vorling_1", "vorling_536_shiny"}) fs::remove(picture(name));
@@ -321,7 +321,7 @@ TEST_F(IndexPictures, OnlyThoseAreDrawnThatAreMissingOrDamaged) {
   EXPECT_EQ(lines_.back(), "pictures: 1073 of 1073");
   EXPECT_EQ(read_drawing(picture("vorling_5")).value().width, 256);
   EXPECT_EQ(read_drawing(picture("vorling_6")).value().width, 1);
-  EXPECT_EQ(read_all(picture("holiday")), "the player's own");
+  EXPECT_EQ(text_or_empty(picture("holiday")), "the player's own");
   EXPECT_TRUE(fs::is_empty(folder_ / "temporary"));
   EXPECT_TRUE(fs::exists(folder_ / "gen4/gen4.json"));
   EXPECT_FALSE(lacks());
@@ -332,7 +332,7 @@ TEST_F(IndexPictures, AGameThatFailsLeavesPicturesMissing) {
   const Variable clock("GEN57_REAL_CLOCK", "1"), size("ZORV_RENDER_ICON_SIZE", "9");
   make(script(R"(cd "$ZORV_RENDER_ICON_DIR"; echo half > taviren.png
                  { env; cat "$ZORV_SETTINGS_DIR/settings.ini"; ls "$ZORV_SETTINGS_DIR/extra_assets/"*; } > seen)"));
-  EXPECT_THAT(read_all(folder_ / "pictures/seen"),
+  EXPECT_THAT(text_or_empty(folder_ / "pictures/seen"),
               AllOf(HasSubstr("ZORV_RENDER_ICON_SIZE=256\n"), HasSubstr("ZORV_RUN_LABEL=zibbdex pictures 0\n"),
                     HasSubstr("ZORV_RECORD=0\n"), Not(HasSubstr("ZORV_DETERMINISTIC")), HasSubstr("preset = enhanced"),
                     HasSubstr("cmr_gen4:\ngen4.json"), HasSubstr("nuvo_gen57:\ngen57.json")));

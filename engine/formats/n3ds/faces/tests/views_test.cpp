@@ -148,7 +148,7 @@ TEST(StoredViews, HaveAFixedLayoutAndReadBackExactly) {
   const Views views = {{7, {0.1, -0.0, 1e-05, 1e21, 18, 0.0001, "bone \"A\"\t"}}, {494, {.x = 0.1 + 0.2}}};
   const Reasons why = {{8, "no head bone"}};
   write_views(folder / "views.json", views, &why, false);
-  EXPECT_EQ(read_all(folder / "views.json"), R"({
+  EXPECT_EQ(text_or_empty(folder / "views.json"), R"({
  "views": {
   "7": {"x": 0.1, "y": -0.0, "z": 1e-05, "r": 1e+21, "yaw": 18.0, "pitch": 0.0001, "how": "bone \"A\" "},
   "494": {"x": 0.30000000000000004, "y": 0.0, "z": 0.0, "r": 0.0, "yaw": 18.0, "pitch": 6.0, "how": ""}
@@ -160,7 +160,7 @@ TEST(StoredViews, HaveAFixedLayoutAndReadBackExactly) {
 )");
   EXPECT_EQ(views_of(json_read_file(folder / "views.json").at("views")).at(494), views.at(494));
   write_views(folder / "wide.json", {}, nullptr, true);
-  EXPECT_EQ(read_all(folder / "wide.json"), "{\r\n\r\n}\r\n");
+  EXPECT_EQ(text_or_empty(folder / "wide.json"), "{\r\n\r\n}\r\n");
 }
 
 TEST(Silhouette, FramesItsTopPart) {

@@ -48,7 +48,7 @@ TEST_F(Gen4Faces, AreDrawnForOwnModelsAndNamedWhereTheyWereDrawn) {
   for (const std::string edited : {kRows, "damaged"}) {
     pack_.Write(kSpeciesFile, edited);
     name_gen4_faces(faces_);
-    EXPECT_EQ(read_all(pack_ / kSpeciesFile), edited);
+    EXPECT_EQ(text_or_empty(pack_ / kSpeciesFile), edited);
   }
   EXPECT_THAT(log_, ElementsAre("Gen 4 faces: 2 species to draw", "Gen 4 faces: 1 species rows point at their own face",
                                 HasSubstr("does not read back as it is"), HasSubstr("not changed (JSON: ")));

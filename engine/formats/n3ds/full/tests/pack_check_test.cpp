@@ -55,7 +55,7 @@ TEST_F(PackCheck, TellsEveryKindOfProblemInOrder) {
   EXPECT_THAT(check(313), SizeIs(5));
 
   std::filesystem::remove(pack_ / "moves_report.json");
-  EXPECT_THAT(check(), ElementsAre(StartsWith("(check failed: JSON: ")));
+  EXPECT_THAT(check(), ElementsAre(StartsWith("(check failed: cannot read ")));
 }
 
 TEST_F(PackCheck, AllowsAFewUndrawnFaces) {

@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/packs/abilities.h"
 #include "engine/formats/n3ds/packs/forms/internal.h"
 #include "engine/formats/n3ds/packs/model_files.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -48,7 +49,7 @@ int TableLines::next_model_number() const {
 }
 
 TableLines read_table_lines(const Build& build) {
-  const std::string text = slurp_lines_lf(build.path_of("tables.txt"));
+  const std::string text = read_lines_lf(build.path_of("tables.txt"));
   TableLines lines;
   for (std::string& line : split_lines(build.files.crlf ? from_latin1(text) : text)) {
     if (py_strip(line).empty() || line.starts_with("format") || line.starts_with("pkxcount")) continue;
@@ -76,12 +77,12 @@ void add_archives(const Build& build, const std::vector<Prep>& forms) {
   if (archives.empty()) return;
   for (const auto& [id, name] : archives) copy_model_archive(build.options.models, name, build.files);
   const std::string toc = "files/" + toc_name_in(build.files.root);
-  build.files.write_bytes(toc, cmr::pack_extend_toc(slurp_bytes(build.path_of(toc)), archives));
+  build.files.write_bytes(toc, cmr::pack_extend_toc(read_bytes(build.path_of(toc)), archives));
 }
 
 void add_abilities(const Build& build, const std::vector<Prep>& forms) {
   const std::string path = build.path_of("abilities.txt");
-  std::vector<std::string> lines = split_lines(std::filesystem::exists(path) ? slurp_lines_lf(path) : "");
+  std::vector<std::string> lines = split_lines(std::filesystem::exists(path) ? read_lines_lf(path) : "");
   if (lines.empty()) lines = {"format 1"};
   std::set<int> needed = new_abilities_of(forms);
   for (const std::string& line : lines | std::views::drop(1)) needed.erase(static_cast<int>(number_at(line, 0)));

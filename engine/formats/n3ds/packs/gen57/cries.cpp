@@ -8,6 +8,7 @@
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/packs/gen57/steps.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
 
@@ -61,7 +62,7 @@ cmr::Json report_of(const DumpCry& cry) {
 } // namespace
 
 Cries add_cries(const Build& build, const cmr::Json& cry_waves, const cmr::DiscSource& disc) {
-  const std::vector<std::string> gen4_lines = split_lines(slurp_text(build.options.gen4_pack + "/tables.txt"));
+  const std::vector<std::string> gen4_lines = split_lines(read_text(build.options.gen4_pack + "/tables.txt"));
   const Voices voices(disc);
   check_reserve(gen4_lines);
 

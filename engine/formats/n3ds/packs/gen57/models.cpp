@@ -7,6 +7,7 @@
 #include "engine/formats/n3ds/packs/gen57/steps.h"
 #include "engine/formats/n3ds/packs/model_files.h"
 #include "engine/formats/n3ds/plan/model_results.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
 #include <cinttypes>
@@ -62,7 +63,7 @@ Models add_models(const Build& build, const ModelResults& results, const std::st
     build.files.write("reports/" + std::to_string(nat) + ".json", report.dump(-1, true));
   }
 
-  const base::Bytes gen4_toc = slurp_bytes(options.gen4_pack + "/files/" + toc_name_in(options.gen4_pack));
+  const base::Bytes gen4_toc = read_bytes(options.gen4_pack + "/files/" + toc_name_in(options.gen4_pack));
   build.files.write_bytes("files/" + toc_name,
                           cmr::pack_extend_toc(gen4_toc, new_archives(models.kept, options.cries)));
   models.gen4_toc_hash = base::Fnv1a(base::kFnvStandardStart, gen4_toc);

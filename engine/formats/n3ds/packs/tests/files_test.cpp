@@ -2,6 +2,7 @@
 
 #include "engine/formats/cmr/tests/failure.h"
 #include "engine/formats/n3ds/packs/languages.h"
+#include "engine/formats/n3ds/support/files.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -29,9 +30,10 @@ TEST(PackFiles, TheCrLfFormChangesLineEndsAndEncodingAsAsked) {
 
 TEST(PackFiles, ReadsWholeFilesOrSaysWhatIsMissing) {
   const testkit::ScratchFolder folder;
-  EXPECT_EQ(slurp_lines_lf(folder.Write("ends", "a\r\nb\rc\n\r\r\n\r")), "a\nb\nc\n\n\n\n");
+  EXPECT_EQ(read_lines_lf(folder.Write("ends", "a\r\nb\rc\n\r\r\n\r")), "a\nb\nc\n\n\n\n");
   EXPECT_THAT(split_lines("a\r\n\nb\n"), ElementsAre("a\r", "", "b"));
-  EXPECT_EQ(failure_of([&] { slurp_text(folder.path()); }), "cannot read " + folder.path().string());
+  EXPECT_THAT(failure_of([&] { read_text(folder.path()); }),
+              StartsWith("cannot read " + folder.path().string() + " ("));
   EXPECT_EQ(failure_of([] { jget(Json::parse(R"(["key"])"), "key"); }), "a table is missing the key key");
 
   const Json untrue = Json::parse(R"([null, false, 0, 0.0, "", [], {}])");

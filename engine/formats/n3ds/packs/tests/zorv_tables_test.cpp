@@ -1,5 +1,6 @@
 #include "engine/formats/cmr/tests/failure.h"
 #include "engine/formats/n3ds/packs/tests/inputs.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <gmock/gmock.h>
 
@@ -49,7 +50,7 @@ for n in $(seq $4 $last); do printf '%s #%d (Név)\n  wazaID %d\n  id %d\n' $3 $
   }
 
   ZorvTablesCache load() { return load_zorv_tables(tool, "my; disc.iso", work); }
-  std::vector<std::string> starts() { return split_lines(slurp_text(tool + ".starts")); }
+  std::vector<std::string> starts() { return split_lines(read_text(tool + ".starts")); }
 
   testkit::ScratchFolder folder;
   const std::string tool = folder / "tool", work = folder / "run/work";
@@ -63,7 +64,7 @@ TEST_F(ZorvTables, AreReadOnceAndThenComeFromTheCache) {
   EXPECT_EQ(line_of(read.moves, "374"), R"({"wazaID": 375, "id": 475, "_name": "Név"})");
   EXPECT_EQ(read.tm_moves, plain_zorv_tables().tm_moves);
   EXPECT_EQ(read.tutors, plain_zorv_tables().tutors);
-  EXPECT_THAT(slurp_text(work + "/zorv_moves_cache.json"),
+  EXPECT_THAT(read_text(work + "/zorv_moves_cache.json"),
               StartsWith(R"({"zorv": {"0": {"wazaID": 1, "id": 101, "_name": "N\u00e9v"}, "1": )"));
 
   fs::remove(tool);
@@ -81,10 +82,10 @@ TEST_F(ZorvTables, ADamagedCacheIsMadeAnew) {
                                                          {"/zorv_machines.json", R"({"tm_moves": [], "tutors": []})"},
                                                          {"/zorv_machines.json", "{}"}};
   for (const auto& [file, text] : damages) {
-    const std::string whole = slurp_text(work + file);
+    const std::string whole = read_text(work + file);
     folder.Write(work + file, text);
     EXPECT_THAT(load().tm_moves, SizeIs(58)) << text;
-    EXPECT_EQ(slurp_text(work + file), whole) << text;
+    EXPECT_EQ(read_text(work + file), whole) << text;
   }
 }
 

@@ -87,7 +87,7 @@ TEST_F(ModelJobs, FollowAPlanLineOrSayWhyNot) {
   context_.side = nullptr;
   EXPECT_ANY_THROW(make_one(context_, line("c", "")));
   EXPECT_ANY_THROW(make_one(context_, line("d", "zorv")));
-  EXPECT_THAT(read_all(out_ / "reports/d.json"), HasSubstr("cannot read zorv"));
+  EXPECT_THAT(text_or_empty(out_ / "reports/d.json"), HasSubstr("cannot read zorv"));
 }
 
 TEST_F(ModelJobs, LeaveAFileToTheFirstThatNamesIt) {
@@ -95,7 +95,7 @@ TEST_F(ModelJobs, LeaveAFileToTheFirstThatNamesIt) {
   other.step = 5;
   const JobTally tally = run_model_jobs(context_, {&gen57_, &other}, 2);
   EXPECT_THAT(tally.failures, ElementsAre("c: an earlier job makes the same file"));
-  EXPECT_THAT(read_all(report_path(context_, gen57_)), HasSubstr(R"("step": 2)"));
+  EXPECT_THAT(text_or_empty(report_path(context_, gen57_)), HasSubstr(R"("step": 2)"));
 }
 
 TEST_F(ModelJobs, EndTheRunWhenAModelCannotBeWritten) {
@@ -106,7 +106,7 @@ TEST_F(ModelJobs, EndTheRunWhenAModelCannotBeWritten) {
 
 TEST_F(ModelJobs, AreFinishedByTheNextRunWhereverTheyStopped) {
   const JobResult whole = make_one(context_, gen4_);
-  const std::string model = read_all(model_path(context_, gen4_));
+  const std::string model = text_or_empty(model_path(context_, gen4_));
   EXPECT_TRUE(make_one(context_, gen4_).already_done);
 
   const auto after_an_earlier_failure = [&] {
@@ -115,8 +115,8 @@ TEST_F(ModelJobs, AreFinishedByTheNextRunWhereverTheyStopped) {
   };
   const auto run_again = [&] {
     EXPECT_EQ(make_one(context_, gen4_).bytes, whole.bytes);
-    EXPECT_EQ(read_all(out_ / "gen4src/models/mon.pkx"), model);
-    EXPECT_THAT(read_all(report_path(context_, gen4_)), HasSubstr("tris"));
+    EXPECT_EQ(text_or_empty(out_ / "gen4src/models/mon.pkx"), model);
+    EXPECT_THAT(text_or_empty(report_path(context_, gen4_)), HasSubstr("tris"));
   };
   if (InterruptAtEveryStep(
           testkit::Interruption::kKilled, after_an_earlier_failure, [&] { make_one(context_, gen4_); }, run_again) <

@@ -70,8 +70,8 @@ TEST(ConverterFiles, AFailedWriteThrowsAndKeepsTheOldFile) {
   std::filesystem::create_directory(folder / "a/b/file.part");
   EXPECT_THROW(write_all(folder / "a/b/file", "new"), WriteFailed);
   EXPECT_THROW(write_all(folder / "a/b/file/below", "new"), WriteFailed);
-  EXPECT_EQ(read_all(folder / "a/b/file"), "old");
-  EXPECT_EQ(read_all(folder / "missing"), "");
+  EXPECT_EQ(text_or_empty(folder / "a/b/file"), "old");
+  EXPECT_EQ(text_or_empty(folder / "missing"), "");
 }
 
 TEST(ConverterFiles, EscapesAndLineEnds) {
@@ -92,7 +92,7 @@ TEST(ChildProgram, GetsOnlyTheGivenEnvironmentAndWritesToTheFile) {
   const testkit::ScratchFolder folder;
   const Environment environment{{"A", "1=2"}};
   EXPECT_EQ(run_process("/bin/sh", {"-c", "echo $A$HOME; echo b >&2"}, &environment, folder / "log"), 0);
-  EXPECT_EQ(read_all(folder / "log"), "1=2\nb\n");
+  EXPECT_EQ(text_or_empty(folder / "log"), "1=2\nb\n");
   EXPECT_EQ(own_environment().at("PATH"), std::getenv("PATH"));
 }
 

@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/options.h"
 #include "engine/formats/n3ds/plan/model_results.h"
+#include "engine/formats/n3ds/support/files.h"
 #include "testkit/converters/discs.h"
 #include "testkit/handheld/whole_game.h"
 #include "testkit/scratch.h"
@@ -46,7 +47,7 @@ protected:
     lists["gen57_forms.json"] = R"({"stone_copy": "Item0002", "forms": [)" + entries + "]}";
   }
 
-  std::string text(const std::string& member) const { return slurp_text(pack / member); }
+  std::string text(const std::string& member) const { return read_text(pack / member); }
   Json added(const std::string& member, std::string_view table) const {
     return jget(jget(read_json(pack / member), "add"), table);
   }
@@ -154,7 +155,7 @@ TEST_F(FormsPack, TakesConvertedModelsAndSaysWhyOthersAreMissing) {
   EXPECT_THAT(text("tables.txt"), EndsWith("pkx 600 0 0\npkx 840 4602 73216\nspecies 494\n"));
   EXPECT_EQ(text("files/pkx_n3f_6_1.fsys"), "model");
   engine::formats::toc::Toc toc;
-  ASSERT_TRUE(engine::formats::toc::Read(slurp_bytes(pack / "files/JNFSYS.TOC"), toc));
+  ASSERT_TRUE(engine::formats::toc::Read(read_bytes(pack / "files/JNFSYS.TOC"), toc));
   EXPECT_EQ(ArchiveName(toc, 4602), "pkx_n3f_6_1");
   EXPECT_EQ(ArchiveName(toc, 4601), "");
   EXPECT_EQ(reported(1, "model"), R"({"tris": 504, "group": 100})");

@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/model/texture.h"
 #include "engine/formats/n3ds/packs/gen57/steps.h"
 #include "engine/formats/n3ds/picture/image.h"
+#include "engine/formats/n3ds/support/files.h"
 #include "testkit/handheld/creature.h"
 #include "testkit/handheld/whole_game.h"
 #include "testkit/scratch.h"
@@ -54,7 +55,7 @@ protected:
 
   // Near the top and near the bottom.
   std::pair<int, int> greys_of_face(int nat) const {
-    const Image8 face = png_decode(slurp_bytes(folder_ / "pack" / face_member(nat)));
+    const Image8 face = png_decode(read_bytes(folder_ / "pack" / face_member(nat)));
     return {face.pixels.at(4 * (84 * 20 + 42)), face.pixels.at(4 * (84 * 63 + 42))};
   }
 
@@ -76,7 +77,7 @@ TEST_F(CriesAndFaces, CriesAreNumberedAsTheyAreMadeAndUnusedWavesAreNotRead) {
   EXPECT_THAT(made.by_nat.at(496), testing::FieldsAre(496, 1614, testing::_));
   EXPECT_EQ(made.by_nat.at(494).report.dump(-1, true), R"({"wave": 7, "notes": []})");
 
-  const Bytes archive = slurp_bytes(folder_ / "pack/files/stm_se_nakigoe_gen57.fsys");
+  const Bytes archive = read_bytes(folder_ / "pack/files/stm_se_nakigoe_gen57.fsys");
   std::vector<std::tuple<std::uint32_t, std::uint32_t, Bytes>> members;
   for (const cmr::FsysEntry& entry : cmr::fsys_entries(archive))
     members.emplace_back(entry.id, entry.kind, cmr::fsys_extract(archive, entry));

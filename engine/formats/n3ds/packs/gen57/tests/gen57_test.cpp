@@ -4,6 +4,7 @@
 #include "engine/formats/archive_list.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "engine/formats/n3ds/packs/tests/inputs.h"
+#include "engine/formats/n3ds/support/files.h"
 #include "testkit/converters/discs.h"
 #include "testkit/handheld/creature.h"
 
@@ -59,14 +60,14 @@ protected:
 
   void make() { make_gen57_data(options, plan, results, content); }
   fs::path member(const std::string& name) const { return folder / "pack" / name; }
-  std::vector<std::string> lines(const std::string& name) const { return split_lines(slurp_text(member(name))); }
+  std::vector<std::string> lines(const std::string& name) const { return split_lines(read_text(member(name))); }
   Json added(const std::string& name, const char* table) const {
     return jget(jget(read_json(member(name)), "add"), table);
   }
 
   std::string archive_name(std::uint32_t id) const {
     toc::Toc list;
-    EXPECT_TRUE(toc::Read(slurp_bytes(member("files/JNFSYS.TOC")), list));
+    EXPECT_TRUE(toc::Read(read_bytes(member("files/JNFSYS.TOC")), list));
     return toc::ArchiveName(list, id);
   }
 
@@ -123,7 +124,7 @@ TEST_F(Gen57Pack, HasEverySpeciesWithItsTextsLinesAndSpots) {
       lines("randomizer.txt").at(0),
       MatchesRegex(R"(sp 520 494 1 72 70 68 62 58 64 \| 8 4 \| 31 95 \| 521 0 0 0 0 \| 5( 0){19} \| 420( 0){19})"));
   EXPECT_THAT(lines("randomizer.txt").at(1), StartsWith("sp 521 495 0 "));
-  EXPECT_EQ(slurp_text(member("pending_moves.json")),
+  EXPECT_EQ(read_text(member("pending_moves.json")),
             R"([{"species": 494, "level": 36, "nuvo_move": 740, "zorv_row": 760}])");
   EXPECT_THAT(lines("abilities.txt"), AllOf(SizeIs(110), Contains(HasSubstr("no effect")).Times(108)));
 
@@ -156,12 +157,12 @@ TEST_F(Gen57Pack, TakesOnlyTheModelsThatTheGameCanHold) {
   EXPECT_THAT(log, ElementsAre(HasSubstr(" 4 species 1 models ")));
   EXPECT_THAT(lines("tables.txt"), AllOf(Contains(EndsWith(" 0 0\r")).Times(313), Contains("pkx 681 4356 73216\r"),
                                          Contains("species 494 520 Mr._Fl\xE9\r")));
-  EXPECT_EQ(slurp_text(member("files/pkx_n3_650.fsys")), "model\n");
+  EXPECT_EQ(read_text(member("files/pkx_n3_650.fsys")), "model\n");
   EXPECT_EQ(archive_name(4356), "pkx_n3_650");
   for (const std::uint32_t id : {4200u, 4201u, 4357u, 4600u}) EXPECT_EQ(archive_name(id), "");
-  EXPECT_EQ(slurp_text(member("reports/494.json")),
+  EXPECT_EQ(read_text(member("reports/494.json")),
             R"({"size": 614401, "left_out": "over the 614400-byte file cap (614401 bytes): stand-in model"})");
-  EXPECT_EQ(slurp_text(member("reports/495.json")), R"({"error": "no bones"})");
+  EXPECT_EQ(read_text(member("reports/495.json")), R"({"error": "no bones"})");
   EXPECT_EQ(read_json(member("gen57.json")).find("gen4_toc"), nullptr);
   EXPECT_FALSE(fs::exists(member("optional")));
 
@@ -188,14 +189,14 @@ TEST_F(Gen57Pack, ReplacesNothingButAnEarlierPackAndOnlyWithAWholeOne) {
   const auto failure = [&] { return cmr::failure_of([&] { make(); }); };
   folder.Write("pack/holiday.png", "mine");
   EXPECT_THAT(failure(), HasSubstr("was not made by this program"));
-  EXPECT_EQ(slurp_text(member("holiday.png")), "mine");
+  EXPECT_EQ(read_text(member("holiday.png")), "mine");
 
   folder.Write("pack/gen57.json", "earlier");
   folder.Write("pack.tmp/left_over", "");
   options.out += "/./";
   plan.items.erase(plan.items.begin() + 6);
   EXPECT_THAT([&] { make(); }, testing::ThrowsMessage<std::exception>(testing::HasSubstr("species 500, which --only")));
-  EXPECT_EQ(slurp_text(member("gen57.json")), "earlier");
+  EXPECT_EQ(read_text(member("gen57.json")), "earlier");
 
   options.only = {501};
   make();
