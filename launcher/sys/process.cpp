@@ -1,4 +1,5 @@
 // Starts programs and watches them to their end.
+#include "base/new_process.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/sys/sys.h"
@@ -13,7 +14,6 @@
 #include <fcntl.h>
 #include <memory>
 #include <string_view>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <system_error>
 #include <thread>
@@ -24,8 +24,6 @@ namespace {
 
 using engine::i18n::Tr;
 
-constexpr int kLowPriority = 10;
-constexpr int kNeverRan = 127; // exit code
 constexpr std::int32_t kUnknownExit = 1;
 constexpr std::int32_t kSignalExits = 128;
 constexpr std::int32_t kLongestStop = 5000; // milliseconds
@@ -56,14 +54,6 @@ private:
 std::string ErrorText(int error) { return std::generic_category().message(error); }
 std::string LastError() { return ErrorText(errno); }
 
-// With the null pointer at the end that exec wants.
-std::vector<char*> Pointers(std::vector<std::string>& texts) {
-  std::vector<char*> pointers;
-  for (std::string& text : texts) pointers.push_back(text.data());
-  pointers.push_back(nullptr);
-  return pointers;
-}
-
 std::vector<std::string> MakeEnvironment(const StartRequest& request) {
   std::vector<std::string> dropped = request.drop_prefixes;
   for (const std::string& variable : request.set_variables) {
@@ -81,60 +71,39 @@ std::vector<std::string> MakeEnvironment(const StartRequest& request) {
   return environment;
 }
 
-// All that the new process needs to become the program.
-struct Plan {
-  explicit Plan(const StartRequest& request) : folder(request.folder.empty() ? nullptr : request.folder.c_str()) {
-    argument_texts.push_back(request.program);
-    argument_texts.insert(argument_texts.end(), request.arguments.begin(), request.arguments.end());
-    arguments = Pointers(argument_texts);
-    if (request.custom_environment) {
-      variable_texts = MakeEnvironment(request);
-      variables = Pointers(variable_texts);
-    }
-    low_priority = request.lower_priority;
-    new_process_group = request.new_process_group;
-  }
-
+// The program's standard files, open until it runs.
+struct StandardFiles {
   // False when the output file can't be made.
-  bool OpenStandardFiles(const StartRequest& request) {
+  bool Open(const StartRequest& request) {
     if (request.output_file.empty() && request.inherit_output) {
       // Not the launcher's own, which lead into its log and break when it ends before the program.
-      standard_files = {STDIN_FILENO, PortLog_OriginalOutput(), PortLog_OriginalError()};
+      files = {STDIN_FILENO, PortLog_OriginalOutput(), PortLog_OriginalError()};
       return true;
     }
     nowhere = Descriptor(open("/dev/null", O_RDWR | O_CLOEXEC));
-    standard_files.fill(nowhere);
+    files.fill(nowhere);
     if (request.output_file.empty()) return true;
     output = Descriptor(open(request.output_file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
-    standard_files[STDOUT_FILENO] = standard_files[STDERR_FILENO] = output;
+    files[STDOUT_FILENO] = files[STDERR_FILENO] = output;
     return output >= 0;
   }
 
-  const char* folder; // null: the launcher's
-  std::vector<std::string> argument_texts;
-  std::vector<char*> arguments;
-  std::vector<std::string> variable_texts;
-  std::vector<char*> variables; // none: the launcher's
-  bool low_priority = false;
-  bool new_process_group = false;
   Descriptor nowhere;
   Descriptor output;
-  std::array<int, 3> standard_files{};
+  std::array<int, 3> files{};
 };
 
-// Runs in the new process and returns only with the error that kept the program from running. Other threads may have
-// held any lock at the fork: nothing but system calls here.
-int BecomeProgram(const Plan& plan) {
-  if (plan.new_process_group) setsid();
-  if (plan.folder != nullptr && chdir(plan.folder) != 0) return errno;
-  for (std::size_t i = 0; i < plan.standard_files.size(); ++i) dup2(plan.standard_files[i], static_cast<int>(i));
-  if (plan.low_priority) setpriority(PRIO_PROCESS, 0, kLowPriority);
-  if (plan.variables.empty()) {
-    execvp(plan.arguments[0], plan.arguments.data());
-  } else {
-    execve(plan.arguments[0], plan.arguments.data(), plan.variables.data());
+std::string StartError(const base::StartFailure& failure) {
+  const std::string reason = ErrorText(failure.error);
+  switch (failure.step) {
+  case base::StartFailure::kPipe:
+    return base::Fmt(Tr("no pipe: %s"), reason.c_str());
+  case base::StartFailure::kNewProcess:
+    return base::Fmt(Tr("the system didn't start a new process: %s"), reason.c_str());
+  case base::StartFailure::kProgram:
+    break;
   }
-  return errno;
+  return reason;
 }
 
 int WaitFor(pid_t pid, int& status, int options) {
@@ -143,16 +112,6 @@ int WaitFor(pid_t pid, int& status, int options) {
     result = waitpid(pid, &status, options);
   } while (result < 0 && errno == EINTR);
   return result;
-}
-
-// The error that the new process reports, or 0 once the program runs: that closes the other end.
-int ReadStartError(int pipe) {
-  int error = 0;
-  ssize_t count = 0;
-  do {
-    count = read(pipe, &error, sizeof error);
-  } while (count < 0 && errno == EINTR);
-  return count == sizeof error ? error : 0;
 }
 
 void Poll(Process& process) {
@@ -168,39 +127,25 @@ void Poll(Process& process) {
 } // namespace
 
 Process* StartProgram(const StartRequest& request, std::string& error) {
-  Plan plan(request);
-  if (!plan.OpenStandardFiles(request)) {
+  StandardFiles standard;
+  if (!standard.Open(request)) {
     const std::string reason = LastError();
     error = base::Fmt(Tr("its output file: %s"), reason.c_str());
     return nullptr;
   }
-  // Closed on exec from the start: a program that another thread starts meanwhile must not keep it open.
-  int ends[2];
-  if (pipe2(ends, O_CLOEXEC) != 0) {
-    const std::string reason = LastError();
-    error = base::Fmt(Tr("no pipe: %s"), reason.c_str());
-    return nullptr;
-  }
-  const Descriptor reader(ends[0]);
-  Descriptor writer(ends[1]);
+  base::NewProcess start{.words = {request.program},
+                         .folder = request.folder,
+                         .standard_files = standard.files,
+                         .own_session = request.new_process_group,
+                         .low_priority = request.lower_priority,
+                         .ends_with_starter = request.ends_with_launcher};
+  start.words.insert(start.words.end(), request.arguments.begin(), request.arguments.end());
+  if (request.custom_environment) start.variables = MakeEnvironment(request);
 
-  const pid_t pid = fork();
-  if (pid < 0) {
-    const std::string reason = LastError();
-    error = base::Fmt(Tr("the system didn't start a new process: %s"), reason.c_str());
-    return nullptr;
-  }
+  base::StartFailure failure;
+  const pid_t pid = base::StartProcess(start, failure);
   if (pid == 0) {
-    const int start_error = BecomeProgram(plan);
-    [[maybe_unused]] const ssize_t written = write(writer, &start_error, sizeof start_error);
-    _exit(kNeverRan);
-  }
-
-  writer.Close();
-  if (const int start_error = ReadStartError(reader); start_error != 0) {
-    int status = 0;
-    WaitFor(pid, status, 0);
-    error = ErrorText(start_error);
+    error = StartError(failure);
     return nullptr;
   }
   return new Process{.pid = pid, .exit_code = kUnknownExit, .new_process_group = request.new_process_group};

@@ -27,6 +27,7 @@ struct StartRequest {
   bool self_restart = false; // the program is a new launcher
   std::string output_file;   // takes standard output and error
   bool new_process_group = false;
+  bool ends_with_launcher = false; // however that ends. Only for a thread that waits for the program, or the main one
 };
 
 // A started program, from `StartProgram` to `Close`. Everything takes a null one, which counts as ended.

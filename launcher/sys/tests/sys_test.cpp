@@ -112,6 +112,20 @@ TEST_F(ProcessTest, LetsAProgramGoOnWritingWhenTheLauncherHasEnded) {
   EXPECT_TRUE(fs::exists(witness));
 }
 
+TEST_F(ProcessTest, EndsAProgramWithAKilledLauncher) {
+  const auto launch = [&] {
+    StartRequest request = {
+        .program = "sleep", .arguments = {"60"}, .new_process_group = true, .ends_with_launcher = true};
+    std::fprintf(stderr, "%d", static_cast<int>(IdOf(StartProgram(request, error_))));
+    raise(SIGKILL);
+  };
+  const auto ends = [](const std::string& id) {
+    for (int i = 0; i < 500 && fs::exists("/proc/" + id + "/exe"); ++i) usleep(10'000);
+    return !fs::exists("/proc/" + id + "/exe");
+  };
+  EXPECT_EXIT(launch(), testing::KilledBySignal(SIGKILL), testing::Truly(ends));
+}
+
 TEST_F(ProcessTest, ChangesOnlyTheVariablesThatItWasAskedTo) {
   setenv("ZORV_TEST_A", "1", 1);
   setenv("ZORV_TEST_B", "1", 1);

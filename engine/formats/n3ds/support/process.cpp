@@ -1,9 +1,9 @@
 #include "engine/formats/n3ds/support/process.h"
 
+#include "base/new_process.h"
 #include "engine/formats/n3ds/fail.h"
 
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -30,48 +30,38 @@ struct Routing {
   bool errors_follow = false; // standard error goes where standard output does
 };
 
-std::vector<char*> c_list(std::vector<std::string>& texts) {
-  std::vector<char*> list;
-  for (std::string& text : texts) list.push_back(text.data());
-  list.push_back(nullptr);
-  return list;
-}
-
-// The process id, or 0.
-pid_t spawn(const Command& command, const posix_spawn_file_actions_t& actions) {
-  std::vector<std::string> words{command.program};
-  words.insert(words.end(), command.arguments.begin(), command.arguments.end());
-  std::vector<std::string> variables;
+// The process id, or 0. The child also ends with the converter: each thread waits for what it has started.
+pid_t start(const Command& command, int output, int errors) {
+  const bool is_path = command.program.find('/') != std::string::npos;
+  base::NewProcess child{.words = {is_path ? command.program : "./" + command.program},
+                         .standard_files = {STDIN_FILENO, output, errors},
+                         .ends_with_starter = true};
+  child.words.insert(child.words.end(), command.arguments.begin(), command.arguments.end());
   if (command.environment != nullptr) {
+    std::vector<std::string>& variables = child.variables.emplace();
     for (const auto& [name, value] : *command.environment) variables.push_back(name + "=" + value);
   }
-  pid_t id = 0;
-  const int error = posix_spawn(&id, command.program.c_str(), &actions, nullptr, c_list(words).data(),
-                                command.environment != nullptr ? c_list(variables).data() : environ);
-  return error == 0 ? id : 0;
+  base::StartFailure failure;
+  return base::StartProcess(child, failure);
 }
 
 // A child that nobody has waited for is killed with this object.
 class Child {
 public:
   Child(const Command& command, const Routing& routing) {
-    // Close-on-exec, or the children of other threads would keep the pipe open.
-    int ends[2] = {-1, -1};
-    if (routing.piped && pipe2(ends, O_CLOEXEC) != 0) return;
-    output_ = ends[0];
-
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
+    // Close-on-exec, or the children of other threads would keep the files open.
+    int output = STDOUT_FILENO;
     if (routing.piped) {
-      posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
+      int ends[2];
+      if (pipe2(ends, O_CLOEXEC) != 0) return;
+      output_ = ends[0];
+      output = ends[1];
     } else if (!routing.file.empty()) {
-      posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, routing.file.c_str(), O_WRONLY | O_CREAT | O_TRUNC,
-                                       0644);
+      output = open(routing.file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+      if (output < 0) return;
     }
-    if (routing.errors_follow) posix_spawn_file_actions_adddup2(&actions, STDOUT_FILENO, STDERR_FILENO);
-    id_ = spawn(command, actions);
-    posix_spawn_file_actions_destroy(&actions);
-    if (routing.piped) close(ends[1]);
+    id_ = start(command, output, routing.errors_follow ? output : STDERR_FILENO);
+    if (output != STDOUT_FILENO) close(output);
   }
 
   ~Child() {

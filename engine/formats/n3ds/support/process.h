@@ -1,5 +1,5 @@
 // Starts another program, without a shell or a search, and waits for it. It stays in the converter's process group, so
-// that the launcher's Cancel ends it too. Any number of threads may each run one.
+// that the launcher's Cancel ends it too, and ends when the converter does. Any number of threads may each run one.
 #pragma once
 
 #include <functional>
