@@ -1,10 +1,14 @@
 #include "launcher/extra/converter_output.h"
 
+#include "engine/formats/converter_lines.h"
+
 #include <algorithm>
 #include <charconv>
 
 namespace launcher::extra {
 namespace {
+
+namespace converter_lines = engine::formats::converter_lines;
 
 constexpr std::string_view kSpaces = " \t\r\n\v\f";
 constexpr std::size_t kMostDigits = 19; // they always fit into 64 bits
@@ -39,17 +43,17 @@ Line ParseLine(std::string_view rest) {
   Word(rest, kind);
   Line line;
   bool complete = false;
-  if (kind == "progress") {
+  if (kind == converter_lines::kProgress) {
     line.kind = Line::kProgress;
     complete = Number(rest, line.number1) && Number(rest, line.number2);
     line.text = Trim(rest);
-  } else if (kind == "stage") {
+  } else if (kind == converter_lines::kStage) {
     line.kind = Line::kStage;
     complete = Word(rest, line.text) && Number(rest, line.number1) && Number(rest, line.number2);
-  } else if (kind == "done") {
+  } else if (kind == converter_lines::kDone) {
     line.kind = Line::kDone;
     complete = Number(rest, line.made) && Number(rest, line.second_count) && Number(rest, line.bytes);
-  } else if (kind == "error") {
+  } else if (kind == converter_lines::kError) {
     line.kind = Line::kError;
     complete = true;
     line.message = Trim(rest);

@@ -9,6 +9,7 @@
 //   STAND_IN_VERSION=1.2  its version; without it 1.0
 #include "base/files.h"
 #include "base/text.h"
+#include "engine/formats/converter_lines.h"
 
 #include <algorithm>
 #include <chrono>
@@ -21,6 +22,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+namespace converter_lines = engine::formats::converter_lines;
 
 std::string Order(const char* name, const char* otherwise) {
   const char* const value = std::getenv(name);
@@ -58,9 +60,9 @@ public:
     const bool finished = Work();
     if (finished) {
       for (const char* option : {"--out", "--gen4-pack", "--gen57-pack"}) Finish(Option(option));
-      Say(base::Fmt("done %d 0 %d", steps_, steps_ << 20));
+      Say(converter_lines::Done(steps_, 0, steps_ << 20));
     } else {
-      Say("error " + error_);
+      Say(converter_lines::Error(error_));
     }
     return Number(Order("STAND_IN_EXIT", finished ? "0" : "1"));
   }
@@ -84,14 +86,14 @@ private:
     const int done = pack.empty() ? 0 : Number(base::ReadTextFile(state, 100, error).value_or("0"));
     fs::create_directories(out.string() + ".tmp", error);
     if (!pack.empty()) fs::create_directories(state.parent_path(), error);
-    if (!pack.empty()) Say("stage models 0 60");
+    if (!pack.empty()) Say(converter_lines::Stage("models", 0, 60));
     for (int step = done + 1; step <= steps_; ++step) {
       std::this_thread::sleep_for(std::chrono::milliseconds(Number(Order("STAND_IN_DELAY", "0"))));
       if (!error_.empty() && step > steps_ / 2) return false;
-      Say(base::Fmt("progress %d %d model_%d", step, steps_, step));
+      Say(converter_lines::Progress(step, steps_, "model_" + std::to_string(step)));
       if (!pack.empty()) base::ReplaceFile(state, std::to_string(step));
     }
-    if (!pack.empty()) Say("stage check 60 100");
+    if (!pack.empty()) Say(converter_lines::Stage("check", 60, 100));
     if (!pack.empty()) fs::remove_all(state.parent_path(), error);
     return true;
   }

@@ -27,9 +27,6 @@ int worker_count(int jobs, unsigned processors, std::size_t models);
 BatchResult make_models_mod(const std::filesystem::path& folder, std::vector<PairRow>& pairs, int workers,
                             const Emit& emit);
 
-// "KIND finished total name", on one line whatever the name holds.
-std::string progress_line(std::string_view kind, int finished, int total, std::string_view name);
-
 // A model's part of a log file.
 std::string log_block(const std::string& heading, std::size_t bytes, double seconds,
                       const std::vector<std::string>& lines);

@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/run/run.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/converter_lines.h"
 
 #include <cstdlib>
 #include <map>
@@ -9,6 +10,8 @@
 
 namespace cmr {
 namespace {
+
+namespace converter_lines = engine::formats::converter_lines;
 
 struct CommandLine {
   RunArgs args;
@@ -71,10 +74,10 @@ int cmr_models_main(const std::vector<std::string>& args, const Host& host) {
     run_models(line->args, host);
     return 0;
   } catch (const Fail& refusal) {
-    host.emit("error " + collapse(refusal.what()));
+    host.emit(converter_lines::Error(collapse(refusal.what())));
     return refusal.code;
   } catch (const std::exception& error) {
-    host.emit("error " + collapse(std::string("Error: ") + error.what()));
+    host.emit(converter_lines::Error(collapse(std::string("Error: ") + error.what())));
     return kFaultyData;
   }
 }

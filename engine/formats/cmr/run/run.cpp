@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/run/run.h"
 
 #include "base/folders.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/pack/pack.h"
@@ -9,6 +10,7 @@
 #include "engine/formats/cmr/run/pairs.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/cmr/support/workers.h"
+#include "engine/formats/converter_lines.h"
 
 #include <optional>
 #include <thread>
@@ -17,6 +19,7 @@ namespace cmr {
 namespace {
 
 namespace fs = std::filesystem;
+namespace converter_lines = engine::formats::converter_lines;
 
 struct Game {
   std::string id;
@@ -92,7 +95,9 @@ void make_gen4_outputs(const Outputs& outputs, const Discs& discs, const BatchRe
                        const Host& host) {
   std::vector<Gen4Result> gen4 =
       convert_gen4(discs.all, batch, workers, [&](int finished, int total, const std::string& key) {
-        host.emit(progress_line(outputs.pack ? "progress" : "gen4", finished, total, key));
+        const std::string name = base::Printable(key);
+        host.emit(outputs.pack ? converter_lines::Progress(finished, total, name)
+                               : base::Fmt("gen4 %d %d %s", finished, total, name.c_str()));
       });
   if (outputs.pack) {
     const std::unique_ptr<ZorvTables> tables = open_tables(host, *discs.game);
@@ -131,7 +136,7 @@ void run_from_discs(const RunArgs& args, const Host& host) {
     throw;
   }
   outputs.mod.commit();
-  host.emit(base::Fmt("done %zu %d %lld", batch.converted.size(), batch.kept, static_cast<long long>(batch.bytes)));
+  host.emit(converter_lines::Done(batch.converted.size(), batch.kept, batch.bytes));
 }
 
 void run_from_source_folder(const RunArgs& args, const Host& host) {
@@ -146,10 +151,10 @@ void run_from_source_folder(const RunArgs& args, const Host& host) {
   const std::vector<PackModel> models = planned_models(*source);
   const std::unique_ptr<ZorvTables> tables = open_tables(host, *zorv_disc);
 
-  host.emit("progress 0 1 pack");
+  host.emit(converter_lines::Progress(0, 1, "pack"));
   make_gen4_pack(pack.path(), *source, *zorv_disc, *tables, models, {});
-  host.emit("progress 1 1 pack");
-  host.emit(base::Fmt("done %zu 0 0", models.size()));
+  host.emit(converter_lines::Progress(1, 1, "pack"));
+  host.emit(converter_lines::Done(models.size(), 0, 0));
 }
 
 } // namespace

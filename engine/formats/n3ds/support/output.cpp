@@ -1,16 +1,18 @@
 #include "engine/formats/n3ds/support/output.h"
 
+#include "engine/formats/converter_lines.h"
+
 #include <cstdio>
 #include <mutex>
 
 namespace n3ds {
 namespace {
 
+namespace converter_lines = engine::formats::converter_lines;
+
 std::mutex out_mu;
 
 } // namespace
-
-using std::to_string;
 
 void say(const std::string& line) {
   const std::lock_guard lock(out_mu);
@@ -19,15 +21,17 @@ void say(const std::string& line) {
 }
 
 void say_stage(std::string_view name, std::int64_t from, std::int64_t to) {
-  say("stage " + std::string(name) + " " + to_string(from) + " " + to_string(to));
+  say(converter_lines::Stage(name, from, to));
 }
 
 void say_progress(std::int64_t done, std::int64_t total, std::string_view text) {
-  say("progress " + to_string(done) + " " + to_string(total) + " " + std::string(text));
+  say(converter_lines::Progress(done, total, text));
 }
 
 void say_done(std::uint64_t first, std::uint64_t second, std::uint64_t bytes) {
-  say("done " + to_string(first) + " " + to_string(second) + " " + to_string(bytes));
+  say(converter_lines::Done(first, second, bytes));
 }
+
+void say_error(std::string_view sentence) { say(converter_lines::Error(sentence)); }
 
 } // namespace n3ds

@@ -14,5 +14,7 @@ void say_stage(std::string_view name, std::int64_t from, std::int64_t to);
 void say_progress(std::int64_t done, std::int64_t total, std::string_view text);
 // The last line of a run that succeeded. What the numbers count depends on the mode.
 void say_done(std::uint64_t first, std::uint64_t second, std::uint64_t bytes);
+// That of one that failed.
+void say_error(std::string_view sentence);
 
 } // namespace n3ds

@@ -28,7 +28,7 @@ void Run(const n3ds::Options& options, const char* program) {
 }
 
 int Report(const std::exception& failure, int status) {
-  n3ds::say(std::string("error ") + failure.what());
+  n3ds::say_error(failure.what());
   return status;
 }
 
