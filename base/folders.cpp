@@ -53,4 +53,12 @@ std::error_code Swap(const std::filesystem::path& fresh, const std::filesystem::
   return error;
 }
 
+std::error_code RemoveByWayOf(const std::filesystem::path& folder, const std::filesystem::path& doomed) {
+  std::error_code error_before, stays, error;
+  std::filesystem::remove_all(doomed, error_before);
+  std::filesystem::rename(folder, doomed, stays);
+  std::filesystem::remove_all(stays ? folder : doomed, error);
+  return error ? error : error_before;
+}
+
 } // namespace base

@@ -24,4 +24,8 @@ void VisitFilesBelow(const std::filesystem::path& folder,
 std::error_code Swap(const std::filesystem::path& fresh, const std::filesystem::path& target,
                      const std::filesystem::path& aside);
 
+// Removes the folder with all that it holds, by way of the name `doomed`, which may be taken: a removal that is broken
+// off leaves nothing under the folder's own name. One that is missing is no error.
+std::error_code RemoveByWayOf(const std::filesystem::path& folder, const std::filesystem::path& doomed);
+
 } // namespace base

@@ -6,6 +6,7 @@
 #include "engine/mods/manifest.h"
 #include "launcher/app.h"
 #include "launcher/extra/converters.h"
+#include "launcher/extra/made_folders.h"
 #include "launcher/sys/text.h"
 #include "platform/user_folder.h"
 
@@ -206,21 +207,17 @@ void App::ExtraRemove(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || state->job.running() || info.player_files_read_only || data_job.Running()) return;
   const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
-  std::error_code first_error;
-  for (const fs::path& folder : {ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)}) {
-    if (folder.empty()) continue;
-    for (const char* ending : {"", ".tmp", ".old", ".work", ".gen4src", ".reports"}) {
-      std::error_code error;
-      fs::remove_all(folder.string() + ending, error);
-      if (!first_error) first_error = error;
-    }
-  }
-  Log("extra: " + row.id + ": removed " + ExtraFolder(row).string() +
-      (first_error ? " (" + first_error.message() + ")" : ""));
+  const std::optional<std::error_code> error =
+      extra::RemoveMade({ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)});
   state->last_result.reset();
   state->show_answer = true;
-  state->make_message = first_error ? Fmt(Tr("Not everything could be removed (%s)."), first_error.message().c_str())
-                                    : Tr("Removed. Make it again here whenever you like.");
+  if (!error) {
+    state->make_message = extra::InUseText();
+    return Log("extra: " + state->make_message);
+  }
+  Log("extra: " + row.id + ": removed " + ExtraFolder(row).string() + (*error ? " (" + error->message() + ")" : ""));
+  state->make_message = *error ? Fmt(Tr("Not everything could be removed (%s)."), error->message().c_str())
+                               : Tr("Removed. Make it again here whenever you like.");
   ReloadMods();
   ExtraLook(source);
 }

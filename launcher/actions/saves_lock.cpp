@@ -1,7 +1,7 @@
 // Tells whether the saves may be changed now.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "platform/folder_claim.h"
+#include "platform/claim/folder_claim.h"
 
 #include <algorithm>
 

@@ -74,8 +74,6 @@ void AddNames(const json::Value& value, std::vector<std::string>& names) {
   }
 }
 
-fs::path Beside(const fs::path& folder, const char* ending) { return folder.string() + ending; }
-
 struct Stage {
   const char* name;
   const char* label;
@@ -162,13 +160,7 @@ std::vector<std::string> ListNames(const fs::path& file) {
 
 bool HasUnfinishedWork(const fs::path& folder) {
   std::error_code error;
-  return fs::exists(Beside(folder, ".work") / "state.json", error);
-}
-
-void RemoveLeftovers(const fs::path& folder) {
-  if (folder.filename().empty()) return; // it would name something in the folder, not beside it
-  std::error_code error;                 // the next run replaces what stays
-  fs::remove_all(Beside(folder, ".tmp"), error);
+  return fs::exists(fs::path(folder.string() + ".work") / "state.json", error);
 }
 
 Bar BarOf(const MakeJob::Snapshot& run) {

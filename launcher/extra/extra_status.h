@@ -19,9 +19,6 @@ std::vector<std::string> ListNames(const std::filesystem::path& file);
 // Whether a run that was stopped can go on making `folder`.
 bool HasUnfinishedWork(const std::filesystem::path& folder);
 
-// Removes what a stopped run has left beside `folder`, which itself stays.
-void RemoveLeftovers(const std::filesystem::path& folder);
-
 // How far a run is.
 struct Bar {
   float fraction = 0;

@@ -4,11 +4,13 @@
 #include "launcher/extra/converter_output.h"
 #include "launcher/extra/extra.h"
 #include "launcher/extra/extra_status.h"
+#include "launcher/extra/made_folders.h"
 #include "launcher/sys/sys.h"
 
 #include <array>
 #include <fstream>
 #include <functional>
+#include <thread>
 
 namespace launcher::extra {
 namespace {
@@ -17,6 +19,7 @@ namespace fs = std::filesystem;
 using engine::i18n::Tr;
 
 constexpr std::int32_t kPollTime = 80; // milliseconds
+constexpr int kMostTries = 25;
 constexpr int kWrongDiscExit = 2;
 constexpr std::size_t kLongestLine = 1 << 16;
 
@@ -76,9 +79,13 @@ void Apply(Line& line, MakeJob::Snapshot& run) {
   }
 }
 
-void RemoveAllLeftovers(const MakeRequest& request) {
-  RemoveLeftovers(request.out);
-  RemoveLeftovers(request.out2); // what is beside `out3` is kept for the next run
+MadeFolders FoldersOf(const MakeRequest& request) { return {request.out, request.out2, request.out3}; }
+
+// What a converter had started may outlive it for a moment. Nothing is removed under a run that goes on.
+void ClearUpAfter(const MakeRequest& request) {
+  for (int tries = 0; tries < kMostTries && !RemoveLeftovers(FoldersOf(request)); ++tries) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(kPollTime));
+  }
 }
 
 // A folder that is replaced gets another time. One that isn't there has the earliest.
@@ -118,7 +125,10 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
   std::error_code ignored; // the converter tells what it can't write
   fs::create_directories(request.output_file.parent_path(), ignored);
   fs::create_directories(request.out.parent_path(), ignored);
-  RemoveAllLeftovers(request);
+  if (!RemoveLeftovers(FoldersOf(request))) {
+    error = InUseText();
+    return false;
+  }
   const std::vector<fs::file_time_type> times_at_start = OutputTimes(request);
 
   std::string reason;
@@ -130,7 +140,8 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
                          .custom_environment = true,
                          .set_variables = {"ZORV_DATA_FOLDER=" + request.data_folder.string()},
                          .output_file = request.output_file.string(),
-                         .new_process_group = true},
+                         .new_process_group = true,
+                         .ends_with_launcher = true},
                         reason);
   if (converter == nullptr) {
     error = base::Fmt(Tr("The converter couldn't be started (%s, %s)."), request.program.c_str(), reason.c_str());
@@ -156,7 +167,7 @@ JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const
   const AtEnd clean_up([&] {
     sys::Stop(converter);
     sys::Close(converter);
-    if (!std::holds_alternative<JobDone>(end)) RemoveAllLeftovers(request);
+    if (!std::holds_alternative<JobDone>(end)) ClearUpAfter(request);
     std::error_code ignored;
     fs::remove(request.output_file, ignored);
   });

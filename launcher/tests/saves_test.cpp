@@ -2,7 +2,7 @@
 #include "launcher/app.h"
 #include "launcher/tests/made_up_saves.h"
 #include "launcher/tests/scripted_launcher.h"
-#include "platform/folder_claim.h"
+#include "platform/claim/folder_claim.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,3 @@
-#include "platform/folder_claim.h"
 #include "platform/log_tee.h"
 #include "platform/message.h"
 #include "platform/program_places.h"
@@ -73,37 +72,6 @@ TEST_F(Services, ProgramsKnowTheirPlace) {
     EXPECT_EQ(places.aboveFolder, wanted.above) << wanted.executable;
     EXPECT_EQ(places.baseFolder, wanted.base) << wanted.executable;
   }
-}
-
-TEST_F(Services, AFolderBelongsToOneProcessUntilItEnds) {
-  const std::string folder = folder_.string();
-  fs::create_directory_symlink(folder_, folder + "_link");
-  int ready[2];
-  ASSERT_EQ(pipe(ready), 0);
-  const pid_t other = fork();
-  if (other == 0) {
-    const char taken = PortFolderClaim_Take((folder + "/").c_str()) ? 'y' : 'n';
-    _exit(write(ready[1], &taken, 1) == 1 && pause() == 0);
-  }
-  char taken = '\0';
-  ASSERT_EQ(read(ready[0], &taken, 1), 1);
-  EXPECT_EQ(taken, 'y');
-  EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str()));
-  EXPECT_FALSE(PortFolderClaim_Take((folder + "_link").c_str()));
-
-  // A restarted game waits for the one before it.
-  setenv("PORT_RESET_PARENT", std::to_string(other).c_str(), 1);
-  std::jthread end([other] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    kill(other, SIGKILL);
-    waitpid(other, nullptr, 0);
-  });
-  EXPECT_TRUE(PortFolderClaim_Take(folder.c_str()));
-  unsetenv("PORT_RESET_PARENT");
-  EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str()));
-  EXPECT_TRUE(PortFolderClaim_IsFree((folder + "/other").c_str()));
-  EXPECT_TRUE(PortFolderClaim_Take(nullptr));
-  fs::remove(folder + "_link");
 }
 
 TEST_F(Services, WithoutWindowsQuestionsAnswerThemselves) {

@@ -16,7 +16,7 @@
 #include "base/environment.h"
 #include "base/files.h"
 #include "base/text.h"
-#include "platform/folder_claim.h"
+#include "platform/claim/folder_claim.h"
 #include "testkit/picture.h"
 
 #include <algorithm>

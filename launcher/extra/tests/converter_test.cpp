@@ -2,6 +2,9 @@
 #include "launcher/extra/converter_output.h"
 #include "launcher/extra/converters.h"
 #include "launcher/extra/extra_status.h"
+#include "launcher/extra/made_folders.h"
+#include "platform/claim/folder_claim.h"
+#include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -189,6 +192,52 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   folder_.Write("assets/out3.work/state.json", std::string());
   EXPECT_THAT(stop().message, HasSubstr("it continues where it stopped"));
   EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
+}
+
+TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
+  port_claim::FolderClaims other_run;
+  ASSERT_TRUE(other_run.Take(folder_ / "assets/out2"));
+  for (const char* file : {"assets/out/a", "assets/out.tmp/a", "assets/out3.work/a"})
+    folder_.Write(file, std::string());
+  const auto before = folder_.Files();
+  std::string error;
+  EXPECT_FALSE(job_.Start({.program = "/bin/true",
+                           .out = folder_ / "assets/out",
+                           .out2 = folder_ / "assets/out2",
+                           .output_file = folder_ / "assets/out.log"},
+                          error));
+  EXPECT_THAT(error, StartsWith("These files are still being made by another run."));
+  EXPECT_FALSE(RemoveMade({folder_ / "assets/out", folder_ / "assets/out2"}));
+  EXPECT_EQ(folder_.Files(), before);
+}
+
+// Half of a folder would pass for somebody else's, which no run may replace.
+TEST(MadeFoldersTest, AreThereWholeOrNotAtAllWhereverTheirRemovalEnds) {
+  testkit::ScratchFolder home;
+  const auto before = [&] {
+    home.Clear();
+    for (const char* file : {"out/a", "out/b/c", "out/mod.json", "out.old/mod.json"}) home.Write(file, std::string());
+  };
+  const auto after = [&] {
+    EXPECT_TRUE(RemoveLeftovers({home / "out"}));
+    for (const auto& [folder, files] : {std::pair{"out", 3}, std::pair{"out.old", 1}}) {
+      const auto left =
+          std::filesystem::exists(home / folder)
+              ? std::ranges::count_if(home.Files(), [&, start = std::string(folder) + "/"](
+                                                        const auto& file) { return file.first.starts_with(start); })
+              : files;
+      EXPECT_EQ(left, files) << folder;
+    }
+  };
+  const int runs = testkit::InterruptAtEveryStep(
+      testkit::Interruption::kKilled, before,
+      [&] {
+        RemoveMade({home / "out", ""});
+      },
+      after);
+  if (runs < 0) GTEST_SKIP() << "no process can be traced here";
+  EXPECT_GT(runs, 5);
+  EXPECT_EQ(home.Files().size(), 0);
 }
 
 TEST_F(ConverterRunTest, AsksForTheVersionWithPatienceOnlyForAWhile) {

@@ -9,6 +9,7 @@
 #include "engine/formats/cmr/run/gen4_models.h"
 #include "engine/formats/cmr/run/pairs.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/support/output_claims.h"
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/converter_lines.h"
 
@@ -59,15 +60,17 @@ std::unique_ptr<ZorvTables> open_tables(const Host& host, const DiscSource& zorv
   return tables;
 }
 
-// The folders of a run from two discs, checked before it begins.
+// The folders of a run from two discs, claimed and checked before it begins.
 struct Outputs {
-  explicit Outputs(const RunArgs& args) : mod(args.out, kModelsModWork) {
+  explicit Outputs(const RunArgs& args)
+      : claims({args.out, args.gen4_out, args.gen4_pack}), mod(args.out, kModelsModWork) {
     std::vector<OutputFolder> all = {mod};
     if (!args.gen4_out.empty()) all.push_back(gen4_models.emplace(args.gen4_out, kGen4ModelsWork));
     if (!args.gen4_pack.empty()) all.push_back(pack.emplace(args.gen4_pack, kGen4PackWork));
     check_apart(all, {args.cmr_disc, args.zorv_disc});
   }
 
+  const OutputClaims claims;
   OutputFolder mod;
   std::optional<OutputFolder> gen4_models;
   std::optional<OutputFolder> pack;
@@ -144,6 +147,7 @@ void run_from_source_folder(const RunArgs& args, const Host& host) {
   if (!base::IsFile(folder / "gen4src.txt")) {
     throw Fail("Not a Gen 4 source folder: " + args.gen4_source, kUnusableInput);
   }
+  const OutputClaims claims({args.gen4_pack});
   const OutputFolder pack(args.gen4_pack, kGen4PackWork);
   check_apart({pack}, {folder, args.zorv_disc});
   const std::unique_ptr<DiscSource> source = open_source_folder(folder);

@@ -76,7 +76,7 @@ void OutputFolder::replace_with(const fs::path& fresh) const {
 
   // The new folder is in place, and the next run removes what stays of the old.
   fs::remove_all(fresh, error);
-  if (base::IsFolder(beside(kAside))) fs::remove_all(beside(kAside), error);
+  if (base::IsFolder(beside(kAside))) base::RemoveByWayOf(beside(kAside), work());
 }
 
 void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<fs::path>& inputs) {

@@ -76,10 +76,12 @@ void make_models_mod(const FullRun& run) {
   run.folders.models.commit();
 }
 
-void make_gen4_pack(const FullRun& run) {
+void make_gen4_pack(FullRun& run) {
   const fs::path source = run.folders.gen4_source(), pack = run.folders.gen4_path();
   complete_gen4_source(run.args, run.plan, source, {});
-  run_gen4_builder(find_gen4_builder(run.args), gen4_builder_arguments(source, run.args.zorv_disc, pack));
+  run.claims.lend(pack, [&] {
+    run_gen4_builder(find_gen4_builder(run.args), gen4_builder_arguments(source, run.args.zorv_disc, pack));
+  });
 
   cmr::Json description = read_json(pack / cmr::kGen4PackWork.file);
   description.set("recipe", kGen4Recipe);

@@ -38,8 +38,9 @@ OutputFolders::OutputFolders(const FullArgs& args)
 }
 
 FullRun::FullRun(const FullArgs& given)
-    : args(settled(given)), folders(args), destinations(destinations_of(args)), fingerprint(dump_fingerprint(args.rom)),
-      dump(args.rom), disc(args.zorv_disc) {}
+    : args(settled(given)), claims({args.out, args.gen4_pack, args.gen57_pack}), folders(args),
+      destinations(destinations_of(args)), fingerprint(dump_fingerprint(args.rom)), dump(args.rom),
+      disc(args.zorv_disc) {}
 
 void FullRun::need_plan(const std::set<std::string>& packs) {
   if (!plan.items.empty()) return;

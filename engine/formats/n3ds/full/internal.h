@@ -1,6 +1,7 @@
 // What the stages of a full run share.
 #pragma once
 
+#include "engine/formats/cmr/support/output_claims.h"
 #include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/cmr/support/stopwatch.h"
 #include "engine/formats/n3ds/full/install.h"
@@ -41,6 +42,7 @@ struct FullRun {
 
   const cmr::Stopwatch stopwatch;
   const FullArgs args; // with its lists, its number of threads, and inputs that no longer depend on the current folder
+  cmr::OutputClaims claims;
   const OutputFolders folders;
   const Destinations destinations;
   const std::string fingerprint;
@@ -51,7 +53,7 @@ struct FullRun {
 
 // The stages, in their order. The last one ends the run with its "done" line.
 void make_models_mod(const FullRun& run);
-void make_gen4_pack(const FullRun& run);
+void make_gen4_pack(FullRun& run);
 void make_gen57_pack(FullRun& run);
 
 } // namespace n3ds

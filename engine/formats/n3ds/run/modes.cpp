@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/run/modes.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/support/output_claims.h"
 #include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/data/dex_entries.h"
 #include "engine/formats/n3ds/data/text.h"
@@ -102,13 +103,16 @@ void check_nothing_is_lost(const Options& options, const cmr::OutputFolder& pack
   cmr::check_apart(replaced, needed);
 }
 
-void build_gen4_pack(const Options& options, const Plan& plan) {
+void build_gen4_pack(const Options& options, const Plan& plan, cmr::OutputClaims& claims) {
   const fs::path source = gen4_source_folder({.out = options.out});
   complete_gen4_source(options, plan, source, say);
   if (options.gen4_builder.empty()) return;
-  if (run_process(options.gen4_builder, gen4_builder_arguments(source, options.zorv_disc, options.gen4_pack)) != 0) {
+  claims.lend(options.gen4_pack, [&] {
+    if (run_process(options.gen4_builder, gen4_builder_arguments(source, options.zorv_disc, options.gen4_pack)) == 0) {
+      return;
+    }
     throw Fail("the Gen 4 pack builder (cmr_models) stopped");
-  }
+  });
 }
 
 // The earlier pack gives way only to one that has its forms too.
@@ -128,6 +132,7 @@ void build_gen57_pack(const Options& options, const Plan& plan, const ModelResul
 } // namespace
 
 void run_plan_file(const Options& options) {
+  const cmr::OutputClaims claims({options.out});
   const OpenDump dump(options.rom);
   const std::vector<PlanItem> items = read_plan_file(options.plan);
   const std::unique_ptr<cmr::DiscSource> disc = options.zorv_disc.empty() ? nullptr : open_iso(options.zorv_disc);
@@ -146,6 +151,7 @@ void run_plan_file(const Options& options) {
 }
 
 void run_models(Options options) {
+  const cmr::OutputClaims claims({options.out});
   const PlannedRun run(options);
   if (options.plan_only) return say_done(0, 0, 0);
 
@@ -172,13 +178,15 @@ void run_data_only(Options options) {
   if (options.work.empty()) options.work = options.out + "/work";
   make_absolute({&options.rom, &options.zorv_disc, &options.data, &options.out, &options.work, &options.gen4_pack,
                  &options.data_mods_exe, &options.gen4_builder, &options.dex_out});
+  const std::string made_gen4_pack = options.gen4_builder.empty() ? "" : options.gen4_pack;
+  cmr::OutputClaims claims({options.out, options.work, made_gen4_pack, options.pack_out});
   const cmr::OutputFolder pack(options.pack_out, kGen57PackWork);
   check_nothing_is_lost(options, pack);
 
   ModelResults results{.models_made = !options.no_models};
   if (results.models_made) read_model_results(options.out, options.data, run.plan.items, results);
 
-  if (!options.gen4_pack.empty()) build_gen4_pack(options, run.plan);
+  if (!options.gen4_pack.empty()) build_gen4_pack(options, run.plan, claims);
   require_gen57_lists(options.data);
   say_stage("data", options.percent_from, options.percent_to);
   build_gen57_pack(options, run.plan, results, pack);

@@ -6,7 +6,7 @@
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/launcher/saves.h"
-#include "platform/folder_claim.h"
+#include "platform/claim/folder_claim.h"
 
 #include <algorithm>
 

@@ -1,4 +1,5 @@
 #include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/support/output_claims.h"
 #include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/cmr/tests/failure.h"
@@ -88,6 +89,18 @@ TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
   }
   EXPECT_THROW(check_apart({out}, {home / "m/game.iso"}), Fail);
   check_apart({out, OutputFolder(home / "m2", kMark)}, {home / "m.iso", ""});
+}
+
+TEST(OutputClaims, KeepOtherRunsOut) {
+  const testkit::ScratchFolder home;
+  const auto second_run = [&] { return failure_of([&] { OutputClaims({home / "pack"}); }); };
+  {
+    OutputClaims run({home / "models", home / "pack", home / "pack/", ""});
+    EXPECT_THAT(second_run(), StartsWith("These files are still being made by another run"));
+    run.lend(home / "pack", [&] { EXPECT_EQ(second_run(), ""); });
+    EXPECT_NE(second_run(), "");
+  }
+  EXPECT_EQ(second_run(), "");
 }
 
 TEST(Workers, DoEveryJobOnceAndStopAtAFailure) {

@@ -1,0 +1,55 @@
+#include "launcher/extra/made_folders.h"
+
+#include "base/folders.h"
+#include "engine/i18n/i18n.h"
+#include "platform/claim/folder_claim.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace launcher::extra {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Where a run builds the folder, and where one that is being removed ends.
+constexpr const char* kUnfinished = ".tmp";
+
+fs::path Beside(const fs::path& folder, const char* ending) { return folder.string() + ending; }
+
+bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
+  return std::ranges::all_of(folders, [&](const fs::path& folder) { return claims.Take(folder); });
+}
+
+} // namespace
+
+bool RemoveLeftovers(const MadeFolders& folders) {
+  port_claim::FolderClaims claims;
+  if (!TakeAll(claims, folders)) return false;
+  for (const fs::path& folder : folders) {
+    if (folder.filename().empty()) continue; // it would name something in the folder, not beside it
+    std::error_code error;                   // the next run replaces what stays
+    fs::remove_all(Beside(folder, kUnfinished), error);
+  }
+  return true;
+}
+
+std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
+  port_claim::FolderClaims claims;
+  if (!TakeAll(claims, folders)) return std::nullopt;
+  std::error_code first_error;
+  for (const fs::path& folder : folders | std::views::reverse) {
+    if (folder.empty()) continue;
+    for (const char* ending : {".old", ".work", ".gen4src", ".reports", ""}) {
+      const std::error_code error = base::RemoveByWayOf(Beside(folder, ending), Beside(folder, kUnfinished));
+      if (!first_error) first_error = error;
+    }
+  }
+  return first_error;
+}
+
+std::string InUseText() {
+  return engine::i18n::Tr("These files are still being made by another run. Wait until it has ended, then try again.");
+}
+
+} // namespace launcher::extra

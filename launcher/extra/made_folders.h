@@ -1,0 +1,25 @@
+// Clears up in the folders that a run makes. Nothing is touched while a converter works there: it may have been started
+// by another launcher, or by hand.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <system_error>
+#include <vector>
+
+namespace launcher::extra {
+
+// Those of one run. An empty name is none.
+using MadeFolders = std::vector<std::filesystem::path>;
+
+// What a stopped run has left and no later one goes on with. False while the folders are in use.
+bool RemoveLeftovers(const MadeFolders& folders);
+
+// The folders and all that lies beside them, the first one last. Gives the first error; nothing while they are in use.
+std::optional<std::error_code> RemoveMade(const MadeFolders& folders);
+
+// Why nothing was done, for the player.
+std::string InUseText();
+
+} // namespace launcher::extra

@@ -1,0 +1,87 @@
+#include "platform/claim/folder_claim.h"
+
+#include "testkit/scratch.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+namespace port_claim {
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(FolderClaim, AFolderBelongsToOneProcessUntilItEnds) {
+  const testkit::ScratchFolder scratch;
+  const std::string folder = scratch / "data";
+  fs::create_directory(folder);
+  fs::create_directory_symlink(folder, folder + "_link");
+  int ready[2];
+  ASSERT_EQ(pipe(ready), 0);
+  const pid_t other = fork();
+  if (other == 0) {
+    const char taken = PortFolderClaim_Take((folder + "/").c_str()) ? 'y' : 'n';
+    _exit(write(ready[1], &taken, 1) == 1 && pause() == 0);
+  }
+  char taken = '\0';
+  ASSERT_EQ(read(ready[0], &taken, 1), 1);
+  EXPECT_EQ(taken, 'y');
+  EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str()));
+  EXPECT_FALSE(PortFolderClaim_Take((folder + "_link").c_str()));
+
+  // A restarted game waits for the one before it.
+  setenv("PORT_RESET_PARENT", std::to_string(other).c_str(), 1);
+  std::jthread end([other] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+  });
+  EXPECT_TRUE(PortFolderClaim_Take(folder.c_str()));
+  unsetenv("PORT_RESET_PARENT");
+  EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str()));
+  EXPECT_TRUE(PortFolderClaim_IsFree((folder + "/other").c_str()));
+  EXPECT_TRUE(PortFolderClaim_Take(nullptr));
+}
+
+TEST(FolderClaim, AFolderBelongsToOneRunAtATime) {
+  const testkit::ScratchFolder scratch;
+  fs::create_directory_symlink(scratch.path(), scratch / "link");
+  FolderClaims later;
+  {
+    FolderClaims first;
+    EXPECT_TRUE(first.Take(scratch / "link/models")); // which isn't there yet
+    fs::create_directory(scratch / "models");
+    EXPECT_TRUE(first.Take(scratch / "models/"));
+    EXPECT_FALSE(later.Take(scratch / "models"));
+    EXPECT_TRUE(later.Take(scratch / "models.work"));
+    EXPECT_TRUE(later.Take(""));
+
+    first.GiveBack(scratch / "models");
+    EXPECT_TRUE(later.Take(scratch / "models"));
+    EXPECT_FALSE(first.Take(scratch / "link/models"));
+    later.GiveBack(scratch / "models");
+    EXPECT_TRUE(first.Take(scratch / "models"));
+  }
+  EXPECT_TRUE(later.Take(scratch / "models"));
+}
+
+// One that is just being started has a copy of all open files.
+TEST(FolderClaim, IsNotKeptByAnotherProgramsStart) {
+  const testkit::ScratchFolder scratch;
+  FolderClaims claims;
+  ASSERT_TRUE(claims.Take(scratch.path()));
+  const pid_t program = fork();
+  if (program == 0) _exit(pause());
+  claims.GiveBack(scratch.path());
+  EXPECT_TRUE(PortFolderClaim_IsFree(scratch.path().c_str()));
+  EXPECT_TRUE(FolderClaims().Take(scratch.path()));
+  kill(program, SIGKILL);
+  waitpid(program, nullptr, 0);
+}
+
+} // namespace
+} // namespace port_claim
