@@ -35,8 +35,10 @@ void Unlock(int file) {
 std::string LockFileOf(const fs::path& folder) {
   if (folder.empty()) return {};
   std::error_code error;
-  const fs::path canonical = base::WithoutTrailingSeparators(fs::weakly_canonical(folder, error));
-  if (error || canonical.empty()) return {};
+  const fs::path absolute = fs::absolute(folder, error); // a folder that isn't there yet would stay relative
+  if (error) return {};
+  const fs::path canonical = base::WithoutTrailingSeparators(fs::weakly_canonical(absolute, error));
+  if (error) return {};
   const std::string temporary = base::Environment("TMPDIR");
   return base::Fmt("%s/PortFolderClaim-%016llx.lock", temporary.empty() ? "/tmp" : temporary.c_str(),
                    static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, canonical.native())));

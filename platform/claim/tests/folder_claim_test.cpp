@@ -50,10 +50,12 @@ TEST(FolderClaim, AFolderBelongsToOneProcessUntilItEnds) {
 TEST(FolderClaim, AFolderBelongsToOneRunAtATime) {
   const testkit::ScratchFolder scratch;
   fs::create_directory_symlink(scratch.path(), scratch / "link");
+  fs::current_path(scratch.path());
   FolderClaims later;
   {
     FolderClaims first;
     EXPECT_TRUE(first.Take(scratch / "link/models")); // which isn't there yet
+    EXPECT_FALSE(later.Take("models"));
     fs::create_directory(scratch / "models");
     EXPECT_TRUE(first.Take(scratch / "models/"));
     EXPECT_FALSE(later.Take(scratch / "models"));
@@ -67,6 +69,7 @@ TEST(FolderClaim, AFolderBelongsToOneRunAtATime) {
     EXPECT_TRUE(first.Take(scratch / "models"));
   }
   EXPECT_TRUE(later.Take(scratch / "models"));
+  fs::current_path("/");
 }
 
 // One that is just being started has a copy of all open files.
