@@ -24,7 +24,7 @@ expect pack/gen4.json '"models": 2'
 
 touch models/earlier
 # A limit on the size of files stands for a full disk.
-(trap '' XFSZ && ulimit -f 8 && refused 1 "error Error: cannot write $(pwd -P)/models.tmp/fsys/" --out models) 2>&1 | cat
+(trap '' XFSZ && ulimit -f 8 && refused 1 "error cannot write $(pwd -P)/models.tmp/fsys/" --out models) 2>&1 | cat
 [ -e models/earlier ] || fail "a full disk has cost the earlier models"
 
 # Short of memory, a run ends early or makes all models, never some of them.

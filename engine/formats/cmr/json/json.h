@@ -3,6 +3,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -59,6 +60,7 @@ struct Json {
   std::string text; // of a `string` or a `number_text`
   std::vector<Json> items;
   std::vector<std::pair<std::string, Json>> members;
+  std::shared_ptr<const std::string> file; // that an object was read from, when a complaint is to name it
 };
 
 } // namespace cmr

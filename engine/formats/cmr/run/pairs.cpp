@@ -57,13 +57,15 @@ std::vector<Member> read_members(const DiscSource& source, const Choice& choice,
   std::vector<std::vector<Member>> by_file(files.size());
   run_jobs(files.size(), workers, [&](std::size_t i) {
     const base::Bytes archive = source.read(files[i]);
-    for (const FsysEntry& entry : fsys_entries(archive)) {
-      if (!choice.member(entry)) continue;
-      const SharedBytes bytes = std::make_shared<base::Bytes>(fsys_extract(archive, entry));
-      const std::lock_guard lock(allowance_mutex);
-      allowance.draw(bytes->size());
-      allowance.append(by_file[i], {files[i], static_cast<int>(entry.index), entry.name, bytes});
-    }
+    use_disc_file(source, files[i], [&] {
+      for (const FsysEntry& entry : fsys_entries(archive)) {
+        if (!choice.member(entry)) continue;
+        const SharedBytes bytes = std::make_shared<base::Bytes>(fsys_extract(archive, entry));
+        const std::lock_guard lock(allowance_mutex);
+        allowance.draw(bytes->size());
+        allowance.append(by_file[i], {files[i], static_cast<int>(entry.index), entry.name, bytes});
+      }
+    });
   });
 
   std::vector<Member> members;
@@ -88,7 +90,8 @@ std::vector<PairRow> read_pairs(const DiscSource& cmr_source, const DiscSource& 
   std::vector<PairRow> pairs;
   std::set<std::string> paired;
   for (const Member& model : read_members(cmr_source, kBattleModels, workers)) {
-    const std::optional<std::string_view> name = model_name(*model.bytes);
+    std::optional<std::string_view> name;
+    use_disc_file(cmr_source, model.archive, [&] { name = model_name(*model.bytes); });
     if (!name) continue;
 
     PairRow row = {.name = std::string(*name), .sdr = model.bytes, .sdr_archive = model.archive};

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/source/names.h"
@@ -16,6 +17,10 @@ namespace cmr {
 namespace {
 
 namespace fs = std::filesystem;
+
+std::string disc_image_of(const std::string& game_id) {
+  return std::string("the ") + (game_id == kClashMeridianId ? "Clash Meridian" : "ZORV") + " disc image";
+}
 
 class PortSource final : public DiscSource {
 public:
@@ -49,8 +54,10 @@ public:
     const std::unique_ptr<const std::uint8_t, decltype(&PortDisc_Free)> bytes(
         static_cast<const std::uint8_t*>(PortDisc_ReadOriginalFile(name.c_str(), &size)), PortDisc_Free);
     lock.unlock();
-    if (!bytes) fail(unreadable_ + name);
-    return {bytes.get(), bytes.get() + size};
+    if (bytes) return {bytes.get(), bytes.get() + size};
+    const auto is_it = [&](const auto& file) { return base::SameIgnoringCase(file.first, name); };
+    if (std::ranges::none_of(files_, is_it)) fail(unreadable_ + name);
+    throw Fail("read " + name + ": " + disc_image_of(game_id_) + " is damaged, or was copied only in part");
   }
 
   void activate() const override { ensure_open(); }
@@ -127,6 +134,18 @@ std::vector<std::string> DiscSource::sorted_names() const {
   for (auto& [name, size] : files()) names.push_back(std::move(name));
   std::ranges::sort(names);
   return names;
+}
+
+void use_disc_file(const DiscSource& disc, const std::string& name, const std::function<void()>& use) {
+  try {
+    use();
+  } catch (const Fail&) {
+    throw;
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (const std::exception& fault) {
+    throw Fail(name + ": " + disc_image_of(disc.game_id()) + " is damaged (" + fault.what() + ")");
+  }
 }
 
 std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string unreadable) {

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -37,6 +38,10 @@ public:
   // The paths of `files`, ascending by byte value.
   std::vector<std::string> sorted_names() const;
 };
+
+// Calls `use`, which takes the disc's file `name` apart. When that finds it damaged, the `Fail` names the disc and the
+// file.
+void use_disc_file(const DiscSource& disc, const std::string& name, const std::function<void()>& use);
 
 // Any number of images may be open and any thread may read them: they take turns at the process's one disc, whose lease
 // the program holds. Throws `Fail` for what is no disc image. A failed `read` throws `unreadable` and the file's name.

@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
-#include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
 
 #include <algorithm>
@@ -19,6 +18,10 @@ constexpr std::uint64_t kLongestMark = 16 << 20;
 
 fs::path resolved(const fs::path& named) {
   return base::WithoutTrailingSeparators(fs::weakly_canonical(fs::absolute(named)));
+}
+
+Fail cannot_write(const fs::path& path, std::error_code error) {
+  return Fail("cannot write " + path.string() + " (" + error.message() + ")");
 }
 
 bool may_replace(const fs::path& folder, const OwnWork& own_work) {
@@ -72,7 +75,7 @@ void OutputFolder::replace_with(const fs::path& fresh) const {
   } else {
     fs::rename(fresh, path_, error);
   }
-  if (error) fail("cannot replace " + path_.string() + ": " + error.message());
+  if (error) throw Fail("cannot replace " + path_.string() + " (" + error.message() + ")");
 
   // The new folder is in place, and the next run removes what stays of the old.
   fs::remove_all(fresh, error);
@@ -96,9 +99,7 @@ void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<fs:
 }
 
 void flush_folder(const fs::path& folder) {
-  if (const std::error_code error = base::FlushTree(folder)) {
-    fail("cannot write " + folder.string() + ": " + error.message());
-  }
+  if (const std::error_code error = base::FlushTree(folder)) throw cannot_write(folder, error);
 }
 
 std::error_code try_write_file(const fs::path& path, base::ByteView bytes) {
@@ -108,7 +109,7 @@ std::error_code try_write_file(const fs::path& path, base::ByteView bytes) {
 }
 
 void write_file(const fs::path& path, base::ByteView bytes) {
-  if (try_write_file(path, bytes)) fail("cannot write " + path.string());
+  if (const std::error_code error = try_write_file(path, bytes)) throw cannot_write(path, error);
 }
 
 void write_file(const fs::path& path, std::string_view text) {

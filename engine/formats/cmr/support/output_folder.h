@@ -56,7 +56,7 @@ void flush_folder(const std::filesystem::path& folder);
 
 // Makes the folders above the file too. It bears its name only when it is whole.
 std::error_code try_write_file(const std::filesystem::path& path, base::ByteView bytes);
-// The same, but a failure throws "cannot write ...".
+// The same, but a failure throws a `Fail`, "cannot write ...".
 void write_file(const std::filesystem::path& path, base::ByteView bytes);
 void write_file(const std::filesystem::path& path, std::string_view text);
 

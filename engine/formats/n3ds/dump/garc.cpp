@@ -1,6 +1,6 @@
 #include "engine/formats/n3ds/dump/garc.h"
 
-#include "engine/formats/cmr/errors.h"
+#include "base/text.h"
 #include "engine/formats/n3ds/fail.h"
 
 #include <bit>
@@ -48,11 +48,17 @@ Garc::Garc(ByteFile file, std::uint64_t offset) : file_(std::move(file)) {
   }
 }
 
-int Garc::nsub(std::size_t file) const { return std::popcount(cmr::list_at(files_, file).slot_mask); }
+const Garc::File& Garc::at(std::size_t file) const {
+  if (file < files_.size()) return files_[file];
+  throw std::out_of_range(
+      base::Fmt("an archive of the dump has %zu files, and none with the number %zu", files_.size(), file));
+}
+
+int Garc::nsub(std::size_t file) const { return std::popcount(at(file).slot_mask); }
 
 base::Bytes Garc::read(std::size_t file, unsigned slot) const {
-  const File& entry = cmr::list_at(files_, file);
-  if (slot >= kSlots) throw std::out_of_range("array::at");
+  const File& entry = at(file);
+  if (slot >= kSlots) throw std::out_of_range("a file of the dump has no part " + std::to_string(slot));
   const std::uint32_t bit = 1U << slot;
   if ((entry.slot_mask & bit) == 0) throw Fail("empty GARC slot");
   const Extent& extent =

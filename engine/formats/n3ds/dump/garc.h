@@ -28,6 +28,8 @@ private:
     std::size_t first_slot;
   };
 
+  const File& at(std::size_t file) const;
+
   ByteFile file_;
   std::vector<File> files_;
   std::vector<Extent> slots_; // the filled ones of all files, as places in the dump

@@ -1,5 +1,6 @@
 // The first stage: the models mod, and the Gen 4 pack, which cmr_models builds from its models.
 #include "base/folders.h"
+#include "engine/formats/converter_lines.h"
 #include "engine/formats/n3ds/full/internal.h"
 #include "engine/formats/n3ds/full/models_report.h"
 #include "engine/formats/n3ds/full/stamps.h"
@@ -36,10 +37,13 @@ std::string find_gen4_builder(const FullArgs& args) {
 }
 
 void run_gen4_builder(const std::string& program, const std::vector<std::string>& arguments) {
+  using engine::formats::converter_lines::kError;
   std::string first_error;
   const int status = run_process(program, arguments, nullptr, {}, [&](const std::string& line) {
-    if (first_error.empty() && line.starts_with("error")) first_error = line;
+    if (first_error.empty() && line.starts_with(kError)) first_error = line;
   });
+  // This program's own line begins with the word too.
+  if (first_error.starts_with(engine::formats::converter_lines::Error(""))) first_error.erase(0, kError.size() + 1);
   if (!first_error.empty()) throw Fail(first_error);
   if (status != 0) throw Fail("the Gen 4 pack builder stopped (exit " + std::to_string(status) + ")");
 }

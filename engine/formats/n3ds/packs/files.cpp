@@ -4,6 +4,7 @@
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/support/files.h"
+#include "engine/formats/n3ds/support/json_value.h"
 
 #include <cstdlib>
 
@@ -27,7 +28,7 @@ void PackFiles::write_bytes(const std::string& name, base::ByteView bytes) const
   spit(std::filesystem::path(root) / name, bytes);
 }
 
-cmr::Json read_json(const std::string& path) { return cmr::Json::parse(read_text(path)); }
+cmr::Json read_json(const std::string& path) { return parse_file(path, read_text(path), cmr::Json::parse); }
 
 std::string read_lines_lf(const std::string& path) {
   const std::string text = read_text(path);
@@ -55,7 +56,7 @@ std::string text_of_lines(const std::vector<std::string>& lines) {
 
 const cmr::Json& jget(const cmr::Json& object, std::string_view key) {
   const cmr::Json* value = object.find(key);
-  if (value == nullptr) throw Fail("a table is missing the key " + std::string(key));
+  if (value == nullptr) throw Fail("a table is missing the key " + std::string(key) + in_file(object.file));
   return *value;
 }
 

@@ -23,6 +23,7 @@ struct PackFiles {
 // Where a pack has the face of a species.
 inline std::string face_member(int nat) { return "textures/faces/" + std::to_string(nat) + ".png"; }
 
+// Complaints about it name the file.
 cmr::Json read_json(const std::string& path);
 
 // The text with CR LF and every other CR made LF.

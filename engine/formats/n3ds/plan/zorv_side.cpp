@@ -43,10 +43,12 @@ std::map<std::uint32_t, ZorvModel> models_by_archive_id(const cmr::DiscSource& d
   for (const std::string& name : disc.sorted_names()) {
     if (!is_model_archive(name)) continue;
     const base::Bytes archive = disc.read(name);
-    const std::vector<cmr::FsysEntry> members = cmr::fsys_entries(archive);
-    const auto model = std::ranges::find(members, cmr::kModelKind, &cmr::FsysEntry::kind);
-    if (model == members.end()) continue;
-    models[cmr::be32(archive, kArchiveId)] = {name, static_cast<int>(model->index), model->name};
+    cmr::use_disc_file(disc, name, [&] {
+      const std::vector<cmr::FsysEntry> members = cmr::fsys_entries(archive);
+      const auto model = std::ranges::find(members, cmr::kModelKind, &cmr::FsysEntry::kind);
+      if (model == members.end()) return;
+      models[cmr::be32(archive, kArchiveId)] = {name, static_cast<int>(model->index), model->name};
+    });
   }
   return models;
 }
@@ -58,7 +60,8 @@ std::unique_ptr<cmr::DiscSource> open_iso(const std::string& path) {
 }
 
 ZorvSide::ZorvSide(const cmr::DiscSource& disc) : disc_(disc) {
-  const std::optional<base::Bytes> module = cmr::read_common_rel(disc.read("common.fsys"));
+  std::optional<base::Bytes> module;
+  cmr::use_disc_file(disc, "common.fsys", [&] { module = cmr::read_common_rel(disc.read("common.fsys")); });
   if (!module) throw Fail("this does not look like the ZORV disc (common_rel is missing)", kUnusableInput);
   const std::optional<std::size_t> species_table = cmr::find_species_table(*module);
   if (!species_table) throw Fail("species table not found in common_rel", kUnusableInput);
@@ -83,10 +86,14 @@ base::Bytes ZorvSide::pkx_of(int national) const {
   if (found == models.end()) throw Fail("ZORV has no model of species " + std::to_string(national));
   const ZorvModel& model = found->second;
   const base::Bytes archive = disc_.read(model.archive);
-  const std::vector<cmr::FsysEntry> members = cmr::fsys_entries(archive);
-  const auto member = std::ranges::find(members, static_cast<std::uint32_t>(model.member), &cmr::FsysEntry::index);
-  if (member == members.end()) throw Fail("ZORV's archive " + model.archive + " lost its model");
-  return cmr::fsys_extract(archive, *member);
+  base::Bytes pkx;
+  cmr::use_disc_file(disc_, model.archive, [&] {
+    const std::vector<cmr::FsysEntry> members = cmr::fsys_entries(archive);
+    const auto member = std::ranges::find(members, static_cast<std::uint32_t>(model.member), &cmr::FsysEntry::index);
+    if (member == members.end()) throw Fail("ZORV's archive " + model.archive + " lost its model");
+    pkx = cmr::fsys_extract(archive, *member);
+  });
+  return pkx;
 }
 
 } // namespace n3ds

@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "engine/formats/n3ds/fail.h"
 
 #include <algorithm>
 #include <climits>
@@ -116,7 +115,7 @@ const JV* JV::get(std::string_view key) const {
 
 const JV& JV::at(std::string_view key) const {
   const JV* const value = get(key);
-  if (value == nullptr) throw Fail("a data file lacks \"" + std::string(key) + "\"");
+  if (value == nullptr) throw Fail("a data file lacks \"" + std::string(key) + "\"" + in_file(file));
   return *value;
 }
 
@@ -129,10 +128,10 @@ JV json_parse(const std::string& text) { return JP(text).val(0); }
 JV json_read_file(const std::filesystem::path& path) {
   std::error_code error;
   std::optional<std::string> text = base::ReadTextFile(path, kLargestDataFile, error);
-  if (!text) throw Fail("cannot read the data file " + path.string());
+  if (!text) throw Fail("cannot read the data file " + path.string() + " (" + error.message() + ")");
   const bool has_byte_order_mark = text->size() >= 3 && text->front() == '\xEF';
   if (has_byte_order_mark) text->erase(0, 3);
-  return json_parse(*text);
+  return parse_file(path, *text, json_parse);
 }
 
 } // namespace n3ds

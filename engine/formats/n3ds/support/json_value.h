@@ -2,8 +2,11 @@
 // is a `cmr::Json` instead.
 #pragma once
 
+#include "engine/formats/n3ds/fail.h"
+
 #include <cstdint>
 #include <filesystem>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,7 +30,8 @@ struct JV {
   double number = 0;
   std::string text;
   std::vector<JV> items;
-  std::vector<Member> members; // in file order, repeated keys too
+  std::vector<Member> members;             // in file order, repeated keys too
+  std::shared_ptr<const std::string> file; // that an object was read from by `json_read_file`
 };
 
 struct JV::Member {
@@ -38,5 +42,29 @@ struct JV::Member {
 // The first value of the text; what follows it isn't looked at. Both throw a `Fail` that names the place.
 JV json_parse(const std::string& text);
 JV json_read_file(const std::filesystem::path& path);
+
+// What follows a complaint about an object from a file.
+inline std::string in_file(const std::shared_ptr<const std::string>& file) { return file ? " (" + *file + ")" : ""; }
+
+template <typename Value>
+void name_file(Value& value, const std::shared_ptr<const std::string>& file) {
+  value.file = file;
+  for (Value& item : value.items) name_file(item, file);
+  for (auto& [key, member] : value.members) name_file(member, file);
+}
+
+// Has `parse` make a `JV` or a `cmr::Json` of a file's text. Complaints, also later ones about its objects, name the
+// file.
+template <typename Parse>
+auto parse_file(const std::filesystem::path& path, const std::string& text, Parse parse) {
+  const auto file = std::make_shared<const std::string>(path);
+  try {
+    auto value = parse(text);
+    name_file(value, file);
+    return value;
+  } catch (const Fail& fault) {
+    throw Fail(fault.what() + in_file(file));
+  }
+}
 
 } // namespace n3ds

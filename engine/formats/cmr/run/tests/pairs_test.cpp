@@ -43,6 +43,21 @@ TEST(Pairs, ModelsOfOneNamePair) {
   EXPECT_THAT(all[4], FieldsAre("escapes", NotNull(), IsNull(), "", 0, "pkx_6.fsys"));
 }
 
+TEST(Pairs, ADamagedArchiveIsNamed) {
+  const testkit::DiscFile sound = archive("pkx_2.fsys", {battle("one")});
+  testkit::DiscFile cut = archive("pkx_3.fsys", {battle("one")});
+  cut.content.resize(20);
+  const auto failure = [](const testkit::Disc& battle_disc, const testkit::Disc& game) {
+    return failure_of([&] { read_pairs(MemorySource(battle_disc), MemorySource(game)); });
+  };
+  EXPECT_EQ(
+      failure({.game_id = kClashMeridianId, .files = {sound, cut}}, {}),
+      "pkx_3.fsys: the Clash Meridian disc image is damaged (unpack_from requires a buffer of at least 28 bytes)");
+  EXPECT_THAT(failure({.game_id = kClashMeridianId, .files = {archive("pkx_4.fsys", {{.stored = {1, 2}}})}}, {}),
+              StartsWith("pkx_4.fsys: the Clash Meridian disc image is damaged ("));
+  EXPECT_THAT(failure({}, {.files = {cut}}), StartsWith("pkx_3.fsys: the ZORV disc image is damaged ("));
+}
+
 TEST(Batch, WorkersByProcessorsJobsAndModels) {
   for (const auto [jobs, processors, workers] : std::vector<std::array<int, 3>>{
            {0, 0, 1}, {0, 2, 1}, {0, 4, 3}, {0, 8, 7}, {0, 16, 8}, {20, 2, 10}, {-1, 8, -1}}) {
@@ -63,7 +78,7 @@ TEST(Batch, AModelThatCannotBeWrittenEndsIt) {
   std::vector<PairRow> pairs = {row({"a\ndone 1 2 3"}, "a"), row({"b"}, "b"), row({"c"}, "c")};
   std::vector<std::string> lines;
   EXPECT_EQ(failure_of([&] { make_models_mod(folder.path(), pairs, 1, [&](auto line) { lines.push_back(line); }); }),
-            "cannot write " + (folder / "fsys/b/#0").string());
+            "cannot write " + (folder / "fsys/b/#0").string() + " (Not a directory)");
   EXPECT_THAT(lines, ElementsAre("progress 1 3 a?done 1 2 3"));
   EXPECT_THAT(pairs[0], FieldsAre(_, IsNull(), IsNull(), "a", _, _));
 }

@@ -16,6 +16,7 @@ namespace cmr {
 namespace {
 
 using base::Bytes;
+namespace fs = std::filesystem;
 using namespace testing;
 
 Bytes lzss(std::uint32_t size, const Bytes& stream) {
@@ -81,6 +82,16 @@ TEST(DiscSource, ImagesTakeTurnsAtTheOneDisc) {
               Throws<Fail>(AllOf(Field(&Fail::code, 2),
                                  Property(&Fail::what, HasSubstr("one.iso cannot be read as a disc image (")))));
   EXPECT_THAT(two->read("y"), ElementsAre(2, 2));
+}
+
+TEST(DiscSource, TellsAMissingFileFromAnImageThatIsCutShort) {
+  const testkit::ScratchFolder folder;
+  const testkit::DiscImage image = testkit::MakeDiscImage({.files = {{"y", {2, 2}}}});
+  image.Write(folder / "cut.iso");
+  fs::resize_file(folder / "cut.iso", image.offsets.at("y") + 1);
+  const auto disc = open_disc_image(folder / "cut.iso", "no file ");
+  EXPECT_EQ(failure_of([&] { disc->read("x"); }), "no file x");
+  EXPECT_EQ(failure_of([&] { disc->read("Y"); }), "read Y: the ZORV disc image is damaged, or was copied only in part");
 }
 
 TEST(DiscSource, AFolderGivesOnlyItsOwnFiles) {

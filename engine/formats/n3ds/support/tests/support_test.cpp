@@ -52,6 +52,17 @@ TEST(ListJson, ReadsFilesWithAByteOrderMark) {
               ThrowsMessage<Fail>(StartsWith("cannot read the data file ")));
 }
 
+TEST(ListJson, NamesTheFileOfAFault) {
+  const testkit::ScratchFolder folder;
+  const std::string file = folder / "a.json";
+  write_all(file, "[{}");
+  EXPECT_THAT([&] { json_read_file(file); },
+              ThrowsMessage<Fail>("a data file is not valid JSON (array at 3) (" + file + ")"));
+  write_all(file, "[{}]");
+  EXPECT_THAT([&] { json_read_file(file).items[0].at("nat"); },
+              ThrowsMessage<Fail>("a data file lacks \"nat\" (" + file + ")"));
+}
+
 TEST(DumpFingerprint, HashesTheSizeAndBothEnds) {
   const testkit::ScratchFolder folder;
   const auto fingerprint_of = [&](const std::string& content) {

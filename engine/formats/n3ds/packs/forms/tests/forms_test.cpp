@@ -197,7 +197,7 @@ TEST_F(FormsPack, RefusesListsThatItCannotFollow) {
   list_forms(R"({"nat": 808, "form": 1, "kind": "alt"})");
   EXPECT_EQ(failure(), "text file 60 (en) has no line 808");
   lists["gen57_forms.json"] = R"({"forms": []})";
-  EXPECT_EQ(failure(), "a table is missing the key stone_copy");
+  EXPECT_THAT(failure(), testing::MatchesRegex("a table is missing the key stone_copy \\(.*/gen57_forms.json\\)"));
 }
 
 } // namespace
