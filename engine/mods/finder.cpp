@@ -66,11 +66,7 @@ public:
     broken_.push_back({name, Tr("a packed file: unpack it into its own folder in the mods folder")});
   }
 
-  void AddTexturePacks() {
-    for (ModFolder& pack : FindTexturePacks()) {
-      if (FindById(found_, pack.manifest.id) == nullptr) found_.push_back(std::move(pack));
-    }
-  }
+  void AddTexturePacks() { std::ranges::move(FindTexturePacks(), std::back_inserter(found_)); }
 
   std::vector<ModFolder> Take() { return std::move(found_); }
 

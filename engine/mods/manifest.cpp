@@ -178,8 +178,11 @@ private:
 
   bool CheckId() {
     if (out_.id.empty()) return Fail(Tr("has no \"id\""));
-    if (ValidModId(out_.id)) return true;
-    return Fail(Fmt(Tr("\"id\" may only have letters, digits, '-', '_' and '.' (\"%s\")"), out_.id.c_str()));
+    if (!ValidModId(out_.id)) {
+      return Fail(Fmt(Tr("\"id\" may only have letters, digits, '-', '_' and '.' (\"%s\")"), out_.id.c_str()));
+    }
+    if (!base::AsciiLower(out_.id).starts_with(kTexturePackId)) return true;
+    return Fail(Fmt(Tr("has an \"id\" that begins with \"%s\", as only those of texture packs do"), kTexturePackId));
   }
 
   bool SplitRequirements() {

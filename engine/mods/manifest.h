@@ -65,6 +65,9 @@ bool ReadManifest(const std::filesystem::path& folder, Manifest& out, std::strin
 inline constexpr char kManifestFile[] = "mod.json";
 inline constexpr std::uint64_t kLargestManifest = 1 << 20;
 
+// How the ids of texture packs begin. They are on from the start, so no mod may pass for one.
+inline constexpr char kTexturePackId[] = "texpack-";
+
 // 1 to 64 letters, digits, "-", "_" and ".". Updates keep a folder under the id, so "." and ".." are none.
 bool ValidModId(std::string_view id);
 

@@ -25,7 +25,7 @@ Source source;
 
 // The pack's name with "_" for what a mod id can't hold.
 std::string IdFor(const std::string& name) {
-  std::string id = "texpack-" + name;
+  std::string id = kTexturePackId + name;
   for (char& c : id) {
     if (!ValidModId(std::string("x") + c)) c = '_';
   }

@@ -7,6 +7,7 @@ namespace engine::mods {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 std::vector<std::string> Ids(const std::vector<ModFolder>& mods) {
   std::vector<std::string> ids;
@@ -65,18 +66,18 @@ TEST_F(Finding, ListsTexturePacksAsMods) {
     Write("textures/" + pack + picture);
     Write("textures/" + pack + "/all.txt");
   }
-  WriteMod("TEXPACK-b");
-  EXPECT_THAT(Ids(Find()), ElementsAre("TEXPACK-b"));
+  WriteMod("TEXPACK-b"); // would be on as soon as the pack is
+  EXPECT_THAT(Ids(Find()), IsEmpty());
 
   SetTexturePackSource(root_ / "textures", "GQVE01", {"GQVE01#tessiv"});
   const std::string long_id = "texpack-" + std::string(52, 'x');
   const std::vector<ModFolder> mods = Find();
-  EXPECT_THAT(Ids(mods), ElementsAre("TEXPACK-b", "texpack-GQVE01", "texpack-A", long_id, long_id + "-2",
+  EXPECT_THAT(Ids(mods), ElementsAre("texpack-GQVE01", "texpack-A", "texpack-B", long_id, long_id + "-2",
                                      "texpack-My_Pack", "texpack-My_Pack-2", "texpack-my_pack-3"));
-  EXPECT_TRUE(mods[1].texture_pack && mods[1].loose_pictures && !mods[2].loose_pictures);
-  EXPECT_EQ(mods[2].manifest.description,
+  EXPECT_TRUE(mods[0].texture_pack && mods[0].loose_pictures && !mods[1].loose_pictures);
+  EXPECT_EQ(mods[1].manifest.description,
             "HD texture pack (pictures only, made for Dolphin): 1 pictures, 1 mipmap files.");
-  EXPECT_THAT(mods[2].manifest.game, ElementsAre("GQVE01", "GQVE01#tessiv"));
+  EXPECT_THAT(mods[1].manifest.game, ElementsAre("GQVE01", "GQVE01#tessiv"));
 }
 
 } // namespace

@@ -60,6 +60,7 @@ TEST(Manifest, NamesTheBrokenRule) {
       {R"("id": "my mod")", R"("id" may only have letters, digits, '-', '_' and '.' ("my mod"))"},
       {R"("id": "..")", R"("id" may only have letters, digits, '-', '_' and '.' (".."))"},
       {R"("id": ")" + long_id + "\"", R"("id" may only have letters, digits, '-', '_' and '.' (")" + long_id + R"("))"},
+      {R"("id": "TexPack-Sharp")", R"(has an "id" that begins with "texpack-", as only those of texture packs do)"},
       {R"("id": "a", "requires": "b => 1")",
        R"("requires" has "b => 1": write a version condition like "other-mod >= 1.2")"},
       {R"("id": "a", "requires": "b >= ")",
