@@ -57,3 +57,20 @@ switched_off e-mistake "e-mistake/scripts/main.luau:1: Expected identifier"
 for _ in $(seq 9); do
   "$TESTKIT/play_scripts" mods mods.ini | cmp - first || fail "another player sees another game"
 done
+
+# Both of two mods that wait for the same event count. The launcher switches a new pack of pictures on by itself; a mod
+# that then takes the pack's name doesn't come with it.
+rm -r mods mods.ini
+more() { mod "$1" <<<'on("battle.damage", function(event) return event.damage + 5 end)'; }
+more one
+more two
+printf '[default]\none = on\ntwo = on\n' >mods.ini
+mkdir -p textures/GQVE01/Sharp
+touch textures/GQVE01/Sharp/tex1_8x8_0123456789abcdef_14.png
+ZORV_DATA_FOLDER=$PWD ZORV_SETTINGS_DIR=$PWD SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software \
+  ZORV_LAUNCHER_RENDER=0 ZORV_LAUNCHER_SCRIPT=quit timeout 120 "$DIST/zorv_launcher" 2>log || fail "the launcher ended with $?"
+expect mods.ini "texpack-Sharp = on"
+more texpack-Sharp
+"$TESTKIT/play_scripts" mods mods.ini >packs
+expect packs "battle.damage 40 -> 50"
+expect packs 'The mod in "texpack-Sharp" can'"'"'t be used: its mod.json has an "id" that begins with "texpack-"'

@@ -56,15 +56,25 @@ std::string FirstOf(const std::vector<std::string>& texts) {
   return Fmt(Tr("%s and %zu more"), texts.front().c_str(), texts.size() - 1);
 }
 
-const char* KindText(FineConflict::Kind kind) {
+// For the rows of the two mods, in the list's order. Only for a table value does that order decide anything.
+std::pair<std::string, std::string> ClashTexts(FineConflict::Kind kind, const std::string& what,
+                                               const std::string& first, const std::string& second) {
+  const auto for_both = [&](const char* format) {
+    return std::pair(Fmt(format, second.c_str(), what.c_str()), Fmt(format, first.c_str(), what.c_str()));
+  };
   switch (kind) {
   case FineConflict::StoryRoom:
-    return Tr("the same story room");
+    return for_both(Tr("This one and \"%s\" both change the same story room (%s). Only one of them can put people "
+                       "there, whatever the order of the list."));
   case FineConflict::ScriptHook:
-    return Tr("the same script hook");
-  default:
-    return Tr("the same table value");
+    return for_both(Tr("This one and \"%s\" both use the same script hook (%s). Both count, one after the other."));
+  case FineConflict::TableValue:
+    break;
   }
+  return {Fmt(Tr("This one and \"%s\" both change the same table value (%s). \"%s\", further down the list, wins."),
+              second.c_str(), what.c_str(), second.c_str()),
+          Fmt(Tr("This one and \"%s\" both change the same table value (%s). This one, further down the list, wins."),
+              first.c_str(), what.c_str())};
 }
 
 // Without the word for the kind in front.
@@ -199,22 +209,24 @@ private:
     }
   }
 
+  // One warning for all clashes of a kind that two mods have.
   void FindFineClashes() {
-    for (const FineConflict& conflict : FineConflicts(choice_.Used(), target_)) {
-      const std::string first = NameOf(conflict.first);
-      const std::string second = NameOf(conflict.second);
-      const std::string detail = DetailOf(conflict);
+    const std::vector<FineConflict> conflicts = FineConflicts(choice_.Used(), target_);
+    const auto is_another = [](const FineConflict& a, const FineConflict& b) {
+      return a.kind != b.kind || a.first != b.first || a.second != b.second;
+    };
+    for (auto start = conflicts.begin(); start != conflicts.end();) {
+      const auto next = std::ranges::adjacent_find(start, conflicts.end(), is_another);
+      const auto end = next == conflicts.end() ? next : next + 1;
+      std::vector<std::string> details;
+      std::transform(start, end, std::back_inserter(details), DetailOf);
+      const auto [of_first, of_second] =
+          ClashTexts(start->kind, FirstOf(details), NameOf(start->first), NameOf(start->second));
       for (ReviewRow& row : rows_) {
-        if (base::SameIgnoringCase(row.id, conflict.first)) {
-          row.warnings.push_back(
-              Fmt(Tr("This one and \"%s\" both change %s (%s). \"%s\", further down the list, wins."), second.c_str(),
-                  KindText(conflict.kind), detail.c_str(), second.c_str()));
-        } else if (base::SameIgnoringCase(row.id, conflict.second)) {
-          row.warnings.push_back(
-              Fmt(Tr("This one and \"%s\" both change %s (%s). This one, further down the list, wins."), first.c_str(),
-                  KindText(conflict.kind), detail.c_str()));
-        }
+        if (base::SameIgnoringCase(row.id, start->first)) row.warnings.push_back(of_first);
+        if (base::SameIgnoringCase(row.id, start->second)) row.warnings.push_back(of_second);
       }
+      start = end;
     }
   }
 

@@ -43,12 +43,14 @@ TEST_F(Review, TellsOfEachModWhetherAndWhyNotItIsUsed) {
   WriteMod("entry", R"(, "name": "Entry", "scripts": true)");
   Write("mods/entry/fsys/common.fsys/a.bin");
   Write("mods/entry/files/B.bin");
-  Write("mods/entry/data/a.json", R"({"moves": {"Tackle": {"power": 5, "_note": 1}}})");
+  Write("mods/entry/data/a.json", R"({"moves": {"Tackle": {"power": 5, "pp": 1, "_note": 1}}})");
   Write("mods/entry/scripts/a.lua", "on('battle', f)");
+  Write("mods/entry/objects/lab.json");
   WriteMod("values", R"(, "name": "Values", "scripts": true, "game": ["zorv", "brimhall"])");
   Write("mods/values/games/brimhall/data/a.json");
-  Write("mods/values/data/b.JSON", R"({"moves": {"Tackle": {"power": 6}}})");
+  Write("mods/values/data/b.JSON", R"({"moves": {"Tackle": {"power": 6, "pp": 1}}})");
   Write("mods/values/scripts/b.luau", "on( \"battle\", f)");
+  Write("mods/values/objects/LAB.json");
   Write("textures/GQVE01/tex1_8x8_0123456789abcdef_14.png");
   SetTexturePackSource(root_ / "textures", "GQVE01", {"GQVE01#tessiv"});
 
@@ -93,13 +95,15 @@ archive
 
 entry
   ! Clashes with "Archive" over b.bin and 1 more: this one, further down the list, wins.
-  ! This one and "Values" both change the same table value (moves / Tackle / power). "Values", further down the list, wins.
-  ! This one and "Values" both change the same script hook (battle). "Values", further down the list, wins.
+  ! This one and "Values" both change the same table value (moves / Tackle / power and 1 more). "Values", further down the list, wins.
+  ! This one and "Values" both change the same story room (lab). Only one of them can put people there, whatever the order of the list.
+  ! This one and "Values" both use the same script hook (battle). Both count, one after the other.
 
 values
   ! This mod has no part made for this game: only its shared parts (pictures, shared scripts) apply.
-  ! This one and "Entry" both change the same table value (moves / Tackle / power). This one, further down the list, wins.
-  ! This one and "Entry" both change the same script hook (battle). This one, further down the list, wins.
+  ! This one and "Entry" both change the same table value (moves / Tackle / power and 1 more). This one, further down the list, wins.
+  ! This one and "Entry" both change the same story room (lab). Only one of them can put people there, whatever the order of the list.
+  ! This one and "Entry" both use the same script hook (battle). Both count, one after the other.
 
 Library
   - "Library" is listed twice; the first line counts
