@@ -157,6 +157,11 @@ std::vector<ShelfZip> ModZips() {
   const auto with = [&](const ZipFile& file) { return MakeZip({manifest, data, file}); };
   std::vector<ZipFile> many(17, {.name = {}, .content = std::string(1 << 20, 'x')});
   for (std::size_t i = 0; i < many.size(); ++i) many[i].name = "files/" + std::to_string(i);
+  std::vector<ZipFile> deep(60);
+  for (std::size_t i = 0; i < deep.size(); ++i) {
+    deep[i].name = std::to_string(i);
+    for (int k = 0; k < 100; ++k) deep[i].name += "/d";
+  }
   return {
       {"good", "a mod in a folder", MakeZip({manifest, data}), {}},
       {"comment", "the same with the longest comment", MakeZip({manifest, data}, std::string(65535, 'c')), {}},
@@ -178,6 +183,11 @@ std::vector<ShelfZip> ModZips() {
       {"bomb", "a file of 2 MB in 2 KB", with({.name = "demo/x", .content = std::string(2 << 20, 'x')}), {"zip-bomb"}},
       {"bombs", "many small bombs", MakeZip(many), {"zip-bomb"}},
       {"case", "two names that differ in case alone", with({.name = "demo/DATA/moves.json"}), {"zip-case-duplicate"}},
+      {"name",
+       "a program that other programs unpack from a text's leftovers",
+       with({.name = "demo/notes.txt.bak", .other_name = "demo/setup.exe"}),
+       {"zip-name-mismatch"}},
+      {"folders", "more folders than a mod may have", MakeZip(deep), {"zip-too-many-files"}},
       {"text", "no zip at all", Text("This is not a zip.\n"), {"zip-unreadable"}},
   };
 }
@@ -190,7 +200,8 @@ void AddModShelf(FixtureFolder& out) {
     }
   }
   std::vector<std::string> faults = {"flat-layout (the mod)\n",
-                                     "zorv-only mod.json\n"}; // it is an old-fashioned mod too
+                                     "zorv-only mod.json\n", // it is an old-fashioned mod too
+                                     "folder-case Data\n"};
   for (const ShelfFile& file : BadMod()) {
     out.Add("mod_shelf/bad/" + file.path, file.fault, file.content);
     if (!file.fault.empty()) faults.push_back(file.fault + " " + file.path + "\n");

@@ -25,6 +25,13 @@ std::uint32_t Crc(const std::string& content) {
   return static_cast<std::uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(content.data()), content.size()));
 }
 
+std::string ExtraField(const std::string& name, const std::string& other_name) {
+  if (other_name.empty()) return "";
+  base::LittleEndianWriter field;
+  field.Text("up").U16(static_cast<std::uint16_t>(5 + other_name.size())).U8(1).U32(Crc(name)).Text(other_name);
+  return {field.bytes().begin(), field.bytes().end()};
+}
+
 } // namespace
 
 ZipFile Link(std::string name, std::string target) {
@@ -39,21 +46,23 @@ base::Bytes MakeZip(const std::vector<ZipFile>& files, std::string_view comment)
     const std::uint16_t method = file.method.value_or(file.deflated ? kDeflated : 0);
     const auto offset = static_cast<std::uint32_t>(zip.size());
     // Both records have these fields in this order.
-    const auto common = [&](base::LittleEndianWriter& out, const std::string& name) {
+    const auto common = [&](base::LittleEndianWriter& out, const std::string& name, const std::string& extra) {
       out.U16(20).U16(file.flags).U16(method).U32(0); // the version needed; no time
       out.U32(file.crc.value_or(Crc(file.content)));
       out.U32(file.packed_size.value_or(static_cast<std::uint32_t>(packed.size())));
       out.U32(file.size.value_or(static_cast<std::uint32_t>(file.content.size())));
-      out.U16(static_cast<std::uint16_t>(name.size())).U16(0);
+      out.U16(static_cast<std::uint16_t>(name.size())).U16(static_cast<std::uint16_t>(extra.size()));
     };
     const std::string& name_before_data = file.name_before_data ? *file.name_before_data : file.name;
+    const std::string extra_before_data = ExtraField(name_before_data, file.other_name_before_data);
     zip.Text("PK\3\4");
-    common(zip, name_before_data);
-    zip.Text(name_before_data).Text(packed);
+    common(zip, name_before_data, extra_before_data);
+    zip.Text(name_before_data).Text(extra_before_data).Text(packed);
 
     directory.Text("PK\1\2").U16(static_cast<std::uint16_t>(file.made_by | 20));
-    common(directory, file.name);
-    directory.U16(0).U16(0).U16(0).U32(file.mode << 16).U32(file.offset.value_or(offset)).Text(file.name);
+    const std::string extra = ExtraField(file.name, file.other_name);
+    common(directory, file.name, extra);
+    directory.U16(0).U16(0).U16(0).U32(file.mode << 16).U32(file.offset.value_or(offset)).Text(file.name).Text(extra);
   }
 
   const auto directory_offset = static_cast<std::uint32_t>(zip.size());

@@ -27,6 +27,9 @@ struct ZipFile {
   std::optional<std::uint32_t> crc;
   std::optional<std::uint32_t> offset;
   std::optional<std::string> name_before_data;
+  // Unicode names in the extra fields, which many programs prefer.
+  std::string other_name;
+  std::string other_name_before_data;
 };
 
 ZipFile Link(std::string name, std::string target);

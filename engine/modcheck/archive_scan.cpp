@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cinttypes>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace engine::modcheck {
 namespace {
@@ -24,13 +25,19 @@ public:
     entry_ = &entry;
     JudgePacking();
     JudgeName();
+    JudgeOtherName(entry.other_name);
     JudgeAttributes();
     JudgeRepeat();
     entry.is_folder ? JudgeFolder() : JudgeFile();
+    CountFolders();
     entry_ = nullptr;
   }
 
   void JudgeTotals() {
+    if (files_ + folders_.size() > limits_.max_entries) {
+      Refuse("zip-too-many-files", "the archive unpacks to more than " + std::to_string(limits_.max_entries) +
+                                       " files and folders; that is the most the port accepts");
+    }
     if (HasOverlap()) Refuse("zip-overlap", "entries of the archive share their packed data: a zip bomb");
     if (size_ > limits_.max_total_bytes) {
       Refuse("zip-too-big", Fmt("the archive unpacks to %" PRIu64 " MB; the most the port accepts is %" PRIu64 " MB",
@@ -80,6 +87,11 @@ private:
     }
   }
 
+  void JudgeOtherName(const std::optional<std::string>& name) {
+    if (!name) return;
+    Refuse("zip-name-mismatch", "other programs unpack this entry under another name (\"" + *name + "\")");
+  }
+
   void JudgeAttributes() {
     constexpr std::uint32_t kReparsePoint = 0x400; // on Windows
     const std::uint32_t mode = entry_->UnixMode();
@@ -123,6 +135,8 @@ private:
     } else if (data->name != entry_->name) {
       Refuse("zip-name-mismatch",
              "the name in the entry's own header (\"" + std::string(data->name) + "\") differs from the directory's");
+    } else if (!entry_->other_name) {
+      JudgeOtherName(data->other_name);
     }
     if (const std::string reason = ExecutableNameReason(entry_->name); !reason.empty()) {
       Refuse("program-file", "this is " + reason + ": mods may not contain programs");
@@ -130,8 +144,19 @@ private:
     if (const std::string reason = ArchiveReason(entry_->name, {}); !reason.empty()) {
       Refuse("nested-archive", "this is " + reason + " inside the archive; the port can't look into it");
     }
+    ++files_;
     size_ += entry_->size;
     packed_size_ += entry_->packed_size;
+  }
+
+  // With those that have no entry of their own: a file makes all that it lies in.
+  void CountFolders() {
+    if (entry_->name.size() > limits_.max_path_bytes) return; // refused already
+    std::string folder = base::AsciiLower(entry_->name);
+    for (std::size_t end = folder.rfind('/'); end != folder.npos; end = folder.rfind('/')) {
+      folder.resize(end);
+      if (folders_.size() > limits_.max_entries || !folders_.insert(folder).second) return;
+    }
   }
 
   void JudgeSize() {
@@ -154,7 +179,9 @@ private:
   Report& report_;
   const ZipEntry* entry_ = nullptr;
   std::unordered_map<std::string, const std::string*> names_; // as they were met first, by their small letters
+  std::unordered_set<std::string> folders_;                   // by their small letters
   std::vector<Range> ranges_;                                 // of the files
+  std::uint64_t files_ = 0;
   std::uint64_t size_ = 0;
   std::uint64_t packed_size_ = 0;
   bool safe_ = true;

@@ -56,8 +56,23 @@ bool NamesOtherGame(const Check& check) {
   });
 }
 
+// Windows and Mac find a folder in whatever case, the game doesn't.
+void CheckSpelling(Check& check, const std::string& folder) {
+  const std::string name = mods::StripGameFolder(folder);
+  const std::string lower = base::AsciiLower(name);
+  if (lower == name) return;
+  std::vector<std::string> read = {"data", "files", "fsys", "games", "scripts", "sounds", "textures"};
+  if (check.options.rules != nullptr) {
+    for (const GameRules::ExtraFolder& extra : check.options.rules->extra_folders) read.push_back(extra.folder);
+  }
+  if (std::ranges::find(read, lower) == read.end()) return;
+  check.report.Warn("folder-case", folder, 0,
+                    "the game reads \"" + lower + "\", not \"" + name + "\": write the folder's name in small letters");
+}
+
 void CheckFolders(Check& check, const std::vector<std::string>& folders) {
   for (const std::string& folder : folders) {
+    CheckSpelling(check, folder);
     const std::string reason = ExecutableNameReason(folder + "/x");
     if (reason.starts_with("part of a Mac")) {
       check.report.Unsafe(Severity::problem, "program-file", folder, 0,
@@ -150,15 +165,16 @@ private:
   std::unordered_map<std::string, const std::string*> names_; // the first of each, by its small letters
 };
 
-void CheckFiles(Check& check, const std::vector<FileInfo>& files) {
+void CheckFiles(Check& check, const Tree& tree) {
   const SafetyLimits& limits = check.limits;
-  if (files.size() > limits.max_entries) {
+  const std::size_t entries = tree.files.size() + tree.folders.size() + 1; // its own folder too, as in a zip of it
+  if (entries > limits.max_entries) {
     check.report.Unsafe(
         Severity::problem, "too-many-files", "", 0,
-        Fmt("the mod has %zu files; the most the port accepts is %" PRIu64, files.size(), limits.max_entries));
+        Fmt("the mod has %zu files and folders; the most the port accepts is %" PRIu64, entries, limits.max_entries));
   }
   FileChecks checks(check);
-  for (const FileInfo& file : files) {
+  for (const FileInfo& file : tree.files) {
     if (!check.options.IsStopped()) checks.Run(file);
   }
   if (check.tally.HasTooMuchJson()) {
@@ -204,7 +220,7 @@ Report CheckMod(const Options& options) {
   ReadAndCheckManifest(check);
   check.tally.names_other_game = NamesOtherGame(check);
   CheckFolders(check, tree.folders);
-  CheckFiles(check, tree.files);
+  CheckFiles(check, tree);
   CheckScriptCount(check);
   if (check.report.has_manifest) CheckWithManifest(check);
   if (options.IsStopped()) check.report.Problem("stopped", "", 0, "the check was stopped before its end");

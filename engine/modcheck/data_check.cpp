@@ -109,7 +109,7 @@ private:
   }
 
   void CheckAdded(const Value& tables) {
-    constexpr std::string_view kStoryTables[] = {"flags", "floordata", "flag_data", "floors"};
+    constexpr std::string_view kStoryTables[] = {"flags", "flag", "flag_data", "floors", "floor", "floordata"};
     summary_.adds_rows = true;
     if (!IsBlock(tables, "data-add",
                  "\"add\" must be a { ... } block of tables, like { \"vorling\": { \"Name\": { ... } } }")) {

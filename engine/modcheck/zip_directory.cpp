@@ -24,8 +24,11 @@ std::optional<ZipEntryData> FindEntryData(base::ByteView zip, const ZipEntry& en
   const base::LittleEndian in(base::LittleEndian(zip).Slice(entry.local_offset));
   const std::optional<zip::LocalHeader> header = zip::ReadLocalHeader(in.bytes());
   if (!header || !in.Holds(header->size, entry.packed_size)) return std::nullopt;
-  const base::ByteView name = in.Slice(zip::kLocalHeaderSize, header->name_length);
-  return ZipEntryData{.name = {reinterpret_cast<const char*>(name.data()), name.size()},
+  const base::ByteView bytes = in.Slice(zip::kLocalHeaderSize, header->name_length);
+  const std::string_view name(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const std::uint64_t extra = zip::kLocalHeaderSize + name.size();
+  return ZipEntryData{.name = name,
+                      .other_name = zip::OtherName(in.Slice(extra, header->size - extra), name),
                       .packed = in.Slice(header->size, entry.packed_size),
                       .end = entry.local_offset + header->size + entry.packed_size};
 }

@@ -17,6 +17,7 @@ bool ReadDirectory(base::ByteView zip, std::vector<ZipEntry>& entries, std::stri
 // What an entry says about itself, right before its data.
 struct ZipEntryData {
   std::string_view name;
+  std::optional<std::string> other_name; // see `zip::OtherName`
   base::ByteView packed;
   std::uint64_t end = 0; // in the archive
 };

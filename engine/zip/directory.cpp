@@ -10,9 +10,12 @@ constexpr std::uint64_t kEntrySize = 46;
 constexpr std::uint16_t kEncrypted = 1; // a flag
 constexpr std::uint8_t kUnix = 3;       // a system on which archives are made
 
+std::string_view TextOf(base::ByteView bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+
 Entry ReadEntry(const base::LittleEndian& in) {
-  const base::ByteView name = in.Slice(kEntrySize, in.U16(28));
-  return {.name = {name.begin(), name.end()},
+  const std::string_view name = TextOf(in.Slice(kEntrySize, in.U16(28)));
+  return {.name = std::string(name),
+          .other_name = OtherName(in.Slice(kEntrySize + name.size(), in.U16(30)), name),
           .packed_size = in.U32(20),
           .size = in.U32(24),
           .crc = in.U32(16),
@@ -25,6 +28,19 @@ Entry ReadEntry(const base::LittleEndian& in) {
 }
 
 } // namespace
+
+std::optional<std::string> OtherName(base::ByteView extra, std::string_view name) {
+  constexpr std::uint16_t kUnicodeName = 0x7075;
+  constexpr std::uint64_t kFieldHeader = 4, kBeforeName = 5; // a version, and the checksum of the usual name
+  for (base::LittleEndian in(extra); in.Holds(0, kFieldHeader); in = base::LittleEndian(extra)) {
+    const base::LittleEndian field(in.Slice(kFieldHeader, in.U16(2)));
+    extra = in.Slice(kFieldHeader + in.U16(2));
+    if (in.U16(0) != kUnicodeName || !field.Holds(0, kBeforeName)) continue;
+    const std::string_view other = TextOf(field.Slice(kBeforeName));
+    if (other != name) return std::string(other);
+  }
+  return std::nullopt;
+}
 
 std::optional<EndRecord> FindEndRecord(base::ByteView tail) {
   const base::LittleEndian in(tail.last(std::min<std::size_t>(tail.size(), kLongestTail)));

@@ -30,13 +30,17 @@ struct EndRecord {
   }
 };
 
+// The name that an entry's extra field gives it: many programs unpack it under that one. Nothing when it has no other.
+std::optional<std::string> OtherName(base::ByteView extra, std::string_view name);
+
 // The last one in bytes that end where the archive does.
 std::optional<EndRecord> FindEndRecord(base::ByteView tail);
 
 struct Entry {
   static constexpr std::uint16_t kStored = 0, kDeflated = 8;
 
-  std::string name; // a folder's ends with "/"
+  std::string name;                      // a folder's ends with "/"
+  std::optional<std::string> other_name; // see `OtherName`
   std::uint64_t packed_size = 0;
   std::uint64_t size = 0;
   std::uint32_t crc = 0;

@@ -59,6 +59,9 @@ TEST_F(Archive, RefusesByTheDirectoryWhatIsNoPlainFileOfAMod) {
       {{.name = "x", .content = std::string(2 * kMega, 'x')}, "zip-bomb", "times its packed size"},
       {{.name = "x", .size = 600 * kMega, .packed_size = 1 << 30}, "zip-file-too-big", "600 MB; the most is 512 MB"},
       {{.name = "x", .name_before_data = "y"}, "zip-name-mismatch", "(\"y\")"},
+      {{.name = "notes.bak", .other_name = "setup.exe"}, "zip-name-mismatch", "(\"setup.exe\")"},
+      {{.name = "notes.bak", .other_name_before_data = "setup.exe"}, "zip-name-mismatch", "(\"setup.exe\")"},
+      {{.name = "a", .other_name = "a", .other_name_before_data = "a"}, nullptr, nullptr},
       {{.name = "x", .packed_size = 5000}, "zip-damaged", "cut off"},
       {{.name = "Tools/run.sh"}, "program-file", "(.sh): mods may not contain programs"},
       {{.name = "Thing.app/", .mode = 040755}, "program-file", "this folder is part of a Mac"},
@@ -100,6 +103,15 @@ TEST_F(Archive, RefusesTooMuchInAll) {
   Report many;
   EXPECT_FALSE(ScanZip(MakeZip(std::vector<ZipFile>(5001, {.name = "x"})), {}, many));
   EXPECT_THAT(many.findings, ElementsAre(Field(&Finding::text, HasSubstr("5001 entries"))));
+
+  std::vector<ZipFile> deep;
+  for (int i = 0; i < 100; ++i) {
+    ZipFile& file = deep.emplace_back(ZipFile{.name = std::to_string(i)});
+    for (int k = 0; k < 50; ++k) file.name += "/x";
+  }
+  Report folders;
+  EXPECT_FALSE(ScanZip(MakeZip(deep), {}, folders));
+  EXPECT_THAT(folders.findings, ElementsAre(Field(&Finding::text, HasSubstr("5000 files and folders"))));
 
   const SafetyLimits small = {.max_total_bytes = 3};
   Report big;

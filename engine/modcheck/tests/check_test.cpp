@@ -58,7 +58,7 @@ TEST_F(ModCheck, FindsWhatMustNotBeInAMod) {
   fs::create_symlink("/etc", mod / "etc");
   ASSERT_EQ(mkfifo((mod / "pipe").c_str(), 0600), 0);
   EXPECT_THAT(Places(Check()),
-              ElementsAre("bad-name con.txt", "case-duplicate data/a.json", "junk .DS_Store",
+              ElementsAre("bad-name con.txt", "case-duplicate data/a.json", "folder-case Data", "junk .DS_Store",
                           "nested-archive data/pack.dat", "program-content textures/a.png", "program-file Foo.app",
                           "program-file Foo.app/readme", "program-file data/run.sh", "special-file pipe", "symlink etc",
                           "unknown-kind odd.xyz"));

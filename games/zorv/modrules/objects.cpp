@@ -6,6 +6,11 @@
 namespace zorv::modrules {
 
 void CheckStoryObjects(const GameRules::Context& context, Report& report) {
+  for (const ModText& file : JsonFilesOf(context.options.folder, "texts", false)) {
+    if (file.path.starts_with("texts/")) continue;
+    report.Warn("texts-place", file.path, 0,
+                "the game doesn't read this file: the texts of rooms lie in texts/ at the mod's top, for every game");
+  }
   for (const ModText& file : JsonFilesOf(context.options.folder, "objects", false)) {
     objects::Room ignored;
     std::vector<std::string> problems;

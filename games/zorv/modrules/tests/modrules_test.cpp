@@ -105,6 +105,8 @@ TEST_F(ModRules, JudgeBattleEffects) {
 TEST_F(ModRules, JudgeObjectsAndSounds) {
   Write("objects/M1_town.json", "{\n\"people\": 5}");
   Write("objects/deep/a.json", "{\n\"people\": 5}");
+  Write("texts/M1_town.json", "{}");
+  Write("games/zorv/texts/M1_town.json", "{}");
   Write("sounds/short.wav", testkit::WavFile{.rate = 8000, .data = base::Bytes(2 * 30 * 8000)}.Make());
   Write("sounds/long.wav", testkit::WavFile{.rate = 8000, .data = base::Bytes(2 * (30 * 8000 + 1))}.Make());
   Write("sounds/bad.wav", "RIFF");
@@ -127,7 +129,8 @@ TEST_F(ModRules, JudgeObjectsAndSounds) {
                           "sounds-empty games/zorv/sounds/songs.json:1", "sounds-invalid sounds/effects.json:4",
                           "sounds-invalid sounds/effects.json:5", "sounds-invalid sounds/effects.json:6",
                           "sounds-invalid sounds/effects.json:7", "sounds-invalid sounds/songs.json:3",
-                          "sounds-invalid sounds/songs.json:4", "sounds-invalid sounds/songs.json:5"));
+                          "sounds-invalid sounds/songs.json:4", "sounds-invalid sounds/songs.json:5",
+                          "texts-place games/zorv/texts/M1_town.json"));
 }
 
 TEST_F(ModRules, LetTheGamesLoaderTryTheMod) {
