@@ -84,6 +84,8 @@ struct TextStore {
       write;
   // Whether the game can show a text; if not, `why` says what is wrong with it.
   std::function<bool(std::string_view text, std::string& why)> check;
+  // Codes of those in which texts of new rows can be told apart, such as "fr".
+  std::vector<std::string> languages;
 };
 
 struct DataCatalog {

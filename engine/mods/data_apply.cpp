@@ -289,7 +289,14 @@ std::map<std::string, AddedText> Applier::ReadRowTexts(Document& document, const
       return Complain(document, value,
                       Fmt(Tr("\"%s\" needs the text \"%s\" beside it"), key.c_str(), key.substr(0, dot).c_str()));
     }
-    text->second.other_languages[key.substr(dot + 1)] = value.text;
+    const std::string language = key.substr(dot + 1);
+    const std::vector<std::string>& known = catalog_.texts.languages;
+    if (std::find(known.begin(), known.end(), language) == known.end()) {
+      return Complain(
+          document, value,
+          Fmt(Tr("\"%s\" is not used: the game's languages are %s"), key.c_str(), base::Join(known, ", ").c_str()));
+    }
+    text->second.other_languages[language] = value.text;
   });
   return read;
 }

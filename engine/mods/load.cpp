@@ -6,6 +6,7 @@
 #include "platform/disc/overlay.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace engine::mods {
 
@@ -32,6 +33,7 @@ void Loader::Run() {
   }
 
   const UsedMods used = Choose(profile);
+  const std::size_t about_choice = result_.messages.size();
   for (const ModFolder* const mod : used) {
     result_.active.push_back(mod->manifest);
     result_.verdicts.push_back(VerdictOf(*mod));
@@ -41,6 +43,8 @@ void Loader::Run() {
   MakeReplacements();
   FinishRows(used);
   SayWhatWasLeftOut();
+  result_.complete = std::ranges::none_of(result_.messages | std::views::drop(about_choice),
+                                          [](const Message& message) { return message.level == Message::Problem; });
   if (used.empty()) return;
   result_.messages.push_back(
       MakeMessage(Message::Note, Fmt(Tr("Mods on: %s (%d disc file(s) replaced or added)"),

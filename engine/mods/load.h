@@ -84,7 +84,7 @@ struct RowsJob {
   const DataCatalog* catalog = nullptr;
   std::vector<std::string> disc_files;
   EntryCheck check_entry;
-  std::function<void(Message::Level level, const std::string& text)> say;
+  SayFunction say;
   std::function<bool()> stop; // as the loader's
   std::vector<OutFile> out;
 
@@ -135,6 +135,7 @@ struct LoadResult {
   std::vector<AppliesVerdict> verdicts; // one for each of `active`
   std::vector<Replacement> replacements;
   std::vector<Message> messages;
+  bool complete = true; // no problem kept anything of the active mods from being used
   bool list_written = false;
   bool list_left = false; // it would have been written, but for `read_only`
   std::vector<DataChange> changes;

@@ -59,6 +59,7 @@ std::string WhyNotAnyTime(const ModFolder& mod, const MediaTest& is_media, const
   }
   if (has("objects")) return Tr("it adds people, zones, chests or music to rooms (objects/)");
   if (has("texts")) return Tr("it adds text to rooms (texts/)");
+  if (has("battle")) return Tr("it changes the rules of battles (battle/)");
   if (has("common_script")) return Tr("it changes the common script (common_script/)");
 
   for (const std::string& name : changes.files) {

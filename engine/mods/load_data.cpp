@@ -1,8 +1,7 @@
 // Applies the mods' data files to the game's tables and texts.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "engine/json/json_file.h"
-#include "engine/mods/layout.h"
+#include "engine/mods/data_files.h"
 #include "engine/mods/loader.h"
 
 #include <algorithm>
@@ -62,7 +61,8 @@ std::string ListRows(const std::vector<AddedRow>& rows) {
 
 void Loader::ApplyData(const UsedMods& used) {
   std::vector<DataModFile> files;
-  for (const ModFolder* const mod : used) std::ranges::move(DataFiles(*mod), std::back_inserter(files));
+  for (const ModFolder* const mod : used)
+    std::ranges::move(DataFilesOf(*mod, target(), say_), std::back_inserter(files));
   if (files.empty() && !NeedsCatalog(used)) return;
   if (!BuildCatalog()) return;
   if (options_.generate) AddGenerated(files);
@@ -80,38 +80,6 @@ void Loader::ApplyData(const UsedMods& used) {
   if (result_.added_rows.empty()) return;
   Say(Message::Note, Fmt(Tr("Data mods add %d row(s): %s"), static_cast<int>(result_.added_rows.size()),
                          ListRows(result_.added_rows).c_str()));
-}
-
-std::vector<DataModFile> Loader::DataFiles(const ModFolder& mod) {
-  if (mod.texture_pack) return {};
-  const Manifest& manifest = mod.manifest;
-  std::vector<DataModFile> files;
-  std::uint64_t bytes = 0;
-  for (const LayoutFile& file : FilesIn(mod, "data")) {
-    const std::string name = "data/" + file.name;
-    if (base::AsciiLower(file.path.extension().string()) != ".json") {
-      Say(Message::Warning, Fmt(Tr("The mod \"%s\" has \"%s\": only .json files in \"data\" are read; ignored."),
-                                manifest.name.c_str(), name.c_str()));
-      continue;
-    }
-    std::optional<std::string> text = json::ReadText(file.path);
-    if (!text) {
-      Say(Message::Problem, Fmt(Tr("Could not read %s; its changes are not used."), file.path.c_str()));
-      continue;
-    }
-    bytes += text->size();
-    if (bytes > json::kMostBytesOfMod) {
-      Say(Message::Problem, Fmt(Tr("The mod \"%s\" has more than %zu MB of data files; they are not used."),
-                                manifest.name.c_str(), json::kMostBytesOfMod >> 20));
-      return {};
-    }
-    files.push_back({.mod = manifest.id,
-                     .mod_name = manifest.name,
-                     .name = name,
-                     .text = std::move(*text),
-                     .label_namespace = manifest.label_namespace});
-  }
-  return files;
 }
 
 // Besides the data files, which always do.

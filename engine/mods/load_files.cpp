@@ -17,6 +17,10 @@ using i18n::Tr;
 constexpr int kMostScripts = 32;
 constexpr int kLargestScriptKb = 256;
 
+// Folders of what isn't laid over the disc as it is.
+constexpr std::string_view kOtherContent[] = {"data",   "objects", "rooms",         "texts",
+                                              "sounds", "battle",  "common_script", "textures"};
+
 bool IsBuiltIn(std::string_view id) { return id.starts_with(kBuiltInId); }
 
 bool IsScript(const LayoutFile& file) {
@@ -35,11 +39,13 @@ bool IsProtected(std::string_view path) {
 } // namespace
 
 std::uint64_t Loader::CollectFiles(const ModFolder& mod) {
-  const std::vector<LayoutFile> files = FilesIn(mod, "files");
-  const std::vector<LayoutFile> entries = FilesIn(mod, "fsys");
+  const std::vector<LayoutFile> files = DiscFilesOf(mod, target(), "files", say_);
+  const std::vector<LayoutFile> entries = DiscFilesOf(mod, target(), "fsys", say_);
   const bool has_scripts = HasLayoutFolder(mod.folder, target(), "scripts");
-  const bool has_content = !files.empty() || !entries.empty() || HasLayoutFolder(mod.folder, target(), "data") ||
-                           HasObjects(mod) || (mod.manifest.scripts && has_scripts);
+  const bool has_content = !files.empty() || !entries.empty() || (mod.manifest.scripts && has_scripts) ||
+                           std::ranges::any_of(kOtherContent, [&](std::string_view kind) {
+                             return HasLayoutFolder(mod.folder, target(), kind);
+                           });
   if (!has_content && current_layer_ == nullptr) {
     Say(Message::Warning, Fmt(Tr("The mod \"%s\" is on but has no files in \"files\", \"fsys\" or \"data\"."),
                               mod.manifest.name.c_str()));

@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "engine/formats/fsys_entry.h"
 #include "engine/i18n/i18n.h"
-#include "engine/mods/layout.h"
+#include "engine/mods/data_files.h"
 #include "engine/mods/loader.h"
 #include "platform/disc/overlay.h"
 
@@ -164,20 +164,6 @@ bool Loader::ReadEntry(const std::string& archive, const std::string& entry, bas
   std::optional<base::Bytes> content = formats::ReadFsysEntry(opened, number);
   if (content) bytes = std::move(*content);
   return content.has_value();
-}
-
-std::vector<LayoutFile> Loader::FilesIn(const ModFolder& mod, const char* kind) {
-  std::vector<LayoutFile> files = LayoutFiles(mod.folder, target(), kind, true);
-  std::erase_if(files, [&](const LayoutFile& file) {
-    const bool is_plain = std::all_of(file.name.begin(), file.name.end(), [](char c) { return (c & 0x80) == 0; });
-    if (!is_plain) {
-      Say(Message::Warning, Fmt(Tr("The mod \"%s\" has \"%s\": disc file names only have English letters, digits and "
-                                   "signs; ignored."),
-                                mod.manifest.name.c_str(), file.name.c_str()));
-    }
-    return !is_plain;
-  });
-  return files;
 }
 
 bool Loader::HasObjects(const ModFolder& mod) const {

@@ -57,7 +57,7 @@ void Loader::FinishRows(const UsedMods& used) {
   job.catalog = result_.catalog.get();
   job.disc_files = options_.disc.files;
   job.check_entry = options_.check_entry;
-  job.say = [&](Message::Level level, const std::string& text) { Say(level, text); };
+  job.say = say_;
   job.stop = options_.stop;
   options_.build_rows(job);
 

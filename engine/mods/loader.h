@@ -3,7 +3,7 @@
 
 #include "engine/formats/fsys.h"
 #include "engine/mods/choice.h"
-#include "engine/mods/layout.h"
+#include "engine/mods/data_files.h"
 #include "engine/mods/load.h"
 #include "engine/mods/mod_list.h"
 
@@ -88,8 +88,6 @@ private:
   // An archive entry as the mods leave it.
   bool ReadEntry(const std::string& archive, const std::string& entry, base::Bytes& bytes);
   EntryReader EntryReaderOfMods();
-  // The mod's files of a kind that can stand for something on the disc.
-  std::vector<LayoutFile> FilesIn(const ModFolder& mod, const char* kind);
   bool HasObjects(const ModFolder& mod) const;
 
   // load_files.cpp. Returns the number of files and entries that were placed.
@@ -101,7 +99,6 @@ private:
 
   // load_data.cpp
   void ApplyData(const UsedMods& used);
-  std::vector<DataModFile> DataFiles(const ModFolder& mod);
   bool NeedsCatalog(const UsedMods& used) const;
   bool BuildCatalog();
   void AddGenerated(std::vector<DataModFile>& files);
@@ -120,6 +117,7 @@ private:
 
   const LoadOptions& options_;
   LoadResult& result_;
+  const SayFunction say_ = [this](Message::Level level, const std::string& text) { Say(level, text); };
   std::vector<ModFolder> mods_; // pointers to them are kept below and in `UsedMods`
   ModsById installed_;
   std::size_t unsaid_ = 0; // messages beyond the most that a run keeps

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -27,5 +28,8 @@ inline Message MakeMessage(Message::Level level, std::string_view text) {
   constexpr std::size_t kLongest = 4092;
   return {level, base::Printable(text, kLongest)};
 }
+
+// Takes a message that belongs to somebody else's list.
+using SayFunction = std::function<void(Message::Level level, const std::string& text)>;
 
 } // namespace engine::mods

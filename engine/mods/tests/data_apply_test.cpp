@@ -23,11 +23,13 @@ protected:
                       {.name = "nature", .width = 1, .offset = 1, .bit_offset = 2, .bit_count = 3},
                       {.name = "next", .width = 2, .offset = 2, .names = "species"},
                       {.name = "moves", .width = 1, .offset = 4, .count = 3},
-                      {.name = "fixed", .width = 1, .offset = 7, .editable = false}};
+                      {.name = "fixed", .width = 1, .offset = 7, .editable = false},
+                      {.name = "title", .width = 4, .offset = 4, .text = true}};
     species.names = species.kind = "species";
     species.grows = true;
     species.settings = {"face"};
     catalog_.tables = {species};
+    catalog_.texts.languages = {"fr", "ge"};
     catalog_.lists = {{.name = "species", .entries = {{"Moss", 0}, {"Twin", 1}, {"Twin", 2}}}};
     entries_[{"a.fsys", "tables"}] = base::Bytes(4 + 24, 0xFF);
     entries_[{"b.fsys", "copy"}] = base::Bytes(24, 0xFF);
@@ -115,6 +117,8 @@ TEST_F(DataFiles, SayWhatTheyCantDoAndDoTheRest) {
       {R"({"add": {"species": {"New": {"copy": 0, "face": true}}}})", "takes a text"},
       {R"({"add": {"species": {"New": {"copy": 0, "text": {"name": "x"}}}}})", R"(have no text "name")"},
       {R"({"add": {"species": {"New": {"copy": 0, "text": {"name.fr": "x"}}}}})", R"(needs the text "name" beside it)"},
+      {R"({"add": {"species": {"New": {"copy": 0, "text": {"title": "x", "title.de": "x"}}}}})",
+       R"("title.de" is not used: the game's languages are fr, ge)"},
   };
   for (const auto& [text, complaint] : cases) {
     files_.clear();

@@ -150,6 +150,8 @@ room.fsys rebuilt by rows
 TEST_F(Loading, TakesAModsScriptsAllOrNone) {
   for (const std::string id : {"good", "many", "big", "off", "none"}) WriteMod(id, R"(, "scripts": true)");
   WriteMod("silent");
+  WriteMod("rules");
+  Write("mods/rules/battle/a.json");
   Write("mods/good/scripts/b.LUA", std::string(256 * 1024, ' '));
   Write("mods/good/scripts/a.luau", "a");
   Write("mods/good/scripts/readme.txt");
@@ -159,7 +161,8 @@ TEST_F(Loading, TakesAModsScriptsAllOrNone) {
   Write("mods/big/scripts/b.luau", std::string(256 * 1024 + 1, ' '));
   Write("mods/off/scripts/a.luau", "a");
   Write("mods/silent/scripts/a.luau", "a");
-  const LoadResult result = LoadMods("good = on\nmany = on\nbig = on\noff = on, scripts off\nnone = on\nsilent = on\n");
+  const LoadResult result =
+      LoadMods("good = on\nmany = on\nbig = on\noff = on, scripts off\nnone = on\nsilent = on\nrules = on\n");
   EXPECT_EQ(Show(result.messages), R"(
 1 The mod "good" has "scripts/readme.txt": only .luau (or older .lua) files are read; ignored.
 2 The mod "many" has more than 32 script files; its scripts are not used.
@@ -169,7 +172,7 @@ TEST_F(Loading, TakesAModsScriptsAllOrNone) {
 1 The mod "none" says "scripts": true but has no scripts/*.luau.
 1 The mod "silent" is on but has no files in "files", "fsys" or "data".
 1 The mod "silent" has a "scripts" folder but its mod.json does not say "scripts": true; the scripts are not used.
-0 Mods on: good, many, big, off, none, silent (0 disc file(s) replaced or added)
+0 Mods on: good, many, big, off, none, silent, rules (0 disc file(s) replaced or added)
 )");
   std::vector<std::string> names;
   for (const ScriptFile& script : result.scripts) names.push_back(script.mod + " " + script.name);
@@ -210,6 +213,7 @@ TEST_F(Loading, BelievesOnlyModsThatChangePicturesOrSound) {
       {"data/B.JSON", "it changes the game's tables (data/B.JSON)"},
       {"games/GM4/objects/room.json", "it adds people, zones, chests or music to rooms (objects/)"},
       {"texts/room.json", "it adds text to rooms (texts/)"},
+      {"battle/a.json", "it changes the rules of battles (battle/)"},
       {"common_script/a.json", "it changes the common script (common_script/)"},
   };
   for (const auto& [file, reason] : cases) {

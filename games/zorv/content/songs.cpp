@@ -191,7 +191,14 @@ SongNumbers BuildSongs(RowsJob& job, const std::vector<Entry>& entries, const Ta
     }
   }
   if (wanted.empty()) return {};
-  wanted.resize(std::min(wanted.size(), kMostSongs));
+  if (wanted.size() > kMostSongs) {
+    const Song& first = wanted[kMostSongs];
+    content::SayProblem(job, Place(*first.entry, "songs") +
+                                 Fmt(Tr("the song \"%s\" and all behind it are not added: all mods together may add "
+                                        "%zu songs."),
+                                     first.name.c_str(), kMostSongs));
+    wanted.resize(kMostSongs);
+  }
 
   std::optional<content::Archives> archives = content::Archives::Read(job);
   if (!archives) {

@@ -255,6 +255,7 @@ void Builder::AddTexts() {
   catalog_.texts.read = ReadMessage;
   catalog_.texts.write = ChangeMessages;
   catalog_.texts.check = CheckMessageText;
+  catalog_.texts.languages = {"us", "ge", "fr", "it", "sp", "jp"};
   catalog_.added_text_base = kAddedTexts;
 }
 

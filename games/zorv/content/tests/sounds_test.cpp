@@ -97,6 +97,15 @@ TEST_F(ModSounds, AddSongsThatScriptsNameBeforeTheyHaveNumbers) {
   EXPECT_EQ(File("common.fsys")->mods, "two");
 }
 
+TEST_F(ModSounds, SayWhichSongsAreTooMany) {
+  std::string songs;
+  for (int i = 0; i < 64; ++i) songs += "{'name': 'tune', 'file': 'tune.ogg'},";
+  Write("one/sounds/songs.json", "{'songs': [" + songs + "{'name': 'last', 'file': 'tune.ogg'}]}");
+  Write("one/sounds/tune.ogg", testkit::SmallOgg());
+  Load({"one"});
+  EXPECT_THAT(Told(), Contains(HasSubstr("the song \"last\" and all behind it are not added")));
+}
+
 TEST_F(ModSounds, NumberSongsInAnArchiveThatLiesInAFolder) {
   const auto [load, song] = testkit::LoadInteger(Rudo_SongPlaceholder("tune"));
   testkit::Script script = testkit::SmallScript();
