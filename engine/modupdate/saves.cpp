@@ -1,17 +1,12 @@
 #include "engine/modupdate/saves.h"
 
 #include "base/folders.h"
-#include "base/printable.h"
 #include "base/text.h"
-#include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/data_files.h"
 #include "engine/mods/junk.h"
-#include "engine/mods/labels.h"
 #include "engine/mods/layout.h"
-#include "engine/mods/manifest.h"
-#include "engine/mods/message.h"
-#include "engine/modupdate/internal.h"
-#include "engine/playthrough/record.h"
+#include "engine/playthrough/checks.h"
 #include "engine/update/download.h"
 
 #include <algorithm>
@@ -22,9 +17,6 @@ namespace engine::modupdate {
 namespace {
 
 namespace fs = std::filesystem;
-using json::Value;
-
-constexpr std::uint64_t kMostDataFileBytes = std::uint64_t{8} << 20;
 
 struct Content {
   const char* folder;
@@ -37,25 +29,23 @@ constexpr std::array<Content, 6> kContents = {{{"data", "numbers or rows in the 
                                                {"files", "whole game files"},
                                                {"fsys", "files inside the game's archives"}}};
 
-// Tables whose rows saves know by number. They find a row again by its label.
-struct NumberedTable {
-  std::string_view name;
-  const char* kind;
-};
-constexpr std::array<NumberedTable, 9> kNumberedTables = {{{"move", "move"},
-                                                           {"moves", "move"},
-                                                           {"waza_data", "move"},
-                                                           {"item", "item"},
-                                                           {"items", "item"},
-                                                           {"item_data_prime", "item"},
-                                                           {"vorling", "species"},
-                                                           {"species", "species"},
-                                                           {"vorling_data", "species"}}};
+using Rows = std::vector<playthrough::AddedRowRef>;
 
-struct AddedRows {
-  std::vector<std::string> numbered; // "move/punch"
-  std::vector<std::string> plain;    // "trainers:new one"
-};
+// The tables whose rows saves know by number, by all their names, each with one row to copy.
+mods::DataCatalog BoundTables() {
+  const auto table = [](const char* name, std::vector<std::string> other_names, const char* kind) {
+    return mods::DataTable{.name = name,
+                           .other_names = std::move(other_names),
+                           .places = {{"", name, 0}},
+                           .row_size = 1,
+                           .row_count = 1,
+                           .grows = true,
+                           .kind = kind};
+  };
+  return {.tables = {table("vorling_data", {"vorling", "species"}, "species"),
+                     table("waza_data", {"moves", "move"}, "move"), table("item_data_prime", {"items", "item"}, "item"),
+                     table("flag_data", {"flags", "flag"}, "")}};
+}
 
 // The digest of each file that a version has in folders of that name.
 std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char* folder) {
@@ -73,55 +63,23 @@ std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char*
   return digests;
 }
 
-std::string LabelName(const std::string& row_name, const Value& row) {
-  const std::string label = TextIn(row, "label");
-  const std::string name = label.substr(label.find('/') + 1);
-  return name.empty() ? mods::Slugify(row_name) : name;
-}
-
-void ReadAddedRows(const fs::path& file, AddedRows& rows) {
-  const std::string text = ReadText(file, kMostDataFileBytes);
-  Value data;
-  if (!json::Reader{text}.Document(data)) return;
-  const Value* const add = Find(data, "add");
-  if (add == nullptr) return;
-  for (const std::string& table_name : add->keys) {
-    const Value& table = add->members.at(table_name);
-    const auto numbered = std::ranges::find(kNumberedTables, base::AsciiLower(table_name), &NumberedTable::name);
-    for (const std::string& row : table.keys) {
-      if (numbered == kNumberedTables.end()) {
-        rows.plain.push_back(base::Printable(table_name, mods::kLongestShownName) + ":" + row);
-      } else {
-        rows.numbered.push_back(std::string(numbered->kind) + "/" + LabelName(row, table.members.at(row)));
-      }
-    }
-  }
-}
-
-// In the order in which the game adds them.
-AddedRows AddedRowsOf(const fs::path& mod) {
-  AddedRows rows;
-  for (const fs::path& root : mods::ContentRoots(mod, "")) {
-    for (const fs::directory_entry& file : base::ListFolder(root / "data")) {
-      const bool is_data = base::AsciiLower(file.path().extension().string()) == ".json" && base::IsFile(file);
-      if (is_data && !mods::IsJunkPath(file.path().filename().string())) ReadAddedRows(file, rows);
-    }
+// The rows that the mod adds to them, as the loader does. Only the numbers begin lower than in the game.
+Rows AddedRows(const fs::path& folder, std::string_view target) {
+  mods::ModFolder mod{.folder = folder};
+  std::string unreadable;
+  if (!mods::ReadManifest(folder, mod.manifest, unreadable)) return {};
+  const auto read_row = [](const std::string&, const std::string&, base::Bytes& row) {
+    row = {0};
+    return true;
+  };
+  std::vector<mods::Message> unused;
+  const mods::DataApplyResult applied =
+      ApplyDataMods(BoundTables(), DataFilesOf(mod, target, [](auto, const auto&) {}), read_row, unused);
+  Rows rows;
+  for (const mods::AddedRow& row : applied.added_rows) {
+    rows.push_back({row.mod, row.table, row.name, row.id, row.label});
   }
   return rows;
-}
-
-std::string NamespaceOf(const fs::path& mod) {
-  mods::Manifest manifest;
-  std::string error;
-  return mods::ReadManifest(mod, manifest, error) ? manifest.label_namespace : "";
-}
-
-bool StartsWith(const std::vector<std::string>& texts, const std::vector<std::string>& start) {
-  return start.size() <= texts.size() && std::equal(start.begin(), start.end(), texts.begin());
-}
-
-bool IsGone(const std::vector<std::string>& rows, const std::string& row) {
-  return std::ranges::find(rows, row) == rows.end();
 }
 
 void AddUses(const playthrough::Setup& setup, const std::string& mod_id, const Playthrough& where,
@@ -142,24 +100,28 @@ void AddUses(const playthrough::Setup& setup, const std::string& mod_id, const P
 
 } // namespace
 
-Change Analyse(const fs::path& old_folder, const fs::path& new_folder) {
+Change Analyse(const fs::path& old_folder, const fs::path& new_folder, std::string_view target,
+               const std::function<bool()>& stop) {
   Change change;
+  const auto is_stopped = [&] { return stop && stop(); };
   for (const Content& content : kContents) {
+    if (is_stopped()) return change;
     if (DigestsBelow(old_folder, content.folder) == DigestsBelow(new_folder, content.folder)) continue;
     change.affects_saves = true;
     change.texts.push_back(std::string("It changes ") + content.words + ".");
   }
 
-  const AddedRows before = AddedRowsOf(old_folder), after = AddedRowsOf(new_folder);
-  const bool lost = std::ranges::any_of(before.numbered, [&](const auto& row) { return IsGone(after.numbered, row); });
-  const bool renamed = !before.numbered.empty() && NamespaceOf(old_folder) != NamespaceOf(new_folder);
-  if (lost || renamed || !StartsWith(after.plain, before.plain)) {
+  // Asks as the game does when it goes on with a save of the old version.
+  const Rows before = AddedRows(old_folder, target);
+  if (before.empty() || is_stopped()) return change;
+  const mods::RemapPlan plan = playthrough::CheckBound({.added_rows = before}, AddedRows(new_folder, target)).plan;
+  if (!plan.problems.empty()) {
     change.affects_saves = change.breaks_saves = true;
     change.texts.push_back(
-        "Rows the old version added (new Vorling, moves, items) are removed or renamed (or their label namespace "
-        "changed): a save that holds them gets other things in their place, so it can't be continued with this "
-        "version.");
-  } else if (!StartsWith(after.numbered, before.numbered)) {
+        "Rows the old version added (new Vorling, moves, items) are removed, renamed or moved (or their label "
+        "namespace changed): a save that holds them gets other things in their place, so it can't be continued with "
+        "this version.");
+  } else if (!plan.steps.empty()) {
     change.affects_saves = true;
     change.texts.push_back("New Vorling, moves or items of the old version changed places: their numbers change, but "
                            "saves are matched by label and are adjusted when they are continued.");

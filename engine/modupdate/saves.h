@@ -2,7 +2,9 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -14,7 +16,9 @@ struct Change {
   std::vector<std::string> texts;
 };
 
-Change Analyse(const std::filesystem::path& old_folder, const std::filesystem::path& new_folder);
+// For the game of that target key. Once `stop` says so, the rest is left out.
+Change Analyse(const std::filesystem::path& old_folder, const std::filesystem::path& new_folder,
+               std::string_view target = {}, const std::function<bool()>& stop = {});
 
 struct Playthrough {
   std::string place;

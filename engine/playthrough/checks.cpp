@@ -6,6 +6,9 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
+#include <set>
+#include <tuple>
 
 namespace engine::playthrough {
 namespace {
@@ -66,38 +69,56 @@ void CompareNumbers(const mods::ModValueSet& set, const ModFolder* folder, Check
   }
 }
 
-bool SameRow(const AddedRowRef& a, const AddedRowRef& b) {
-  return base::SameIgnoringCase(a.mod, b.mod) && a.table == b.table && a.name == b.name;
-}
-
-// The last of the current rows that is the saved one, whatever its number; null when there is none.
-const AddedRowRef* FindRow(const AddedRowRef& saved, const std::vector<AddedRowRef>& current) {
-  const auto found =
-      std::find_if(current.rbegin(), current.rend(), [&](const AddedRowRef& row) { return SameRow(row, saved); });
-  return found == current.rend() ? nullptr : &*found;
-}
-
-std::string DescribeUnmet(const AddedRowRef& saved, const std::vector<AddedRowRef>& current) {
-  const char *mod = saved.mod.c_str(), *kind = RowKind(saved.table), *name = saved.name.c_str();
-  if (const AddedRowRef* row = FindRow(saved, current)) {
-    return Fmt(Tr("the mod \"%s\" now gives the %s \"%s\" the number %d, the save has it as %d (another mod before it, "
-                  "or another order of the mods)"),
-               mod, kind, name, static_cast<int>(row->id), static_cast<int>(saved.id));
+// The rows that the mods add now. How a mod's id is written changes nothing.
+class CurrentRows {
+public:
+  explicit CurrentRows(const std::vector<AddedRowRef>& rows) {
+    for (const AddedRowRef& row : rows) {
+      mods_.insert(base::AsciiLower(row.mod));
+      labels_.insert(row.label);
+      Named& named = rows_[KeyOf(row)];
+      named.by_number.emplace(row.id, &row);
+      named.last = &row;
+    }
   }
-  const bool mod_is_on =
-      std::ranges::any_of(current, [&](const AddedRowRef& row) { return base::SameIgnoringCase(row.mod, saved.mod); });
-  if (mod_is_on) return Fmt(Tr("the mod \"%s\" no longer adds the %s \"%s\" (it was changed)"), mod, kind, name);
-  return Fmt(Tr("the mod \"%s\" is not on: this save has its %s \"%s\" (number %d)"), mod, kind, name,
-             static_cast<int>(saved.id));
-}
 
-// The current row that the save knows by the right number. A new label or another way to write the mod's id changes
-// nothing for the save.
-const AddedRowRef* FindUnmoved(const AddedRowRef& saved, const std::vector<AddedRowRef>& current) {
-  const auto found =
-      std::ranges::find_if(current, [&](const AddedRowRef& row) { return row.id == saved.id && SameRow(row, saved); });
-  return found == current.end() ? nullptr : &*found;
-}
+  bool HasLabel(const std::string& label) const { return !label.empty() && labels_.contains(label); }
+
+  // The one that the save knows by the right number, whatever its label; null when there is none.
+  const AddedRowRef* FindUnmoved(const AddedRowRef& saved) const {
+    const auto named = rows_.find(KeyOf(saved));
+    if (named == rows_.end()) return nullptr;
+    const auto row = named->second.by_number.find(saved.id);
+    return row == named->second.by_number.end() ? nullptr : row->second;
+  }
+
+  std::string DescribeUnmet(const AddedRowRef& saved) const {
+    const char *mod = saved.mod.c_str(), *kind = RowKind(saved.table), *name = saved.name.c_str();
+    const int number = static_cast<int>(saved.id);
+    if (const auto named = rows_.find(KeyOf(saved)); named != rows_.end()) {
+      return Fmt(Tr("the mod \"%s\" now gives the %s \"%s\" the number %d, the save has it as %d (another mod before "
+                    "it, or another order of the mods)"),
+                 mod, kind, name, static_cast<int>(named->second.last->id), number);
+    }
+    if (mods_.contains(base::AsciiLower(saved.mod))) {
+      return Fmt(Tr("the mod \"%s\" no longer adds the %s \"%s\" (it was changed)"), mod, kind, name);
+    }
+    return Fmt(Tr("the mod \"%s\" is not on: this save has its %s \"%s\" (number %d)"), mod, kind, name, number);
+  }
+
+private:
+  using Key = std::tuple<std::string, std::string, std::string>;
+  struct Named {
+    std::map<std::uint32_t, const AddedRowRef*> by_number;
+    const AddedRowRef* last = nullptr;
+  };
+
+  static Key KeyOf(const AddedRowRef& row) { return {base::AsciiLower(row.mod), row.table, row.name}; }
+
+  std::set<std::string> mods_;
+  std::set<std::string> labels_;
+  std::map<Key, Named> rows_;
+};
 
 LabelRow ToLabelRow(const AddedRowRef& row, std::string text) {
   return {row.label, row.id, row.mod + "|" + row.table + "|" + row.name, std::move(text)};
@@ -120,24 +141,25 @@ Check Compare(const Setup& setup, const std::vector<ModFolder>& folders) {
 }
 
 std::vector<std::string> BoundProblems(const Setup& setup, const std::vector<AddedRowRef>& current) {
+  const CurrentRows rows(current);
   std::vector<std::string> problems;
+  std::set<std::string> told;
   for (const AddedRowRef& saved : setup.added_rows) {
-    if (!SaveHoldsNumbersOf(saved) || FindUnmoved(saved, current)) continue;
-    std::string text = DescribeUnmet(saved, current);
-    if (std::ranges::find(problems, text) == problems.end()) problems.push_back(std::move(text));
+    if (!SaveHoldsNumbersOf(saved) || rows.FindUnmoved(saved)) continue;
+    const std::string text = rows.DescribeUnmet(saved);
+    if (told.insert(text).second) problems.push_back(text);
   }
   return problems;
 }
 
 BoundCheck CheckBound(const Setup& setup, const std::vector<AddedRowRef>& current) {
+  const CurrentRows rows(current);
   std::vector<LabelRow> saved_rows, current_rows;
   for (const AddedRowRef& saved : setup.added_rows) {
     if (!SaveHoldsNumbersOf(saved)) continue;
     // Its label tells best where a row is now. Where that is gone, the row may still be in its place.
-    const bool labelled =
-        !saved.label.empty() && std::ranges::find(current, saved.label, &AddedRowRef::label) != current.end();
-    const AddedRowRef* unmoved = labelled ? nullptr : FindUnmoved(saved, current);
-    saved_rows.push_back(ToLabelRow(unmoved ? *unmoved : saved, DescribeUnmet(saved, current)));
+    const AddedRowRef* const unmoved = rows.HasLabel(saved.label) ? nullptr : rows.FindUnmoved(saved);
+    saved_rows.push_back(ToLabelRow(unmoved ? *unmoved : saved, rows.DescribeUnmet(saved)));
   }
   for (const AddedRowRef& row : current) {
     if (SaveHoldsNumbersOf(row)) current_rows.push_back(ToLabelRow(row, ""));

@@ -79,12 +79,13 @@ void Updater::StartDownload(const Item& item) {
   done_bytes_ = 0;
   total_bytes_ = file.size;
   wanted_.insert(Question::kOffers);
-  job_.Start([this, item, slots = host_.slots()](const StopFlag& stop) {
-    return Outcome{.download = FetchDownload(item, slots, stop)};
+  job_.Start([this, item, slots = host_.slots(), target = host_.target()](const StopFlag& stop) {
+    return Outcome{.download = FetchDownload(item, slots, target, stop)};
   });
 }
 
-Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& slots, const StopFlag& stop) {
+Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target,
+                                         const StopFlag& stop) {
   Download download{.item = item};
   download.staged =
       engine::modupdate::Download(Folders(), item.offer, host_.rules, [&](std::uint64_t done, std::uint64_t) {
@@ -94,7 +95,7 @@ Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& sl
   if (!download.staged.ok) {
     DropStaged(download.staged);
   } else if (!item.is_new) {
-    download.change = engine::modupdate::Analyse(item.folder, download.staged.mod);
+    download.change = engine::modupdate::Analyse(item.folder, download.staged.mod, target, [&] { return stop.load(); });
     download.playthroughs = engine::modupdate::PlaythroughsUsing(slots, item.id);
   }
   return download;

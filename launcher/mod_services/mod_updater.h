@@ -126,7 +126,7 @@ private:
   static Item ItemOf(const engine::mods::ModFolder& mod);
   void StartAsking(std::vector<Item> items);
   void StartDownload(const Item& item);
-  Download FetchDownload(const Item& item, const SlotFolders& slots, const StopFlag& stop);
+  Download FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target, const StopFlag& stop);
   void TakeOutcome(Outcome outcome);
   void GiveUp();
   void TakeOffers();

@@ -11,13 +11,14 @@ namespace {
 using testing::ElementsAre;
 using testing::SizeIs;
 
-constexpr char kAdded[] = R"({"add": {"Moves": {"Punch": {}, "Kick": {"label": "a/hook"}}, "trainers": {"Ann": {}}}})";
+constexpr char kAdded[] = R"({"add": {"Moves": {"Punch": {}, "Kick": {"label": "a/hook"}}, "flags": {"met": {}}}})";
 
 class Analysis : public testing::Test {
 protected:
-  Change Compare(const std::string& after, const std::string& label_namespace = "ann") {
-    Write("old", kAdded, "ann");
-    Write("new", after, label_namespace);
+  Change Compare(const std::string& before, const std::string& after, const std::string& old_namespace = "ann",
+                 const std::string& new_namespace = "ann") {
+    Write("old", before, old_namespace);
+    Write("new", after, new_namespace);
     return Analyse(scratch_ / "old", scratch_ / "new");
   }
 
@@ -31,37 +32,50 @@ protected:
 };
 
 TEST_F(Analysis, TellsWhatBecomesOfAddedRows) {
-  struct {
+  enum { kNothing, kGoesOn, kIsAdjusted, kRefused };
+  const std::string added = kAdded;
+  const std::string punch = R"({"add": {"moves": {"Punch": {}}}})";
+  const std::string kick_first = R"({"add": {"moves": {"Kick": {}, "Punch": {}}}})";
+  const struct {
     const char* what;
-    const char* after;
-    std::size_t sentences;
-    bool breaks;
-  } const cases[] = {
-      {"the same", kAdded, 0, false},
-      {"one more at the end",
-       R"({"add": {"Moves": {"Punch": {}, "Kick": {"label": "a/hook"}, "New": {}}, "trainers": {"Ann": {}}}})", 1,
-       false},
-      {"other places", R"({"add": {"moves": {"Jab": {"label": "b/hook"}, "Punch": {}}, "trainers": {"Ann": {}}}})", 2,
-       false},
-      {"one less", R"({"add": {"Moves": {"Punch": {}}, "trainers": {"Ann": {}}}})", 2, true},
-      {"a plain row before the old one",
-       R"({"add": {"Moves": {"Punch": {}, "Kick": {"label": "a/hook"}}, "trainers": {"Bob": {}, "Ann": {}}}})", 2,
-       true},
-      {"no JSON", "{", 2, true},
+    std::string before, after;
+    int verdict;
+    const char* old_namespace = "ann";
+    const char* new_namespace = "ann";
+  } cases[] = {
+      {"the same", added, added, kNothing},
+      {"more at the end, and rows that no save knows", added,
+       R"({"add": {"floors": {"lab": {}}, "moves": {"Punch": {}, "Kick": {"label": "a/hook"}, "New": {}},
+                   "flags": {"met": {}, "left": {}}}})",
+       kGoesOn},
+      {"a remark less", R"({"add": {"moves": {"_why": "x", "Punch": {}}}})", punch, kGoesOn},
+      {"other places", punch, kick_first, kIsAdjusted},
+      {"other places without labels", punch, kick_first, kRefused, "", ""},
+      {"another namespace", punch, punch, kNothing, "ann", "bob"},
+      {"another namespace and place", punch, kick_first, kRefused, "ann", "bob"},
+      {"a row less", added, punch, kRefused},
+      {"a flag before the old one", added,
+       R"({"add": {"moves": {"Punch": {}, "Kick": {"label": "a/hook"}}, "flags": {"new": {}, "met": {}}}})", kRefused},
+      {"no JSON", added, "{", kRefused},
   };
   for (const auto& test : cases) {
-    const Change change = Compare(test.after);
-    EXPECT_THAT(change.texts, SizeIs(test.sentences)) << test.what;
-    EXPECT_EQ(change.affects_saves, test.sentences > 0) << test.what;
-    EXPECT_EQ(change.breaks_saves, test.breaks) << test.what;
+    const Change change = Compare(test.before, test.after, test.old_namespace, test.new_namespace);
+    EXPECT_EQ(change.affects_saves, test.verdict != kNothing) << test.what;
+    EXPECT_EQ(change.breaks_saves, test.verdict == kRefused) << test.what;
+    EXPECT_THAT(change.texts, SizeIs(std::min<int>(test.verdict, 2))) << test.what;
   }
-  EXPECT_TRUE(Compare(kAdded, "bob").breaks_saves);
+}
+
+TEST_F(Analysis, SeesWhichFileCountsUntilItIsStopped) {
+  scratch_.Write("new/games/zorv/data/a.JSON", std::string("{}"));
+  EXPECT_TRUE(Compare(kAdded, kAdded).breaks_saves);
+  EXPECT_FALSE(Analyse(scratch_ / "old", scratch_ / "new", "", [] { return true; }).affects_saves);
 }
 
 TEST_F(Analysis, ComparesTheFilesOfEachGame) {
   scratch_.Write("old/games/GQVE01/scripts/a.luau", std::string("x"));
   scratch_.Write("new/scripts/a.luau", std::string("x"));
-  EXPECT_THAT(Compare(kAdded).texts, ElementsAre("It changes scripts."));
+  EXPECT_THAT(Compare(kAdded, kAdded).texts, ElementsAre("It changes scripts."));
 }
 
 TEST(Playthroughs, ThatUseAMod) {
