@@ -52,41 +52,68 @@ std::string VersionOf(const fs::path& mod) {
   return mods::ReadManifest(mod, manifest, error) ? manifest.version : "";
 }
 
-// The "~" can't be in an id. An operation that was cut short may have left the player's only copy of a mod in such a
-// folder, so none is ever used again.
-fs::path NewWorkFolder(const fs::path& kept) {
-  fs::path folder;
+// A name like the folder's that is free. The "~" can't be in an id. An operation that was cut short may have left the
+// player's only copy of a mod under such a name, so none is ever used again.
+fs::path FreeName(const fs::path& like) {
+  fs::path name;
   int number = 1;
   do {
-    folder = kept;
-    folder += "~" + std::to_string(number++);
-  } while (Exists(folder));
-  return folder;
+    name = like;
+    name += "~" + std::to_string(number++);
+  } while (Exists(name));
+  return name;
 }
 
-// Puts `from` in the mod's place, and the mod in that of the version that was kept before. A failure leaves the mod
-// where it was, or else `error` tells where it is.
-bool Replace(const fs::path& mod, const fs::path& from, const fs::path& kept, InstallResult& result) {
-  const fs::path work = NewWorkFolder(kept);
+// Lets the mod and the other version change places, so that there is a mod at every moment. Where they lie on two
+// disks, the other version goes beside the mod first.
+bool Exchange(const fs::path& mod, const fs::path& other, InstallResult& result) {
+  fs::path beside;
+  std::error_code problem = base::Swap(other, mod, FreeName(other));
+  if (problem == std::errc::cross_device_link) {
+    beside = FreeName(mod);
+    if (!MoveFolder(other, beside, result.error)) return false;
+    problem = base::Swap(beside, mod, FreeName(beside));
+  }
+  std::string unused;
+  result.untouched = beside.empty() || MoveFolder(beside, other, unused);
+  return !problem || Fail(result.error, "couldn't replace " + PathText(mod) + ": " + problem.message());
+}
+
+// Puts `fresh` in the mod's place, and the mod in that of the version that was kept before. A failure leaves both where
+// they were.
+bool Replace(const fs::path& mod, const fs::path& fresh, const fs::path& kept, InstallResult& result) {
+  const fs::path work = FreeName(kept);
   const fs::path old = work / "mod";
+  std::error_code error;
+  const fs::path linked = fs::is_symlink(mod, error) ? fs::canonical(mod, error) : fs::path();
   const auto give_up = [&] {
-    result.untouched = !Exists(old);
-    if (result.untouched) return Remove(work), false;
-    return Fail(result.error, result.error + "; the version you had is in " + PathText(old));
+    if (!Exists(old)) Remove(work);
+    return false;
   };
-  if (!MoveFolder(mod, old, result.error)) return give_up();
-  if (!MoveFolder(from, mod, result.error)) {
+  if (!MoveFolder(fresh, old, result.error)) return give_up();
+  if (!Exchange(mod, old, result)) {
     std::string unused;
-    MoveFolder(old, mod, unused);
+    MoveFolder(old, fresh, unused);
     return give_up();
+  }
+  if (!linked.empty()) { // the link may have told the way from where it was
+    fs::remove(old, error);
+    fs::create_directory_symlink(linked, old, error);
   }
   WriteText(work / "info.json", "{\"version\": " + JsonEscape(VersionOf(old)) +
                                     ", \"date\": " + JsonEscape(base::LocalTime("%Y-%m-%d %H:%M")) + "}\n");
   Remove(kept);
-  std::error_code error;
   fs::rename(work, kept, error);
-  result.kept_previous = !error;
+  result.kept_previous = !error && base::IsFolder(kept / "mod");
   return true;
+}
+
+// Where the earlier version of a mod is kept. A newer one may write the id in other letters.
+fs::path KeptFolder(const Folders& folders, const std::string& mod_id) {
+  for (const fs::directory_entry& kept : base::ListFolder(folders.Previous())) {
+    if (base::SameIgnoringCase(kept.path().filename().string(), mod_id)) return kept;
+  }
+  return folders.Previous() / mod_id;
 }
 
 } // namespace
@@ -104,7 +131,7 @@ InstallResult Install(const Folders& folders, const Staged& staged, const std::s
   }
   const fs::path target = mod_folder.empty() ? folders.mods / mod_id : mod_folder;
   if (!mod_folder.empty() && base::IsFolder(target)) {
-    if (!Replace(target, staged.mod, folders.Previous() / mod_id, result)) return result;
+    if (!Replace(target, staged.mod, KeptFolder(folders, mod_id), result)) return result;
   } else if (Exists(target)) {
     result.error = "There is already a folder " + PathText(target) + " in the mods folder.";
     return result;
@@ -124,7 +151,7 @@ InstallResult Install(const Folders& folders, const Staged& staged, const std::s
 }
 
 PreviousInfo Previous(const Folders& folders, const std::string& mod_id) {
-  const fs::path kept = folders.Previous() / mod_id;
+  const fs::path kept = KeptFolder(folders, mod_id);
   if (!mods::ValidModId(mod_id) || !base::IsFolder(kept / "mod")) return {};
   const std::string text = ReadText(kept / "info.json", kMostStateBytes);
   json::Value info;
@@ -137,7 +164,7 @@ bool RollBack(const Folders& folders, const std::string& mod_id, const fs::path&
   if (!Previous(folders, mod_id).exists || !base::IsFolder(mod_folder)) {
     return Fail(error, "There is no earlier version of this mod to go back to.");
   }
-  const fs::path kept = folders.Previous() / mod_id;
+  const fs::path kept = KeptFolder(folders, mod_id);
   InstallResult result;
   return Replace(mod_folder, kept / "mod", kept, result) || Fail(error, result.error);
 }

@@ -1,5 +1,6 @@
 #include "engine/modupdate/install.h"
 
+#include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +92,44 @@ TEST_F(InstallTest, TakesNoIdThatLeadsElsewhere) {
   ASSERT_TRUE(SaveKeys(folders_, {}));
   EXPECT_FALSE(Install(folders_, Stage("1.1"), "..", mod_, "").ok);
   EXPECT_TRUE(fs::exists(folders_.Keys()));
+}
+
+TEST_F(InstallTest, LeavesAModInPlaceWhereverItIsKilled) {
+  for (const bool rolls_back : {false, true}) {
+    Staged staged;
+    const int runs = testkit::InterruptAtEveryStep(
+        testkit::Interruption::kKilled,
+        [&] {
+          scratch_.Clear();
+          WriteMod("mods/My Demo", "1.0");
+          WriteMod("state/previous/demo/mod", "0.9");
+          staged = Stage("1.1");
+        },
+        [&] {
+          std::string error;
+          rolls_back ? RollBack(folders_, "demo", mod_, error) : Install(folders_, staged, "demo", mod_, "").ok;
+        },
+        [&] {
+          EXPECT_TRUE(fs::exists(mod_ / "mod.json"));
+          std::string all;
+          for (const auto& [name, content] : scratch_.Files()) all += name.ends_with("mod.json") ? content : "";
+          EXPECT_THAT(all, HasSubstr("1.0")); // the player's own copy
+        });
+    if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
+    EXPECT_GT(runs, 5);
+  }
+}
+
+// Its author tries it out through a link, which leads elsewhere once it is moved.
+TEST_F(InstallTest, FindsTheWayBackToALinkedFolder) {
+  WriteMod("dev/demo", "1.0");
+  fs::create_directories(scratch_ / "mods");
+  fs::create_directory_symlink("../dev/demo", mod_);
+  ASSERT_TRUE(Install(folders_, Stage("1.1"), "demo", mod_, "").ok);
+  EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
+  std::string error;
+  ASSERT_TRUE(RollBack(folders_, "demo", mod_, error)) << error;
+  EXPECT_TRUE(fs::equivalent(mod_, scratch_ / "dev/demo"));
 }
 
 // The launcher was closed between the two moves, so the mod is nowhere else.
