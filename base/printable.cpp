@@ -10,13 +10,17 @@ bool ContinuesCharacter(char c) { return (c & 0xC0) == 0x80; }
 
 } // namespace
 
-std::string Printable(std::string_view text, std::size_t most) {
+std::string_view StartOf(std::string_view text, std::size_t most) {
   constexpr int kMostContinuing = 3;
-  const bool is_cut = text.size() > most;
-  for (int i = 0; is_cut && i < kMostContinuing && most > 0 && ContinuesCharacter(text[most]); ++i) --most;
-  std::string line(text.substr(0, most));
+  if (text.size() <= most) return text;
+  for (int i = 0; i < kMostContinuing && most > 0 && ContinuesCharacter(text[most]); ++i) --most;
+  return text.substr(0, most);
+}
+
+std::string Printable(std::string_view text, std::size_t most) {
+  std::string line(StartOf(text, most));
   std::ranges::replace_if(line, IsControl, '?');
-  if (is_cut) line += "...";
+  if (text.size() > most) line += "...";
   return line;
 }
 

@@ -3,6 +3,7 @@
 #include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/contents.h"
@@ -168,19 +169,17 @@ std::string Verdict(const PackOptions& options, const PackResult& result, std::u
   return total > kMostTotalBytes ? "the mod is bigger than the port accepts" : "";
 }
 
-bool WriteZip(const std::vector<PackedFile>& entries, PackResult& result) {
-  const base::Bytes bytes = MakeZip(entries, kMostZipRatio);
+// False, with a reason, when no launcher would take the zip.
+bool MakeSafeZip(const std::vector<PackedFile>& entries, base::Bytes& zip, PackResult& result) {
+  zip = MakeZip(entries, kMostZipRatio);
   Report scan;
-  if (!ScanZip(bytes, {}, scan)) {
-    result.zip.clear();
+  if (!ScanZip(zip, {}, scan)) {
+    const Finding finding = scan.findings.empty() ? Finding{.text = "?"} : scan.findings[0];
     return Fail(result.reason, "the zip made here fails its own safety scan: " +
-                                   (scan.findings.empty() ? "?" : scan.findings[0].text));
+                                   (finding.path.empty() ? "" : finding.path + ": ") + finding.text);
   }
-  if (base::ReplaceFile(result.zip, bytes, ".part")) {
-    return Fail(result.reason, "could not write " + PathText(result.zip));
-  }
-  result.size = bytes.size();
-  result.sha256 = update::Sha256Hex(TextOf(bytes));
+  result.size = zip.size();
+  result.sha256 = update::Sha256Hex(TextOf(zip));
   return true;
 }
 
@@ -189,7 +188,7 @@ std::string NotesOf(const fs::path& mod) {
   for (const char* name : {"CHANGES.md", "CHANGES.txt", "CHANGES", "CHANGELOG.md", "CHANGELOG.txt", "CHANGELOG"}) {
     std::error_code error;
     const auto text = base::ReadTextFile(mod / name, kMostNotesFileBytes, error);
-    if (text && !text->empty()) return text->substr(0, kMostNotesBytes);
+    if (text && !text->empty()) return std::string(base::StartOf(*text, kMostNotesBytes));
   }
   return {};
 }
@@ -222,14 +221,15 @@ std::string SignUpdate(const UpdateFile& file, const PackOptions& options, const
   return text;
 }
 
-void WriteUpdateFile(const PackOptions& options, const Signer& signer, PackResult& result) {
+// Nothing when the mod has no address for its updates.
+std::string UpdateText(const PackOptions& options, const Signer& signer, PackResult& result) {
   const mods::Manifest& manifest = result.report.manifest;
   if (manifest.updates.empty()) {
     if (!options.key_file.empty()) {
       result.notes.push_back("A signing key was given but mod.json has no \"updates\" link, so no update file was "
                              "written.");
     }
-    return;
+    return "";
   }
   UpdateFile file{.id = manifest.id, .version = manifest.version, .sha256 = result.sha256};
   file.notes = options.notes.empty() ? NotesOf(options.check.folder) : options.notes;
@@ -241,20 +241,20 @@ void WriteUpdateFile(const PackOptions& options, const Signer& signer, PackResul
       file.permissions.push_back(permission.code);
     }
   }
-  std::vector<std::string> notes{"The update file is NOT signed (no --key): the launcher will not install updates from "
-                                 "it. Players can still install the zip by hand."};
-  std::string text = UpdateJson(file);
-  if (!options.key_file.empty()) {
-    notes.clear();
-    text = SignUpdate(file, options, signer, notes);
-  }
-  const fs::path path = result.zip.parent_path() / (SafeFileStem(manifest.id) + ".update.json");
+  if (!options.key_file.empty()) return SignUpdate(file, options, signer, result.notes);
+  result.notes.push_back("The update file is NOT signed (no --key): the launcher will not install updates from it. "
+                         "Players can still install the zip by hand.");
+  return UpdateJson(file);
+}
+
+void WriteUpdateFile(const std::string& text, PackResult& result) {
+  const fs::path path = result.zip.parent_path() / (SafeFileStem(result.report.manifest.id) + ".update.json");
   if (const std::error_code error = base::ReplaceFile(path, text)) {
-    result.notes.push_back("The update file could not be written to " + PathText(path) + ": " + error.message() + ".");
-    return;
+    // The other notes were about it.
+    result.notes = {"The update file could not be written to " + PathText(path) + ": " + error.message() + "."};
+  } else {
+    result.update_file = path;
   }
-  result.update_file = path;
-  result.notes.insert(result.notes.end(), notes.begin(), notes.end());
 }
 
 fs::path ZipPath(const PackOptions& options, const mods::Manifest& manifest) {
@@ -296,9 +296,17 @@ PackResult PackMod(const PackOptions& options) {
   }
   if (std::string reason = Verdict(options, result, total); !reason.empty()) return stop(std::move(reason));
 
+  base::Bytes zip;
+  if (!MakeSafeZip(entries, zip, result)) return result;
   result.zip = ZipPath(options, manifest);
-  if (!WriteZip(entries, result)) return result;
-  WriteUpdateFile(options, signer, result);
+  const std::string update = UpdateText(options, signer, result);
+  UpdateFile unused;
+  if (std::string why; !update.empty() && !ParseUpdateFile(update, unused, why)) {
+    result.zip.clear();
+    return stop("launchers couldn't read the update file: " + why + " (are the notes too long?)");
+  }
+  if (base::ReplaceFile(result.zip, zip, ".part")) return stop("could not write " + PathText(result.zip));
+  if (!update.empty()) WriteUpdateFile(update, result);
   result.ok = true;
   return result;
 }

@@ -12,8 +12,11 @@
 namespace engine::modcheck {
 namespace {
 
+using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 std::vector<std::string> Codes(const std::vector<Refusal>& refusals) {
   std::vector<std::string> codes;
@@ -88,7 +91,7 @@ protected:
 
 TEST_F(Pack, MakesAZipAndASignedUpdateFile) {
   folder_.Write("demo/notes.txt~", std::string("x"));
-  folder_.Write("demo/CHANGELOG.md", std::string("First version"));
+  folder_.Write("demo/CHANGELOG.md", "First version" + std::string(3986, '!') + "\u00E9");
   std::string key, error;
   ASSERT_TRUE(MakeKeyFile(folder_ / "key.txt", key, error));
   options_.key_file = folder_ / "key.txt";
@@ -106,7 +109,7 @@ TEST_F(Pack, MakesAZipAndASignedUpdateFile) {
   EXPECT_EQ(file.url, "https://mods.example/files/demo.good-1.0.zip");
   EXPECT_EQ(file.size, std::filesystem::file_size(result.zip));
   EXPECT_EQ(file.sha256, result.sha256);
-  EXPECT_EQ(file.notes, "First version");
+  EXPECT_EQ(file.notes, "First version" + std::string(3986, '!')); // without half of the last letter
   EXPECT_THAT(file.permissions, testing::Contains("scripts"));
 }
 
@@ -143,6 +146,16 @@ TEST_F(Pack, TellsWhyNothingWasPacked) {
   folder_.Write("demo/data/bad.json", std::string("{"));
   EXPECT_THAT(PackMod(options_).reason, HasSubstr("the checker found 1 problem(s)"));
   std::filesystem::remove(folder_ / "demo/data/bad.json");
+
+  const std::string name(227, 'x'); // too long for the zip, where the mod's id comes first
+  folder_.Write("demo/files/" + name, std::string("x"));
+  EXPECT_THAT(PackMod(options_).reason, AllOf(HasSubstr(name), HasSubstr("longer than 240 bytes")));
+  std::filesystem::remove(folder_ / "demo/files" / name);
+
+  options_.notes = std::string(70'000, 'x');
+  EXPECT_THAT(PackMod(options_).reason, HasSubstr("the update file is too large"));
+  EXPECT_THAT(folder_.Files(), Not(Contains(testing::Key(HasSubstr("out/")))));
+  options_.notes.clear();
 
   options_.out_folder = folder_ / "demo/mod.json";
   EXPECT_THAT(PackMod(options_).reason, HasSubstr("could not write"));
