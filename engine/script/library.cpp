@@ -82,7 +82,7 @@ int Clone(lua_State* state) {
     lua_insert(state, -2);
     lua_rawset(state, 2);
   }
-  if (!frozen && lua_getmetatable(state, 1)) AttachMetatable(state, 2);
+  if (!frozen && lua_getmetatable(state, 1)) lua_setmetatable(state, 2);
   return 1;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/script/sandbox.h"
 
 #include "base/printable.h"
+#include "base/text.h"
 #include "engine/script/read_only.h"
 
 #include <lualib.h>
@@ -38,7 +39,7 @@ int SetMetatable(lua_State* state) {
   luaL_argcheck(state, lua_isnil(state, 2) || lua_istable(state, 2), 2, "nil or table expected");
   if (luaL_getmetafield(state, 1, "__metatable")) return luaL_error(state, "cannot change a protected metatable");
   lua_settop(state, 2);
-  AttachMetatable(state, 1);
+  lua_setmetatable(state, 1);
   return 1;
 }
 
@@ -235,6 +236,21 @@ void AddModGlobals(lua_State* state) {
   lua_setfield(state, LUA_REGISTRYINDEX, kModGlobals);
 }
 
+std::string NumberText(double number) {
+  constexpr double kMostExact = 1LL << 53;
+  if (std::isnan(number)) return "nan"; // without the sign that some PCs give it
+  const bool is_whole = std::abs(number) <= kMostExact && number == std::trunc(number);
+  return base::Fmt(is_whole ? "%.0f" : LUA_NUMBER_FMT, number);
+}
+
+// Lua finds a special field by a text of its own, which every such text of a script is as well. With another letter in
+// it, the field of that name is one like any other.
+void MakeOrdinary(lua_State* state, const char* field) {
+  lua_pushstring(state, field);
+  *const_cast<char*>(lua_tostring(state, -1)) = '\0';
+  lua_pop(state, 1);
+}
+
 } // namespace
 
 std::string Text(lua_State* state, int index) {
@@ -250,40 +266,12 @@ std::string PlainText(lua_State* state, int index) {
   case LUA_TBOOLEAN:
     return lua_toboolean(state, index) ? "true" : "false";
   case LUA_TNUMBER:
-    if (std::isnan(lua_tonumber(state, index))) return "nan"; // without the sign that some PCs give it
-    [[fallthrough]];
-  case LUA_TSTRING: {
-    lua_pushvalue(state, index); // since the number would become a string in its place
-    std::string text = Text(state, -1);
-    lua_pop(state, 1);
-    return text;
-  }
+    return NumberText(lua_tonumber(state, index));
+  case LUA_TSTRING:
+    return Text(state, index);
   default:
     return std::string("<") + luaL_typename(state, index) + ">";
   }
-}
-
-// The language knows no "__gc". Lua would run it at any time, even while the host is being destroyed, so it is taken
-// out while Lua looks for it.
-void AttachMetatable(lua_State* state, int index) {
-  const int metatable = lua_gettop(state);
-  if (!lua_istable(state, metatable)) {
-    lua_setmetatable(state, index);
-    return;
-  }
-  lua_pushliteral(state, "__gc");
-  lua_pushvalue(state, -1);
-  lua_rawget(state, metatable);
-  const bool has_finalizer = !lua_isnil(state, -1);
-  if (has_finalizer) {
-    lua_pushvalue(state, -2);
-    lua_pushnil(state);
-    lua_rawset(state, metatable);
-  }
-  lua_pushvalue(state, metatable);
-  lua_setmetatable(state, index);
-  if (has_finalizer) lua_rawset(state, metatable);
-  lua_settop(state, metatable - 1);
 }
 
 int Next(lua_State* state) {
@@ -307,6 +295,8 @@ int Error(lua_State* state) {
 }
 
 int Setup(lua_State* state) {
+  MakeOrdinary(state, "__gc");   // would run at any time, even while the host is being destroyed
+  MakeOrdinary(state, "__mode"); // weak tables can keep the collector busy for minutes
   luaL_requiref(state, "_G", luaopen_base, 1);
   luaL_requiref(state, LUA_STRLIBNAME, luaopen_string, 1);
   luaL_requiref(state, LUA_TABLIBNAME, luaopen_table, 1);

@@ -58,8 +58,6 @@ int Setup(lua_State* state);
 std::string Text(lua_State* state, int index);
 // A value as scripts see it printed; of a table or function only the type, never its address.
 std::string PlainText(lua_State* state, int index);
-// Gives the table at `index` the metatable on top of the stack, or none for nil, and pops that.
-void AttachMetatable(lua_State* state, int index);
 int Next(lua_State* state);
 // The script's "error".
 int Error(lua_State* state);

@@ -24,6 +24,8 @@ TEST(Sandbox, OffersWhatItSaysAndNothingElse) {
       {"x = 5 log(_G.x, _G._G == _G)", "5 true"},
       {"log(bit32.band(12, 10), bit32.arshift(0x80000000, 4), bit32.extract(0xF0, 4, 4))", "8 4160749568 15"},
       {"log(string.format('%5.2f|%d|%s|%x|%q|%%|%*', 1.5, 7, 'a', 255, 'b', true))", " 1.50|7|a|ff|\"b\"|%|true"},
+      {"log(tostring(-123456789012345), 2^53, 2^53 + 2, 1e15, 0.1, 1 / 0)",
+       "-123456789012345 9007199254740992 9.007199254741e+15 1000000000000000 0.1 inf"},
       {"log(string.format('%s %* %s', {}, log, nil), `{ {} }`)", "<table> <function> nil <table>"},
       {"local t = {1, 2} table.insert(t, 5, 9) table.insert(t, 1, 0) log(t[5], t[1], t[3], table.remove(t, 8), #t)",
        "9 0 2 nil 3"},
@@ -66,6 +68,17 @@ TEST(Sandbox, NothingRunsWhenATableIsCollected) {
   )luau");
   EXPECT_EQ(outcome.error, "");
   EXPECT_THAT(outcome.lines, testing::ElementsAre("function true"));
+}
+
+// Lua's collector can need the square of the time for weak ones.
+TEST(Sandbox, NoTableIsWeak) {
+  EXPECT_EQ(RunScript(R"luau(
+    local weak = setmetatable({}, { __mode = "k" }) weak[{}] = 1
+    local text = "" for i = 1, 2000 do text ..= i end
+    log(next(weak) ~= nil, getmetatable(weak).__mode)
+  )luau")
+                .First(),
+            "true k");
 }
 
 TEST(Sandbox, StopsEveryRunawayScript) {
