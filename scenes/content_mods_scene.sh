@@ -20,13 +20,19 @@ cp $folder/sounds/{grovekin,grove}.wav
 printf 'profile = main\n\n[profile main]\ngrove = on\n' >guide/mods.ini
 everything >before
 
-"$DIST/zorv_data_mods" $disc --mods made/content/mods made/content/mods.ini >answer 2>log
+# Two mods put people into one room, so not all of them can come.
+"$DIST/zorv_data_mods" $disc --mods made/content/mods made/content/mods.ini >answer 2>log || [ $? = 1 ]
 expect answer 'New room "hidden_grove" (mod grove): floor 4, archive zorvmod_hidden_grove_5001.fsys'
 expect answer 'Objects of the room "hidden_grove" (floor 4, mod grove): 1 people, 1 chests, 0 event zones, 1 area zones, 1 door rows, 1 music rows'
 expect answer 'Text of the room "hidden_grove" (mod grove): 1 message(s)'
 expect answer "Sound effects of mods: 2 replaced."
 expect answer 'warning: The mod "harbour", sounds/effects.json line 1: the mod "grove" already replaced the same sound (menu:7); this one wins.'
-expect answer 'objects/M1_town.json of the mod "harbour": another mod already adds people to this room'
+left_out='objects/M1_town.json of the mod "harbour": another mod already adds people to this room'
+expect answer "$left_out"
+tac made/content/mods.ini | sed '1i [default]' | grep -v profile >turned.ini
+"$DIST/zorv_data_mods" $disc --mods made/content/mods turned.ini >turned 2>/dev/null || [ $? = 1 ]
+expect turned "mods on: harbour, grove"
+expect turned "$left_out"
 expect log "[mods] face: textures/faces/grovekin.png -> zibb_face rows 520 and 521"
 expect log "[mods] model: models/grovekin.pkx -> archive pkx_m5002.fsys (group 5002), model number 419"
 expect log "[mods] cry: sounds/grovekin.wav -> 3.58 s, snd_data row 1507"

@@ -3,6 +3,7 @@
 "$TESTKIT/make_fixtures" fixtures
 disc=fixtures/discs/game.iso
 tool=$DIST/zorv_data_mods
+ends_with_1() { "$@" && fail "$* passes" || [ $? = 1 ]; }
 everything() { find fixtures guide -type f -printf '%T@ ' -exec sha1sum {} + | sort; }
 
 mkdir -p guide/mods/moss-king/data
@@ -16,13 +17,14 @@ block 2 >guide/mods/moss-king/data/moss.json
 block 1 ini >guide/mods.ini
 everything >before
 
-"$tool" $disc --mods fixtures/mods fixtures/mods.ini >answer
+ends_with_1 "$tool" $disc --mods fixtures/mods fixtures/mods.ini >answer
 expect answer "disc GQVE01, mods in fixtures/mods, list fixtures/mods.ini"
 expect answer 'problem: The mod in "broken" can'"'"'t be used'
 expect answer 'both hold a mod with the id "twice"'
 expect answer "mods on: banner 1.5, by-number, by-name, tables"
 expect answer "waza_data #1 (Tackle) pp: 10 -> 40   [tables, data/moves.json line 1]"
-expect answer "zorv_data_mods: all passed"
+expect answer "several entries of common.fsys are called twin"
+expect answer "zorv_data_mods: FAILED"
 
 # A mod may bring the game's tables as a whole, and others change numbers in them.
 mkdir -p guide/whole/tables/fsys/common.fsys
@@ -68,6 +70,20 @@ expect answer "exactly as on the disc"
 printf '[default]\ntables = on\n' >guide/whole.ini
 "$tool" $disc --mods guide/whole guide/whole.ini >answer
 ! grep "exactly as on the disc" answer || fail "replaced tables are called untouched"
-ends_with_1() { "$@" && fail "$* passes" || [ $? = 1 ]; }
 ends_with_1 "$tool" $disc --mods nowhere guide/mods.ini
 ends_with_1 "$tool" $disc --tables >/dev/full
+
+# A data file or a script that is rubbish is no success.
+mkdir -p rubbish/{data/data,script/fsys/M1_town.fsys}
+for mod in data script; do echo "{\"id\": \"$mod\", \"game\": \"zorv\"}" >rubbish/$mod/mod.json; done
+echo '{' >rubbish/data/data/a.json
+echo rubbish >rubbish/script/fsys/M1_town.fsys/'#0.scd'
+while IFS='|' read -r mod complaint; do
+  printf '[default]\n%s = on\n' "$mod" >rubbish.ini
+  ends_with_1 "$tool" $disc --mods rubbish rubbish.ini >answer
+  expect answer "$complaint"
+  expect answer "zorv_data_mods: FAILED"
+done <<'END'
+data|data/a.json is not valid JSON
+script|it does not start with a TCOD chunk
+END

@@ -3,9 +3,7 @@
 //   play_mods DISC MODS LIST
 //
 // Prints every message, and the size and the SHA-1 of every disc file that the game reads differently.
-#include "engine/mods/load.h"
-#include "games/zorv/content/build_rooms.h"
-#include "games/zorv/data/catalog.h"
+#include "games/zorv/content/load_options.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/overlay.h"
 #include "platform/disc/sha1.h"
@@ -35,13 +33,9 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "%s\n", error);
     return 1;
   }
-  engine::mods::LoadOptions options;
+  engine::mods::LoadOptions options = zorv::content::GameLoadOptions();
   options.mods_folder = argv[2];
   options.list_file = argv[3];
-  options.disc = engine::mods::OpenDiscView();
-  options.build_catalog = zorv::data::BuildDataCatalog;
-  options.check_entry = zorv::data::CheckModEntry;
-  options.build_rows = zorv::data::BuildRooms;
 
   const engine::mods::LoadResult result = Load(options);
   constexpr const char* kLevels[] = {"note", "warning", "problem"};

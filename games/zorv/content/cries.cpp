@@ -108,18 +108,21 @@ public:
         first_file_(content::NextRow(step.job, "snd_file", kFirstFile + step.taken.sound_files)),
         first_waveform_(content::NextRow(step.job, "vorling_nakigoe_data", kFirstWaveform + step.taken.cries)) {}
 
-  void Give(std::size_t place, const std::string& cry) {
-    AddedRow& row = (*step_.job.rows)[place];
+  void TakeFromFile(std::size_t place, const std::string& file) {
+    const AddedRow& row = (*step_.job.rows)[place];
     std::string error;
-    if (base::AsciiLower(cry).ends_with(".wav")) {
-      if (MadeCry* const made = FromFile(row, cry, error)) return Use(*made, place);
-    } else {
-      if (step_.CopyFromSpecies(row, cry, kSoundAt, kSoundAgainAt + 2 - kSoundAt)) return;
-      error = Fmt(Tr("\"%s\" is not a species the game has (or one the mod adds before this one) and not a .wav file "
-                     "of the mod; the species keeps the cry of the one it copies."),
-                  cry.c_str());
-    }
+    if (MadeCry* const made = FromFile(row, file, error)) return Use(*made, place);
     step_.Warn(row, "cry", error);
+  }
+
+  // The species may have a new cry itself, so that must have been stored.
+  void TakeFromSpecies(std::size_t place, const std::string& species) {
+    AddedRow& row = (*step_.job.rows)[place];
+    if (step_.CopyFromSpecies(row, species, kSoundAt, kSoundAgainAt + 2 - kSoundAt)) return;
+    step_.Warn(row, "cry",
+               Fmt(Tr("\"%s\" is not a species the game has (or one the mod adds before this one) and not a .wav file "
+                      "of the mod; the species keeps the cry of the one it copies."),
+                   species.c_str()));
   }
 
   // Species get their cries only once all of them are stored.
@@ -227,13 +230,20 @@ private:
 
 void AddCries(Step& step) {
   Cries cries(step);
+  std::vector<std::pair<std::size_t, std::string>> of_species;
   for (const std::size_t place : step.species) {
     if (step.job.IsStopped()) return;
     const AddedRow& row = (*step.job.rows)[place];
     const std::string* const cry = FindSetting(row, "cry");
-    if (cry != nullptr && row.bytes.size() >= kCryEnd) cries.Give(place, std::string(*cry));
+    if (cry == nullptr || row.bytes.size() < kCryEnd) continue;
+    if (base::AsciiLower(*cry).ends_with(".wav")) {
+      cries.TakeFromFile(place, *cry);
+    } else {
+      of_species.emplace_back(place, *cry);
+    }
   }
   cries.Finish();
+  for (const auto& [place, species] : of_species) cries.TakeFromSpecies(place, species);
 }
 
 } // namespace zorv::species

@@ -1,6 +1,5 @@
 #include "platform/disc/disc.h"
-#include "games/zorv/content/build_rooms.h"
-#include "games/zorv/data/catalog.h"
+#include "games/zorv/content/load_options.h"
 #include "games/zorv/modrules/rules.h"
 #include "games/zorv/port/main_program.h"
 
@@ -22,11 +21,7 @@ bool OpenDisc(const std::string& disc, engine::mods::LoadOptions& load, std::str
     return false;
   }
 
-  load.disc = engine::mods::OpenDiscView();
-  load.disc.game = engine::mods::MakeTarget(load.disc.game, PortZORV_IsTessiv() != 0 ? "tessiv" : "zorv");
-  load.build_catalog = data::BuildDataCatalog;
-  load.check_entry = data::CheckModEntry;
-  load.build_rows = data::BuildRooms;
+  load = content::GameLoadOptions();
   return true;
 }
 

@@ -4,11 +4,9 @@
 #include "base/folders.h"
 #include "base/printable.h"
 #include "base/text.h"
-#include "engine/mods/games.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/load.h"
-#include "games/zorv/content/build_rooms.h"
-#include "games/zorv/data/catalog.h"
+#include "games/zorv/content/load_options.h"
 #include "games/zorv/port/main_program.h"
 #include "games/zorv/tools/listings.h"
 #include "games/zorv/tools/pc_tables.h"
@@ -35,21 +33,17 @@ std::filesystem::path SettingsFolder() {
 
 // `module` becomes the game's common module as the mods' own files leave it: what the data mods started from.
 LoadResult LoadMods(const ModsRun& run, base::Bytes& module) {
-  engine::mods::LoadOptions options;
+  engine::mods::LoadOptions options = content::GameLoadOptions();
   options.mods_folder = run.mods_folder;
   options.list_file = run.list_file;
-  options.disc = engine::mods::OpenDiscView();
-  options.build_catalog = [&](const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog,
-                              std::string& error) {
-    read_entry(kCommonArchive, kCommonModule, module);
-    return data::BuildDataCatalog(read_entry, catalog, error);
-  };
-  options.build_rows = data::BuildRooms;
   options.read_only = true;
-  std::printf("disc %s, mods in %s, list %s\n", options.disc.game.c_str(), run.mods_folder.string().c_str(),
-              run.list_file.string().c_str());
-  // Each of the two games on such a disc has its own mods.
-  options.disc.game = engine::mods::MakeTarget(options.disc.game, PortZORV_IsTessiv() != 0 ? "tessiv" : "zorv");
+  options.build_catalog = [&, build = options.build_catalog](const engine::mods::EntryReader& read_entry,
+                                                             engine::mods::DataCatalog& catalog, std::string& error) {
+    read_entry(kCommonArchive, kCommonModule, module);
+    return build(read_entry, catalog, error);
+  };
+  std::printf("disc %s, mods in %s, list %s\n", engine::mods::OpenDiscView().game.c_str(),
+              run.mods_folder.string().c_str(), run.list_file.string().c_str());
   return engine::mods::Load(options);
 }
 
@@ -192,6 +186,7 @@ int RunMods(Tool& tool, const ModsRun& run) {
     std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
     return 0;
   }
+  if (!result.complete) tool.Verdict(false, "something of the mods that are on can't be used: see the problems above");
   if (!result.added_rows.empty()) {
     PrintAddedRows(result);
     ConvertWithAddedRows(tool, result.added_rows);
@@ -199,7 +194,7 @@ int RunMods(Tool& tool, const ModsRun& run) {
   if (!result.changes.empty() && result.catalog != nullptr) {
     PrintChanges(result);
     CheckChanges(tool, result, module);
-  } else if (result.replacements.empty() && result.added_rows.empty() && result.program.empty()) {
+  } else if (result.complete && result.replacements.empty() && result.added_rows.empty() && result.program.empty()) {
     std::printf("no data changes: the game reads its tables exactly as on the disc\n");
     return 0;
   }

@@ -4,8 +4,7 @@
 #include "base/text.h"
 #include "engine/formats/fsys_entry.h"
 #include "engine/formats/rudo.h"
-#include "games/zorv/content/build_rooms.h"
-#include "games/zorv/data/catalog.h"
+#include "games/zorv/content/load_options.h"
 #include "platform/disc/disc.h"
 #include "testkit/game_data.h"
 #include "testkit/game_disc.h"
@@ -50,13 +49,9 @@ protected:
   }
 
   void Load() {
-    engine::mods::LoadOptions options;
+    engine::mods::LoadOptions options = GameLoadOptions();
     options.mods_folder = home_ / "mods";
     options.list_file = home_ / "mods.ini";
-    options.disc = engine::mods::OpenDiscView();
-    options.build_catalog = data::BuildDataCatalog;
-    options.check_entry = data::CheckModEntry;
-    options.build_rows = data::BuildRooms;
     result_ = engine::mods::Load(options);
   }
 

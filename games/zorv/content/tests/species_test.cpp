@@ -42,10 +42,12 @@ TEST_F(ModSpecies, ShareWhatComesFromOneFileAndTakeFromOthers) {
   std::filesystem::rename(home_ / "mods/one/a.png", home_ / "mods/one/a.PNG");
   Add("one", "Bee", "'face': 'a.PNG', 'model': 'a.pkx', 'cry': 'a.wav'");
   Add("one", "Cee", "'face': 'ay', 'model': 'ay', 'cry': '#3', 'dex': 'Copy'");
+  Add("one", "Dee", "'face': 'ay', 'model': 'ay', 'cry': 'ay'");
   Load({"one"});
   EXPECT_THAT(Told(), IsEmpty());
   const auto rows = Rows("vorling_data");
-  ASSERT_EQ(rows.size(), 3U);
+  ASSERT_EQ(rows.size(), 4U);
+  EXPECT_EQ(WithoutName(rows[0]), WithoutName(rows[3]));
   EXPECT_EQ(WithoutName(rows[0]), WithoutName(rows[1]));
   for (const AddedRow* const row : rows) EXPECT_EQ(U32(row, 44), 419U) << row->name;
   EXPECT_THAT((std::vector{U16(rows[0], 12), U16(rows[1], 12)}), ElementsAre(1507, 1507));

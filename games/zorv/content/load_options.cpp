@@ -1,0 +1,21 @@
+#include "games/zorv/content/load_options.h"
+
+#include "engine/mods/games.h"
+#include "games/zorv/content/build_rooms.h"
+#include "games/zorv/data/catalog.h"
+#include "games/zorv/port/main_program.h"
+
+namespace zorv::content {
+
+engine::mods::LoadOptions GameLoadOptions() {
+  engine::mods::LoadOptions options;
+  options.disc = engine::mods::OpenDiscView();
+  // Each of the two games on such a disc has its own mods.
+  options.disc.game = engine::mods::MakeTarget(options.disc.game, PortZORV_IsTessiv() != 0 ? "tessiv" : "zorv");
+  options.build_catalog = data::BuildDataCatalog;
+  options.check_entry = data::CheckModEntry;
+  options.build_rows = data::BuildRooms;
+  return options;
+}
+
+} // namespace zorv::content
