@@ -14,7 +14,7 @@ using engine::i18n::Tr;
 
 constexpr const char* kWhole = "animation";
 constexpr const char* kParts[] = {"animation_attack", "animation_damage", "animation_status"};
-constexpr std::size_t kAnimationAt = 48; // in a row of "waza_data"
+constexpr const char* kAnimation = "wazawzxdataId"; // of a move
 constexpr std::uint32_t kFirstAnimation = 373;
 constexpr std::uint16_t kNone = 0xFFFF;
 
@@ -28,11 +28,11 @@ public:
     const bool is_combined = std::ranges::any_of(kParts, [&](const char* key) { return FindSetting(row, key); });
     const std::string* const whole = FindSetting(row, kWhole);
     if (is_combined) {
-      if (row.bytes.size() >= kAnimationAt + 4) Combine(row, whole == nullptr ? "" : *whole);
+      Combine(row, whole == nullptr ? "" : *whole);
     } else if (whole != nullptr) {
       const std::optional<std::uint32_t> animation = AnimationOf(row, *whole);
       if (!animation) return step_.Warn(row, kWhole, NoSuchMove(*whole));
-      base::PutNumber<std::endian::big>(std::span(row.bytes), kAnimationAt, *animation);
+      moves_.table().Set(row.bytes, kAnimation, *animation);
     }
   }
 
@@ -45,8 +45,8 @@ private:
 
   std::optional<std::uint32_t> AnimationOf(const AddedRow& row, const std::string& move) const {
     const std::optional<base::Bytes> like = moves_.Find(move, row, content::Match::kFirst);
-    if (!like || like->size() < kAnimationAt + 4) return std::nullopt;
-    return base::BigEndian(*like).U32(kAnimationAt);
+    if (!like) return std::nullopt;
+    return moves_.table().Get(*like, kAnimation);
   }
 
   // Parts that the move doesn't name are those of `whole`.
@@ -64,7 +64,7 @@ private:
     }
     step_.added.push_back(content::RowFor(row, "waza_wzx_data", next_, "animation of " + row.name,
                                           base::BigEndianWriter().U16(parts[0]).U16(parts[1]).U16(parts[2]).Take()));
-    base::PutNumber<std::endian::big>(std::span(row.bytes), kAnimationAt, next_);
+    moves_.table().Set(row.bytes, kAnimation, next_);
     const auto shown = [&](std::size_t i) { return parts[i] == kNone ? -1 : int{parts[i]}; };
     std::fprintf(stderr,
                  "[mods] animation of %s: new animation row %u = attack from row %d, damage from row %d, status from "

@@ -18,18 +18,13 @@ constexpr const char* kCryArchive = "stm_se_nakigoe_archive.fsys";
 constexpr std::uint32_t kHeaderType = 20, kDataType = 21; // of its entries
 constexpr std::uint32_t kLastEntryId = 65534;
 
-// Fields of "vorling_data". The sound stands there twice.
-constexpr std::size_t kSoundAt = 12, kWaveformAt = 14, kSoundAgainAt = 16, kCryEnd = 20;
+// Fields of a species. The sound stands there twice.
+constexpr const char *kSound = "voice", *kWaveform = "nakigoeId", *kSoundAgain = "shout";
 
 // The first rows behind the game's own.
 constexpr std::uint32_t kFirstSound = 1507, kFirstFile = 516, kFirstWaveform = 389;
 constexpr std::uint32_t kUsualSound = 1268; // a cry of the game
 constexpr std::size_t kSoundSize = 12;      // of a row of "snd_data"
-constexpr std::size_t kFileAt = 6;          // in it
-
-void PutNumber16(base::Bytes& row, std::size_t offset, std::uint32_t number) {
-  base::PutNumber<std::endian::big>(std::span(row), offset, static_cast<std::uint16_t>(number));
-}
 
 struct MadeCry {
   Cry cry;
@@ -118,7 +113,7 @@ public:
   // The species may have a new cry itself, so that must have been stored.
   void TakeFromSpecies(std::size_t place, const std::string& species) {
     AddedRow& row = (*step_.job.rows)[place];
-    if (step_.CopyFromSpecies(row, species, kSoundAt, kSoundAgainAt + 2 - kSoundAt)) return;
+    if (step_.CopyFromSpecies(row, species, {kSound, kWaveform, kSoundAgain})) return;
     step_.Warn(row, "cry",
                Fmt(Tr("\"%s\" is not a species the game has (or one the mod adds before this one) and not a .wav file "
                       "of the mod; the species keeps the cry of the one it copies."),
@@ -143,7 +138,9 @@ public:
     std::string mods;
     for (std::uint32_t i = 0; i < made_.size(); ++i) {
       const std::optional<base::Bytes> like = content::FindRow(step_.job, sounds, made_[i].like_sound);
-      AddRows(i, archive.id(), like && like->size() == kSoundSize ? *like : *usual_sound);
+      base::Bytes sound = like && like->size() == kSoundSize ? *like : *usual_sound;
+      sounds.Set(sound, "file", first_file_ + i);
+      AddRows(i, archive.id(), std::move(sound));
       for (const std::size_t place : made_[i].species) Point((*step_.job.rows)[place], i, mods);
     }
     content::WriteDiscFile(step_.job, kCryArchive, archive.Take(), mods);
@@ -191,7 +188,7 @@ private:
   }
 
   void Use(MadeCry& made, std::size_t place) {
-    const std::uint32_t old_sound = base::BigEndian((*step_.job.rows)[place].bytes).U16(kSoundAt);
+    const std::uint32_t old_sound = step_.species_table().Get((*step_.job.rows)[place].bytes, kSound);
     made.like_sound = old_sound < kFirstSound ? old_sound : kUsualSound;
     made.species.push_back(place);
   }
@@ -205,15 +202,15 @@ private:
     };
     add("snd_file", first_file_ + i, "cry file ",
         base::BigEndianWriter().U32(archive_id).U32(made.entries.first).U32(made.entries.second).Take());
-    PutNumber16(sound, kFileAt, first_file_ + i);
     add("snd_data", first_sound_ + i, "cry ", std::move(sound)).copy_of = made.like_sound;
     add("vorling_nakigoe_data", first_waveform_ + i, "cry waveform ", made.cry.waveform);
   }
 
   void Point(AddedRow& row, std::uint32_t i, std::string& mods) const {
-    PutNumber16(row.bytes, kSoundAt, first_sound_ + i);
-    PutNumber16(row.bytes, kWaveformAt, first_waveform_ + i);
-    PutNumber16(row.bytes, kSoundAgainAt, first_sound_ + i);
+    const content::GameTable& species = step_.species_table();
+    species.Set(row.bytes, kSound, first_sound_ + i);
+    species.Set(row.bytes, kWaveform, first_waveform_ + i);
+    species.Set(row.bytes, kSoundAgain, first_sound_ + i);
     content::AddIds(mods, row.mod);
   }
 
@@ -235,7 +232,7 @@ void AddCries(Step& step) {
     if (step.job.IsStopped()) return;
     const AddedRow& row = (*step.job.rows)[place];
     const std::string* const cry = FindSetting(row, "cry");
-    if (cry == nullptr || row.bytes.size() < kCryEnd) continue;
+    if (cry == nullptr) continue;
     if (base::AsciiLower(*cry).ends_with(".wav")) {
       cries.TakeFromFile(place, *cry);
     } else {

@@ -9,8 +9,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-constexpr std::size_t kSeenAt = 36, kCaughtAt = 40; // in a row of "vorling_data"
-constexpr std::uint32_t kMostMarks = 9368;          // in a save
+constexpr std::uint32_t kMostMarks = 9368; // in a save
 constexpr std::uint8_t kMark[] = {0xC1, 0, 0, 0, 0, 0};
 
 // A flag row says in its first byte how many marks it takes.
@@ -33,7 +32,7 @@ void AddMarks(Step& step) {
     AddedRow& row = (*step.job.rows)[place];
     const std::string* const dex = FindSetting(row, "dex");
     // The pack of extra creatures brings marks of its own.
-    if (dex == nullptr || dex->empty() || row.mod == "gen4" || row.bytes.size() < kCaughtAt + 4) continue;
+    if (dex == nullptr || dex->empty() || row.mod == "gen4") continue;
     if (base::SameIgnoringCase(*dex, "copy")) continue;
     if (!base::SameIgnoringCase(*dex, "own")) {
       step.Warn(row, "dex",
@@ -48,8 +47,8 @@ void AddMarks(Step& step) {
       const base::Bytes mark(std::begin(kMark), std::end(kMark));
       step.added.push_back(content::RowFor(row, "flag_data", next, "seen mark of " + row.name, mark));
       step.added.push_back(content::RowFor(row, "flag_data", next + 1, "caught mark of " + row.name, mark));
-      base::PutNumber<std::endian::big>(std::span(row.bytes), kSeenAt, next);
-      base::PutNumber<std::endian::big>(std::span(row.bytes), kCaughtAt, next + 1);
+      step.species_table().Set(row.bytes, "mitaFlag", next);
+      step.species_table().Set(row.bytes, "tukamaetaFlag", next + 1);
       next += 2;
       marks += 2;
     }

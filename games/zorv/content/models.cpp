@@ -14,7 +14,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-constexpr std::size_t kModelAt = 44; // in a row of "vorling_data"
+constexpr const char* kModel = "pkxDataId"; // of a species
 constexpr std::uint32_t kFirstModel = 419;
 constexpr std::uint32_t kModelEntry = 0x11E00; // the identifier of a model in its archive
 constexpr std::uint32_t kModelType = 15;
@@ -78,12 +78,12 @@ public:
   void Give(AddedRow& row, const std::string& model) {
     std::string error;
     if (!base::AsciiLower(model).ends_with(".pkx")) {
-      if (step_.CopyFromSpecies(row, model, kModelAt, 4)) return;
+      if (step_.CopyFromSpecies(row, model, {kModel})) return;
       error = Fmt(Tr("\"%s\" is not a species the game has (or one the mod adds before this one) and not a .pkx file "
                      "of the mod; the species keeps the model of the one it copies."),
                   model.c_str());
     } else if (const std::optional<std::uint32_t> number = FromFile(row, model, error)) {
-      base::PutNumber<std::endian::big>(std::span(row.bytes), kModelAt, *number);
+      step_.species_table().Set(row.bytes, kModel, *number);
       return;
     }
     step_.Warn(row, "model", error);
@@ -167,8 +167,7 @@ void AddModels(Step& step) {
   Models models(step);
   for (const std::size_t place : step.species) {
     AddedRow& row = (*step.job.rows)[place];
-    const std::string* const model = FindSetting(row, "model");
-    if (model != nullptr && row.bytes.size() >= kModelAt + 4) models.Give(row, *model);
+    if (const std::string* const model = FindSetting(row, "model")) models.Give(row, *model);
   }
   models.Finish();
 }

@@ -17,14 +17,12 @@ using content::RowsJob;
 using engine::i18n::Tr;
 using engine::mods::LayoutFile;
 
-constexpr std::size_t kRoomSize = 64;
-constexpr std::size_t kDoorFloor = 12; // in a row of "floor_door_list"
+// Of a door: in which room it is.
+constexpr const char* kDoorNumbers = "collisionId..closeFlag";
+constexpr std::uint32_t kFloorOfDoor = 1;
+
 constexpr std::size_t kLongestArchiveName = 40;
 constexpr std::size_t kMostRooms = 500; // of a mod: each is a copy of an archive in memory
-
-void PutBigEndian(base::Bytes& bytes, std::size_t offset, auto value) {
-  base::PutNumber<std::endian::big>(std::span(bytes), offset, value);
-}
 
 // "#3" and "#3.rel" stand for the entry of that number, every other name for the first entry that has it.
 std::optional<std::uint32_t> FindEntry(const FsysArchive& archive, const std::string& name) {
@@ -71,8 +69,8 @@ public:
     if (!copy) return Problem(room, error + Tr("; the room stays a plain copy of the original."));
     const std::uint32_t id = archives_.NextId();
     const std::string name = NewName(room.name, id);
-    PutBigEndian(copy->content, kArchiveIdAt, id);
-    for (const std::size_t offset : kRoomArchives) PutBigEndian(room.bytes, offset, id);
+    base::PutNumber<std::endian::big>(std::span(copy->content), kArchiveIdAt, id);
+    for (std::uint32_t i = 0; i < kMostRoomArchives; ++i) rooms_.Set(room.bytes, kRoomArchives, id, i);
     content::WriteDiscFile(job_, name + ".fsys", std::move(copy->content), room.mod);
     archives_.Add(name);
     content::AddIds(mods_, room.mod);
@@ -100,11 +98,11 @@ private:
       error = Fmt(Tr(": a mod may add %zu rooms at most"), kMostRooms);
       return std::nullopt;
     }
-    if (room.bytes.size() != kRoomSize || room.copy_of >= rooms_.count()) {
+    if (room.copy_of >= rooms_.count()) {
       error = Tr(" must copy a room of the game (its \"copy\" is another new room)");
       return std::nullopt;
     }
-    const std::string file = archives_.FileOf(job_, base::BigEndian(room.bytes).U32(kRoomArchives[0]));
+    const std::string file = archives_.FileOf(job_, rooms_.Get(room.bytes, kRoomArchives));
     if (file.empty()) {
       error = Tr(": the room it copies has no archive in the archive list");
       return std::nullopt;
@@ -178,17 +176,17 @@ private:
 
   // Returns how many there are.
   std::size_t CopyDoors(const AddedRow& room) {
-    const base::BigEndian original(rooms_.Row(room.copy_of));
-    if (original.size() == 0) return 0;
+    const base::ByteView original = rooms_.Row(room.copy_of);
+    if (original.empty()) return 0;
     std::size_t copied = 0;
     for (std::uint32_t i = 0; i < doors_.count(); ++i) {
       const base::ByteView door = doors_.Row(i);
       if (door.empty()) break;
-      if (base::BigEndian(door).U16(kDoorFloor) != original.U16(kFloorNumber)) continue;
+      if (doors_.Get(door, kDoorNumbers, kFloorOfDoor) != rooms_.Get(original, kFloorNumber)) continue;
       AddedRow row = content::RowFor(room, "floor_door_list", next_door_++,
                                      room.name + ".door" + std::to_string(copied++), {door.begin(), door.end()});
       row.copy_of = i;
-      PutBigEndian(row.bytes, kDoorFloor, static_cast<std::uint16_t>(room.id));
+      doors_.Set(row.bytes, kDoorNumbers, room.id, kFloorOfDoor);
       new_doors_.push_back(std::move(row));
     }
     return copied;

@@ -26,8 +26,6 @@ constexpr std::uint32_t kPeopleArchive = 154;         // people that every room 
 constexpr std::uint32_t kFirstPerson = 128;           // of a mod, in any room
 constexpr std::uint32_t kOwnRoom = 0x7C000000;        // in a mod's script: the archive of the room that it is in
 constexpr std::size_t kMostPeopleAndChests = 39;      // beyond it the game may run out of places for them
-constexpr std::size_t kPersonModel = 4;               // in a row of "peopleInfoData"
-constexpr std::size_t kMusicFloor = 2;                // in a row of "floorsoundTbl"
 constexpr unsigned kGroupField = 0, kNumberField = 1; // of a script's people
 
 // The models of what a chest looks like.
@@ -193,7 +191,7 @@ private:
     if (!like || tables_.music.Row(0).empty()) return false;
     for (std::uint32_t i = 0; i < tables_.music.count(); ++i) {
       const base::ByteView row = tables_.music.Row(i);
-      if (base::BigEndian(row).U16(kMusicFloor) == like->floor) rows.emplace_back(row.begin(), row.end());
+      if (tables_.music.Get(row, "floorId..flagId") == like->floor) rows.emplace_back(row.begin(), row.end());
     }
     return true;
   }
@@ -207,8 +205,8 @@ private:
     models.merge(IdsIn(archive_.content));
 
     for (const objects::Person& person : room_.people) {
-      const base::BigEndian row(person.model < 0 ? base::ByteView() : tables_.people.Row(std::uint64_t(person.model)));
-      if (row.size() == 0 || models.contains(row.U16(kPersonModel))) continue;
+      const base::ByteView row = person.model < 0 ? base::ByteView() : tables_.people.Row(std::uint64_t(person.model));
+      if (row.empty() || models.contains(tables_.people.Get(row, "modelResID") >> 16)) continue;
       Warning(Fmt(Tr(": the model of person \"%s\" (peopleInfoData row %lld) is not in the shared people archive or "
                      "this room's archive: the person will be missing (the log says person setup failed)."),
                   person.name.c_str(), static_cast<long long>(person.model)));

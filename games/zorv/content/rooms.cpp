@@ -13,15 +13,14 @@ using engine::mods::AddedRow;
 std::optional<RoomPlace> RoomFinder::Find(const std::string& mod, const std::string& room) const {
   const AddedRow* added = nullptr;
   for (const AddedRow& row : *job_.rows) {
-    const bool is_room = row.table == "floordata" && row.mod == mod && row.name == room;
-    if (is_room && row.bytes.size() > kRoomArchives[0] + 3) added = &row;
+    if (row.table == "floordata" && row.mod == mod && row.name == room) added = &row;
   }
   if (added == nullptr) return FindOnDisc(room);
   return RoomPlace{.floor = added->id,
                    .row = added->row,
-                   .archive_id = base::BigEndian(added->bytes).U32(kRoomArchives[0]),
+                   .archive_id = rooms_.Get(added->bytes, kRoomArchives),
                    .is_new = true,
-                   .copied_archive_id = base::BigEndian(rooms_.Row(added->copy_of)).U32(kRoomArchives[0]),
+                   .copied_archive_id = rooms_.Get(rooms_.Row(added->copy_of), kRoomArchives),
                    .mod_name = added->mod_name};
 }
 
@@ -29,9 +28,10 @@ std::optional<RoomPlace> RoomFinder::FindOnDisc(const std::string& room) const {
   const engine::mods::NameList* const names = job_.catalog == nullptr ? nullptr : job_.catalog->FindList("floor");
   if (names == nullptr) return std::nullopt;
   for (const engine::mods::NameList::Entry& entry : names->entries) {
-    const base::BigEndian row(rooms_.Row(entry.number));
-    if (row.size() == 0 || !base::SameIgnoringCase(entry.name, room)) continue;
-    return RoomPlace{.floor = row.U16(kFloorNumber), .row = entry.number, .archive_id = row.U32(kRoomArchives[0])};
+    const base::ByteView row = rooms_.Row(entry.number);
+    if (row.empty() || !base::SameIgnoringCase(entry.name, room)) continue;
+    return RoomPlace{
+        .floor = rooms_.Get(row, kFloorNumber), .row = entry.number, .archive_id = rooms_.Get(row, kRoomArchives)};
   }
   return std::nullopt;
 }

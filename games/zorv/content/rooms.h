@@ -56,9 +56,10 @@ std::optional<RoomArchive> ReadRoomArchive(const engine::mods::RowsJob& job, std
 inline constexpr std::uint32_t kMessageBank = 5;
 inline constexpr std::uint32_t kScript = 7;
 
-// Where a row of "floordata" says what.
-inline constexpr std::size_t kFloorNumber = 2;
-inline constexpr std::size_t kRoomArchives[] = {44, 48, 52, 56, 60}; // the first is the room's own
+// Fields of "floordata".
+inline constexpr const char* kFloorNumber = "floorID";
+inline constexpr const char* kRoomArchives = "groupID"; // the first is the room's own
+inline constexpr std::uint32_t kMostRoomArchives = 5;
 
 // Where a new archive has its id.
 inline constexpr std::size_t kArchiveIdAt = 8;

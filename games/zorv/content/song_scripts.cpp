@@ -34,10 +34,10 @@ std::map<std::string, std::set<std::string>> FindScripts(const RowsJob& job, con
     if (const auto path = engine::mods::SplitEntryPath(file.name)) scripts[path->archive].insert(path->entry);
   }
   const std::optional<content::Archives> archives = content::Archives::Read(job);
+  const content::GameTable rooms(job, "floordata");
   for (const AddedRow& row : *job.rows) {
     if (!archives || row.table != "floordata" || row.mod != mod) continue;
-    const std::uint32_t id = base::BigEndian(row.bytes).U32(data::kRoomArchives[0]);
-    scripts.try_emplace(archives->FileOf(job, id));
+    scripts.try_emplace(archives->FileOf(job, rooms.Get(row.bytes, data::kRoomArchives)));
   }
   return scripts;
 }

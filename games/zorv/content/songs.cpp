@@ -23,7 +23,6 @@ constexpr std::uint32_t kFirstFile = 516, kFileEnd = 1540;  // rows of "snd_file
 constexpr std::uint32_t kFirstSong = 1507, kSongEnd = 2531; // and of "snd_data"
 constexpr std::uint32_t kLikeSong = 1267;                   // a song of the game
 constexpr std::size_t kSongSize = 12;
-constexpr std::size_t kVolumeAt = 1, kFileAt = 6;
 
 constexpr std::uint32_t kHeaderId = 0x22800, kHeaderType = 20;
 constexpr std::uint32_t kDataId = 0x12A00, kDataType = 21;
@@ -77,8 +76,9 @@ engine::audio::BuildOptions ReadOptions(const Entry& entry, const engine::audio:
 
 class Songs {
 public:
-  Songs(RowsJob& job, content::Archives archives, base::Bytes like_song, const TakenRows& taken)
-      : job_(job), archives_(std::move(archives)), like_song_(std::move(like_song)),
+  Songs(RowsJob& job, content::Archives archives, const content::GameTable& sound_table, base::Bytes like_song,
+        const TakenRows& taken)
+      : job_(job), archives_(std::move(archives)), sound_table_(sound_table), like_song_(std::move(like_song)),
         next_file_(content::NextRow(job, "snd_file", kFirstFile + taken.files)),
         next_song_(content::NextRow(job, "snd_data", kFirstSong + taken.data)) {}
 
@@ -155,10 +155,10 @@ private:
     owner.mod = song.entry->mod;
     owner.where = Fmt("sounds/songs.json line %zu", song.entry->value.line);
     base::Bytes row = like_song_;
-    base::PutNumber<std::endian::big>(std::span(row), kFileAt, static_cast<std::uint16_t>(next_file_));
+    sound_table_.Set(row, "file", next_file_);
     const json::Value* const volume = song.entry->Find("volume", json::Value::Number);
     if (volume != nullptr && volume->number >= 1 && volume->number <= 127) {
-      row[kVolumeAt] = static_cast<std::uint8_t>(WholePart(volume->number));
+      sound_table_.Set(row, "vol", static_cast<std::uint32_t>(WholePart(volume->number)));
     }
     new_rows_.push_back(content::RowFor(owner, "snd_file", next_file_, "song file " + song.name,
                                         base::BigEndianWriter().U32(group).Zeros(8).Take()));
@@ -170,6 +170,7 @@ private:
   RowsJob& job_;
   SoundReader sounds_{job_, SoundBudget::kSongs};
   content::Archives archives_;
+  const content::GameTable& sound_table_;
   const base::Bytes like_song_;
   std::uint32_t next_file_;
   std::uint32_t next_song_;
@@ -206,13 +207,14 @@ SongNumbers BuildSongs(RowsJob& job, const std::vector<Entry>& entries, const Ta
                                 "mods are not added."));
     return {};
   }
-  std::optional<base::Bytes> like_song = content::FindRow(job, content::GameTable(job, "snd_data"), kLikeSong);
+  const content::GameTable sound_table(job, "snd_data");
+  std::optional<base::Bytes> like_song = content::FindRow(job, sound_table, kLikeSong);
   if (!like_song || like_song->size() != kSongSize) {
     content::SayProblem(job, Tr("New songs: the game's sound table could not be found on this disc; the songs of the "
                                 "mods are not added."));
     return {};
   }
-  Songs songs(job, std::move(*archives), std::move(*like_song), taken);
+  Songs songs(job, std::move(*archives), sound_table, std::move(*like_song), taken);
   for (const Song& song : wanted) songs.Add(song);
   return songs.Finish();
 }

@@ -20,11 +20,10 @@ void Step::Warn(const AddedRow& row, const char* what, const std::string& why) c
                                      what, row.name.c_str(), row.where.c_str(), why.c_str()));
 }
 
-bool Step::CopyFromSpecies(AddedRow& row, const std::string& name, std::size_t offset, std::size_t size) const {
+bool Step::CopyFromSpecies(AddedRow& row, const std::string& name, std::initializer_list<const char*> fields) const {
   const std::optional<base::Bytes> like = named_species.Find(name, row, content::Match::kFirst);
-  if (!like || like->size() < offset + size || row.bytes.size() < offset + size) return false;
-  std::copy_n(like->begin() + static_cast<std::ptrdiff_t>(offset), size,
-              row.bytes.begin() + static_cast<std::ptrdiff_t>(offset));
+  if (!like) return false;
+  for (const char* const field : fields) species_table().Set(row.bytes, field, species_table().Get(*like, field));
   return true;
 }
 

@@ -25,8 +25,10 @@ struct Step {
   // `what` is the setting that can't be honoured, `why` goes on behind a colon.
   void Warn(const AddedRow& row, const char* what, const std::string& why) const;
 
-  // Copies a part of the row of the species that a setting names. False when there is none.
-  bool CopyFromSpecies(AddedRow& row, const std::string& name, std::size_t offset, std::size_t size) const;
+  // Copies these fields of the species that a setting names. False when there is none.
+  bool CopyFromSpecies(AddedRow& row, const std::string& name, std::initializer_list<const char*> fields) const;
+
+  const content::GameTable& species_table() const { return named_species.table(); }
 };
 
 // Null when the row has no such setting.

@@ -30,6 +30,21 @@ base::ByteView GameTable::Row(std::uint64_t number) const {
   return entry.Holds(start, size) ? entry.Slice(start, size) : base::ByteView();
 }
 
+const engine::mods::DataField* GameTable::FindField(std::string_view name) const {
+  if (description_ == nullptr) return nullptr;
+  const auto field = std::ranges::find(description_->fields, name, &engine::mods::DataField::name);
+  return field == description_->fields.end() ? nullptr : &*field;
+}
+
+std::uint32_t GameTable::Get(base::ByteView row, std::string_view field, std::uint32_t index) const {
+  const engine::mods::DataField* const found = FindField(field);
+  return found == nullptr ? 0 : ReadDataField(row, *found, index);
+}
+
+void GameTable::Set(base::Bytes& row, std::string_view field, std::uint32_t value, std::uint32_t index) const {
+  if (const engine::mods::DataField* const found = FindField(field)) WriteDataField(row, *found, index, value);
+}
+
 std::optional<base::Bytes> FindRow(const RowsJob& job, const GameTable& table, std::uint32_t number) {
   if (!table) return std::nullopt;
   for (const AddedRow& row : *job.rows) {

@@ -26,7 +26,14 @@ public:
   // Empty when the table doesn't hold the whole row.
   base::ByteView Row(std::uint64_t number) const;
 
+  // A number in one of the table's rows, the disc's or a mod's, by the name that data files have for it too.
+  std::uint32_t Get(base::ByteView row, std::string_view field, std::uint32_t index = 0) const;
+  void Set(base::Bytes& row, std::string_view field, std::uint32_t value, std::uint32_t index = 0) const;
+
 private:
+  // Null when this disc lacks the table.
+  const engine::mods::DataField* FindField(std::string_view name) const;
+
   const engine::mods::DataTable* description_ = nullptr;
   base::Bytes entry_;
 };
@@ -54,6 +61,8 @@ public:
   // The present bytes of the row that is named as "#12", "12" or by its name. Rows that mods add come before the
   // game's; a name never means `self`, the row that asks.
   std::optional<base::Bytes> Find(const std::string& text, const AddedRow& self, Match match) const;
+
+  const GameTable& table() const { return table_; }
 
 private:
   std::optional<std::uint32_t> NumberOf(const std::string& text, const AddedRow& self, Match match) const;
