@@ -111,6 +111,9 @@ public:
   // a page itself only the button counts.
   void TakeBackPress(bool escape);
   bool BackPressed() const; // for the window that is being drawn
+  // Opens a window that nobody has just asked for. False, and nothing happens, while another one is open or the player
+  // types, drags or presses something: the next key or click is meant for that.
+  bool OpenByItself(const std::string& id) const;
   // A result line stays in its place; while it is new, the page scrolls to it.
   void Answered(Answer line);
   void ShowIfNew(Answer line) const; // of the item just drawn

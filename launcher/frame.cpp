@@ -210,6 +210,12 @@ void App::DrawBrowser() {
   if (!std::exchange(browser_drawn, true)) browser.Draw(scale, fonts.heading, pad_input, controller_mode);
 }
 
+bool App::OpenByItself(const std::string& id) const {
+  if (AnyPopupOpen() || ImGui::IsAnyItemActive() || controls.capturing) return false;
+  ImGui::OpenPopup(Lbl("", id).c_str());
+  return true;
+}
+
 void App::Answered(Answer line) {
   new_answer = line;
   new_answer_frames = 3; // what is above the line may take a frame to find its height

@@ -90,7 +90,8 @@ void App::DrawModWindows() {
                       .prompt_bar = prompt_bar_height,
                       .heading_font = fonts.heading,
                       .cancelled_window = cancelled_window,
-                      .close_requested = script_close};
+                      .close_requested = script_close,
+                      .open_by_itself = [this](const std::string& id) { OpenByItself(id); }};
   mod_updater.Poll();
   mod_updater.Draw(ui);
   mod_tools.Poll();

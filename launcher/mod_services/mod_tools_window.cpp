@@ -41,7 +41,7 @@ const ImVec4& ColourOf(Severity severity) {
 } // namespace
 
 void Tools::Draw(const modupd::Ui& ui) {
-  if (window_open_ && !AnyPopupOpen()) ImGui::OpenPopup(Lbl("", kId).c_str());
+  if (window_open_) ui.open_by_itself(kId);
   const Task& task = result_.task;
   const bool packing = task.kind == Kind::kPack;
   modupd::Window window(ui, Fmt(packing ? Tr("Pack: %s") : Tr("Check: %s"), task.name.c_str()), kId);

@@ -3,6 +3,7 @@
 
 #include "launcher/look/areas.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -15,6 +16,8 @@ struct Ui {
   ImFont* heading_font = nullptr;
   std::optional<ImGuiID> cancelled_window;
   bool close_requested = false; // by a script
+  // Opens a window that nobody has just asked for, or leaves it closed in this frame.
+  std::function<void(const std::string& id)> open_by_itself;
 
   bool BackPressed() const; // for the window that is being drawn
   void Heading(const std::string& text) const;

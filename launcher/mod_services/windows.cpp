@@ -48,7 +48,7 @@ void Updater::Draw(const Ui& ui) {
   };
   for (const Row& row : kRows) {
     const auto is_asked = [&] { return !wanted_.empty() && *wanted_.begin() == row.question; };
-    if (is_asked() && !AnyPopupOpen()) ImGui::OpenPopup(Lbl("", row.id).c_str());
+    if (is_asked()) ui.open_by_itself(row.id);
     Window window(ui, Tr(row.title), row.id);
     if (!window) continue;
     if (ui.close_requested) wanted_.erase(row.question);

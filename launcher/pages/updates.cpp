@@ -42,9 +42,8 @@ void Heading(const App& app, const std::string& text) {
   ImGui::PopFont();
 }
 
-// Opens the window when that was asked for; false while it is closed.
-bool BeginWindow(const App& app, bool& wanted, const char* title, const char* id) {
-  if (std::exchange(wanted, false)) ImGui::OpenPopup(("###" + std::string(id)).c_str());
+// False while the window is closed.
+bool BeginWindow(const App& app, const char* title, const char* id) {
   if (!BeginModal(Lbl(Tr(title), id), app.prompt_bar_height)) return false;
   if (app.script_close) ImGui::CloseCurrentPopup();
   return true;
@@ -53,11 +52,9 @@ bool BeginWindow(const App& app, bool& wanted, const char* title, const char* id
 // ---- The question of the first start
 
 void DrawFirstQuestion(App& app) {
-  const bool others_first =
-      app.show_welcome || app.ask_data || ImGui::IsPopupOpen("###welcome") || ImGui::IsPopupOpen("###datafirst");
-  bool open = app.ask_updates && !others_first;
-  if (open) app.ask_updates = false;
-  if (!BeginWindow(app, open, TrLater("Updates"), "ask")) return;
+  const bool others_first = app.show_welcome || app.ask_data;
+  if (app.ask_updates && !others_first && app.OpenByItself("ask")) app.ask_updates = false;
+  if (!BeginWindow(app, TrLater("Updates"), "ask")) return;
   Heading(app, Tr("Check for updates when the launcher starts?"));
   Text(app, kText,
        base::Fmt(Tr("If you say yes, the launcher looks for a newer version of %s each time it starts. It only "
@@ -191,7 +188,8 @@ void DrawResult(App& app, const Offer& offer) {
 }
 
 void DrawOfferWindow(App& app) {
-  if (!BeginWindow(app, app.open_offer, TrLater("Update"), "offer")) return;
+  if (app.open_offer && app.OpenByItself("offer")) app.open_offer = false;
+  if (!BeginWindow(app, TrLater("Update"), "offer")) return;
   const Offer offer{app.update_state, app.update_manifest, app.update_message};
   if (offer.state == UpdateState::kInstalling) {
     DrawDownload(app, offer);
@@ -206,7 +204,8 @@ void DrawOfferWindow(App& app) {
 // ---- Going back
 
 void DrawGoBack(App& app) {
-  if (!BeginWindow(app, app.open_go_back, TrLater("Version"), "back")) return;
+  if (std::exchange(app.open_go_back, false)) ImGui::OpenPopup("###back");
+  if (!BeginWindow(app, TrLater("Version"), "back")) return;
   const std::string other = app.FolderVersionOf(app.layout.previous), current = app.FolderVersionOf(app.layout.current);
   Heading(app, base::Fmt(Tr("Start version %s next time?"), other.c_str()));
   Text(app, kText,

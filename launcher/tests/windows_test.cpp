@@ -94,6 +94,26 @@ TEST_F(WindowsTest, OneEscapeCancelsTheWindowInFrontAlone) {
   Play(steps);
 }
 
+TEST_F(WindowsTest, AWindowThatNobodyHasJustAskedForWaitsForTheOthers) {
+  folder_.Write("updater.ini", std::string("asked=yes\n"));
+  info_.updates.feed = info_.updates.public_key = info_.updates.product = "none";
+  info_.updates.state_folder = folder_.path();
+  Play({[&] { app_.page = Page::kSave, app_.slot_question = SlotQuestion::kRename; },
+        [&] {
+          app_.mod_updater.RequestCheck(true);
+          app_.open_offer = true;
+        },
+        [] {
+          EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("renamesave")));
+          Escape();
+        },
+        [] {
+          EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("offer")));
+          Escape();
+        },
+        [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("modupq"))); }});
+}
+
 TEST_F(WindowsTest, AQuestionClosesWhenItsSaveIsNoLongerTheOneShown) {
   Play({[&] { app_.page = Page::kSave, app_.slot_question = SlotQuestion::kDelete; },
         [&] {
