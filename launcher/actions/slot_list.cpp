@@ -4,8 +4,6 @@
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
-#include <sys/stat.h>
-
 namespace launcher {
 namespace {
 
@@ -18,10 +16,7 @@ constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that no
 std::string StampOf(const fs::path& folder) {
   std::string stamp;
   for (const fs::directory_entry& entry : base::ListFolder(folder)) {
-    struct stat file {};
-    stat(entry.path().c_str(), &file);
-    stamp += base::Fmt("%s %ju %jd %jd.%ld\n", entry.path().c_str(), std::uintmax_t{file.st_ino},
-                       std::intmax_t{file.st_size}, std::intmax_t{file.st_ctim.tv_sec}, file.st_ctim.tv_nsec);
+    stamp += entry.path().string() + " " + sys::StampOf(entry.path()) + "\n";
   }
   return stamp;
 }
