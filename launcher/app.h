@@ -284,13 +284,12 @@ public:
     std::string text;
     bool ok = true;
   };
-  std::vector<ModMessage> mod_messages; // the last six
-  std::string turn_on_pending;
+  std::vector<ModMessage> mod_messages;  // the last six
   std::vector<float> mod_row_heights;    // as last drawn, 0 where they aren't known
   std::pair<float, float> mod_rows_room; // the width and scale for which they hold
   std::string new_list_name;
-  modupd::Updater mod_updater;
   modtools::Tools mod_tools;
+  modupd::Updater mod_updater{mod_tools};
 
   // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
   struct EditionSaves {

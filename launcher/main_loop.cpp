@@ -39,6 +39,8 @@ void MainLoop::Run() {
     app_.TakeDiscResults();
     app_.TakeImportOffers();
     if (app_.mods_outdated) app_.ReloadMods();
+    app_.mod_tools.Poll();
+    app_.mod_updater.Poll();
     app_.TakeUpdateResults();
     app_.ExtraPoll();
     app_.TakeMovedData();

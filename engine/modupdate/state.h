@@ -10,11 +10,12 @@ namespace engine::modupdate {
 struct Folders {
   std::filesystem::path mods;
   std::filesystem::path state;
+  std::string temp_name = "tmp"; // each launcher that is open has its own
 
   std::filesystem::path Ini() const { return state / "modupdates.ini"; }
   std::filesystem::path Keys() const { return state / "mod_keys.json"; }
   std::filesystem::path Previous() const { return state / "previous"; } // versions to go back to
-  std::filesystem::path Temp() const { return state / "tmp"; }          // downloads on their way
+  std::filesystem::path Temp() const { return state / temp_name; }      // downloads on their way
 };
 
 struct Choices {

@@ -13,7 +13,6 @@ using Mode = pad::FileBrowser::Mode;
 constexpr std::size_t kMostMessages = 6;
 
 void Tell(App& app, const std::string& text, bool ok = true) {
-  app.Answered(Answer::kMods);
   app.mod_messages.push_back({text, ok});
   if (app.mod_messages.size() > kMostMessages) app.mod_messages.erase(app.mod_messages.begin());
   Log("mods: " + text);
@@ -51,14 +50,18 @@ void App::InitModUpdater() {
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
   host.log = Log;
-  host.notice = [this](const std::string& text) { Tell(*this, text); };
-  host.failure = [this](const std::string& text) { Tell(*this, text, false); };
+  host.notice = [this](const std::string& text) {
+    Tell(*this, text);
+    Answered(Answer::kMods);
+  };
+  host.aside = [this](const std::string& text) { Tell(*this, text); };
+  host.failure = [this](const std::string& text) {
+    Tell(*this, text, false);
+    Answered(Answer::kMods);
+  };
   host.choose_file = [this](const std::filesystem::path& name, bool save,
                             std::function<void(const std::string&)> done) {
     ChooseFile(*this, save, Tr("Mod lists (*.json)"), "json", name, std::move(done));
-  };
-  host.before_on = [this](const std::string& id, modtools::Tools::Checked done) {
-    mod_tools.BeforeOn(id, std::move(done));
   };
   mod_updater.Init(host);
 }
@@ -75,13 +78,10 @@ void App::InitModTools() {
     ChooseFile(*this, true, Tr("Zip files (*.zip)"), "zip", name, std::move(done));
   };
   host.show_in_system = [this](const std::filesystem::path& folder) { OpenInSystem(folder); };
-  host.turn_on = [this](const std::string& id) {
-    mod_updater.BeginTurnOn(id);
-    if (mods_error.empty()) Answered(Answer::kNone); // the tick is the answer: the page stays with that mod
-  };
   host.notice = [this](const std::string& text) { Tell(*this, text); };
   host.log = Log;
   host.work_folder = info.settings_folder / "mod_tools";
+  if (!info.player_files_read_only) host.checked_file = info.settings_folder / "checked_mods.txt";
   mod_tools.Init(host);
 }
 
@@ -92,9 +92,7 @@ void App::DrawModWindows() {
                       .cancelled_window = cancelled_window,
                       .close_requested = script_close,
                       .open_by_itself = [this](const std::string& id) { OpenByItself(id); }};
-  mod_updater.Poll();
   mod_updater.Draw(ui);
-  mod_tools.Poll();
   mod_tools.Draw(ui);
 }
 

@@ -88,6 +88,12 @@ void App::Play(bool force) {
   LookAtSlots(true);
   play_error = WrongSave(*this);
   if (!play_error.empty()) return Log("play refused: " + play_error);
+  if (!mod_updater.ReadyToPlay()) {
+    Log("play: starts once the mods are checked");
+    play_pending = true;
+    play_pending_disc = settings.Text("system.disc_path");
+    return;
+  }
 
   SaveSettings();
   TakeOthersSettings();
@@ -99,7 +105,7 @@ void App::Play(bool force) {
 
 void App::WatchGame() {
   if (game_running && sys::Ended(game, 0)) TakeOverFromGame(*this);
-  if (!play_pending || background.busy || background.preparing) return;
+  if (!play_pending || background.busy || background.preparing || mod_updater.TurnsOn()) return;
   play_pending = false;
   // What the player agreed to holds for that disc alone.
   Play(settings.Text("system.disc_path") == play_pending_disc);

@@ -2,10 +2,18 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/mod_services/mod_updater.h"
+#include "platform/folder_claim.h"
 
 #include <algorithm>
 
 namespace launcher::modupd {
+namespace {
+
+void TurnOff(engine::mods::ModList::Profile& profile, const std::string& id) {
+  for (auto& [other, on] : profile.entries) on = on && !base::SameIgnoringCase(other, id);
+}
+
+} // namespace
 
 using base::Fmt;
 using engine::i18n::Tr;
@@ -14,9 +22,17 @@ using engine::modupdate::TrustVerdict;
 
 void Updater::Init(const Host& host) {
   host_ = host;
-  std::error_code unused;
-  if (!host_.read_only) std::filesystem::remove_all(Folders().Temp(), unused); // downloads that nobody installed
+  if (!host_.read_only) FindTempFolder();
   choices_ = engine::modupdate::LoadChoices(Folders());
+}
+
+// Downloads that nobody installed go, but not those of another launcher that is open.
+void Updater::FindTempFolder() {
+  for (int number = 2; !PortFolderClaim_Take(Folders().Temp().c_str()); ++number) {
+    temp_folder_ = "tmp-" + std::to_string(number);
+  }
+  std::error_code unused;
+  std::filesystem::remove_all(Folders().Temp(), unused);
 }
 
 void Updater::SaveChoices() const {
@@ -26,14 +42,15 @@ void Updater::SaveChoices() const {
 bool Updater::WaitPending() const { return job_.Running(); }
 
 void Updater::OnStart() {
-  if (!choices_.always) return;
-  player_asked_ = false;
-  StartCheck();
+  if (choices_.always) StartCheck();
 }
 
 void Updater::RequestCheck(bool by_player) {
-  if (job_.Running()) return;
-  player_asked_ = by_player;
+  if (job_.Running()) {
+    if (by_player && !downloading_) ShowProgress(); // the check at the start is the player's now
+    return;
+  }
+  errand_ = {.asked = by_player};
   if (choices_.asked) return StartCheck();
   check_after_answer_ = true;
   wanted_.insert(Question::kCheck);
@@ -48,10 +65,11 @@ void Updater::AnswerCheck(bool yes, bool always) {
   if (std::exchange(check_after_answer_, false) && yes) StartCheck();
 }
 
-void Updater::Skip(const Item& item) {
+void Updater::Skip(const Item item) { // its list may go
   choices_.skip[item.id] = item.offer.file.version;
   SaveChoices();
   Log("skip " + item.id + " " + item.offer.file.version);
+  if (errand_.from_list) GoOn(Fmt(Tr("%s: %s"), item.Label().c_str(), Tr("skipped")));
 }
 
 void Updater::ConfirmKey(Item& item) {
@@ -66,12 +84,33 @@ void Updater::DropDownload() {
   wanted_.erase(Question::kRefused);
 }
 
+// What it means when the player closes a question or leaves it with its last button.
+void Updater::Dismiss(Question question) {
+  wanted_.erase(question);
+  if (question == Question::kOffers) {
+    errand_ = {};
+    job_.Stop();
+  } else if (question == Question::kInstall || question == Question::kRefused) {
+    const std::string name = download_->item.Label();
+    DropDownload();
+    GoOn(Fmt(Tr("%s: %s"), name.c_str(), Tr("Cancelled.")));
+  }
+}
+
 void Updater::KeepCurrent() {
   const Item item = download_->item;
   DropDownload();
-  host_.notice(Fmt(Tr("Kept %s %s: the update was not installed, so your saves can still use it."), item.name.c_str(),
-                   item.version.c_str()));
+  const std::string kept = Fmt(Tr("Kept %s %s: the update was not installed, so your saves can still use it."),
+                               item.name.c_str(), item.version.c_str());
+  host_.notice(kept);
   Log("kept the current version of " + item.id + " (playthroughs use it)");
+  GoOn(kept);
+}
+
+// A mod of that id may have been on before it was deleted.
+void Updater::ForgetSwitches(const std::string& id) {
+  for (engine::mods::ModList::Profile& profile : host_.mod_list->profiles) TurnOff(profile, id);
+  host_.save_mod_list();
 }
 
 void Updater::FinishInstall() {
@@ -79,15 +118,18 @@ void Updater::FinishInstall() {
   wanted_.erase(Question::kInstall);
   const Item& item = download.item;
   const engine::modcheck::UpdateFile& file = item.offer.file;
+  if (item.is_new) ForgetSwitches(item.id);
   const engine::modupdate::InstallResult result =
       engine::modupdate::Install(Folders(), download.staged, item.id, item.folder, file.public_key);
   if (!result.ok) {
     const std::string why = result.error.substr(0, result.error.find_last_not_of('.') + 1);
-    host_.failure(
+    const std::string failure =
         Fmt(result.untouched ? Tr("Couldn't install %s: %s. Nothing was changed.") : Tr("Couldn't install %s: %s."),
-            item.name.c_str(), why.c_str()));
+            item.name.c_str(), why.c_str());
+    host_.failure(failure);
     Log("install failed: " + result.error);
-    return DropStaged(download.staged);
+    DropStaged(download.staged);
+    return GoOn(failure);
   }
 
   const TrustVerdict& trust = item.offer.trust;
@@ -111,8 +153,19 @@ void Updater::FinishInstall() {
   }
   host_.reload_mods();
   std::erase_if(items_, [&](const Item& offered) { return offered.id == item.id; }); // it is no news any more
-  if (importing_) return NextImportDownload();
-  if (!turn_on_after_.empty()) BeginTurnOn(std::exchange(turn_on_after_, ""));
+  GoOn("");
+}
+
+// However the fetching of a mod ended, the player's errand goes on here. `missed` tells why the mod isn't installed; it
+// is empty for one that is.
+void Updater::GoOn(const std::string& missed) {
+  wanted_.erase(Question::kOffers);
+  if (errand_.from_list) {
+    if (!missed.empty()) errand_.missed.push_back(missed);
+    return FetchNextOfList();
+  }
+  const Errand errand = std::exchange(errand_, {});
+  if (missed.empty() && errand.turn_on) TurnOn(*errand.turn_on);
 }
 
 PreviousInfo Updater::Previous(const std::string& id) const { return engine::modupdate::Previous(Folders(), id); }
@@ -137,18 +190,51 @@ void Updater::RollBack() {
 }
 
 void Updater::BeginTurnOn(const std::string& id) {
-  const engine::mods::ModFolder* const mod = FindMod(id);
+  if (tools_.IsPending(id)) return;
+  tools_.BeforeOn(id, [this, wish = Wish{id, host_.mod_list->active}](bool may_go_on) {
+    if (may_go_on) TurnOn(wish);
+  });
+}
+
+bool Updater::TurnsOn() const { return tools_.HasPending() || wanted_.contains(Question::kNeeds) || errand_.turn_on; }
+
+bool Updater::ReadyToPlay() {
+  if (TurnsOn() || host_.read_only) return !TurnsOn(); // a list that can't be changed is used as it is
+  std::vector<engine::mods::Message> unused;
+  const std::vector<engine::mods::ModFolder> folders = engine::mods::FindMods(host_.mods_folder, unused);
+  const engine::mods::ModsById mods(folders);
+  std::vector<std::string> unknown;
+  for (const auto& [id, on] : host_.mod_list->Active().entries) {
+    const engine::mods::ModFolder* const mod = on ? mods.Find(id) : nullptr;
+    if (mod != nullptr && !mod->texture_pack && !tools_.WasChecked(*mod)) unknown.push_back(id);
+  }
+  if (unknown.empty()) return true;
+  host_.reload_mods(); // their folders may have changed since
+  for (const std::string& id : unknown) {
+    const auto decide = [this, id, profile = host_.mod_list->active](bool may_stay) {
+      if (may_stay) return;
+      TurnOff(host_.mod_list->Named(profile), id);
+      host_.save_mod_list();
+    };
+    tools_.BeforeOn(id, decide, true);
+  }
+  return !TurnsOn();
+}
+
+// The mod is checked already.
+void Updater::TurnOn(const Wish& wish) {
+  const engine::mods::ModFolder* const mod = FindMod(wish.id);
   if (mod == nullptr) return;
   std::vector<std::string> on_ids;
-  for (const auto& [other, on] : host_.mod_list->Active().entries) {
+  for (const auto& [other, on] : host_.mod_list->Named(wish.profile).entries) {
     if (on) on_ids.push_back(other);
   }
   engine::mods::Requirements requirements =
       engine::mods::ResolveRequirements(*mod, *host_.mods, on_ids, host_.target());
   if (requirements.needed.empty() && requirements.missing.empty() && requirements.problems.empty()) {
-    return TurnOnNow(host_.mod_list->active, id, {});
+    return TurnOnNow(wish, {});
   }
-  needs_ = {.id = id, .name = mod->manifest.name};
+  needs_ = {.wish = wish, .name = mod->manifest.name};
   for (const engine::mods::ModFolder* const needed : requirements.needed) {
     needs_.also_turn_on.push_back(needed->manifest.id);
   }
@@ -157,30 +243,24 @@ void Updater::BeginTurnOn(const std::string& id) {
   wanted_.insert(Question::kNeeds);
 }
 
-void Updater::CheckAndTurnOn(const std::string& id) {
-  host_.before_on(id, [this, id](bool may_go_on) {
-    if (may_go_on) BeginTurnOn(id);
-  });
-}
-
 void Updater::TurnOnWithNeeds() {
   wanted_.erase(Question::kNeeds);
-  CheckNeeded(needs_, host_.mod_list->active, 0);
+  CheckNeeded(needs_, 0);
 }
 
 // All go on together, or none does.
-void Updater::CheckNeeded(const Needs& needs, const std::string& profile, std::size_t next) {
-  if (next == needs.also_turn_on.size()) return TurnOnNow(profile, needs.id, needs.also_turn_on);
-  host_.before_on(needs.also_turn_on[next], [this, needs, profile, next](bool may_go_on) {
-    if (may_go_on) return CheckNeeded(needs, profile, next + 1);
-    host_.notice(
-        Fmt(Tr("%s stays off: it needs %s, which was kept off."), needs.id.c_str(), needs.also_turn_on[next].c_str()));
+void Updater::CheckNeeded(const Needs& needs, std::size_t next) {
+  if (next == needs.also_turn_on.size()) return TurnOnNow(needs.wish, needs.also_turn_on);
+  tools_.BeforeOn(needs.also_turn_on[next], [this, needs, next](bool may_go_on) {
+    if (may_go_on) return CheckNeeded(needs, next + 1);
+    host_.notice(Fmt(Tr("%s stays off: it needs %s, which was kept off."), needs.wish.id.c_str(),
+                     needs.also_turn_on[next].c_str()));
   });
 }
 
-void Updater::TurnOnNow(const std::string& profile_name, const std::string& id,
-                        const std::vector<std::string>& also_turn_on) {
-  engine::mods::ModList::Profile& profile = host_.mod_list->Named(profile_name);
+void Updater::TurnOnNow(const Wish& wish, const std::vector<std::string>& also_turn_on) {
+  const std::string& id = wish.id;
+  engine::mods::ModList::Profile& profile = host_.mod_list->Named(wish.profile);
   for (auto& [other, on] : profile.entries) {
     on = on || base::SameIgnoringCase(other, id) || engine::mods::ContainsId(also_turn_on, other);
   }
@@ -195,14 +275,13 @@ void Updater::TurnOnNow(const std::string& profile_name, const std::string& id,
   if (!order.stuck.empty()) {
     text += std::string(" ") + Tr("Some mods each want to come after the other, so their order is yours to decide.");
   }
-  host_.notice(text);
+  (count == 0 ? host_.aside : host_.notice)(text); // the tick is the answer
   Log("turned on " + id + (count == 0 ? "" : " + " + std::to_string(count) + " required"));
 }
 
 void Updater::FetchNeeded(const engine::mods::Requirements::Missing& missing) {
   wanted_.erase(Question::kNeeds);
-  turn_on_after_ = needs_.id;
-  importing_ = false;
+  errand_ = {.asked = true, .turn_on = needs_.wish};
   StartFetchNew(missing.id, missing.link);
 }
 

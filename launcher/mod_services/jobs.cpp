@@ -7,6 +7,7 @@
 
 namespace launcher::modupd {
 
+using base::Fmt;
 using engine::i18n::Tr;
 using engine::modupdate::HostOf;
 using engine::modupdate::TrustVerdict;
@@ -17,6 +18,14 @@ bool Updater::Item::CanBeSkipped() const {
 
 bool Updater::Item::CanBeDownloaded() const {
   return CanBeSkipped() && (offer.trust.kind != TrustVerdict::different_key || key_confirmed);
+}
+
+std::string Updater::Item::WhyNothing() const {
+  const std::string label = Label();
+  if (!offer.error.empty()) return Fmt(Tr("%s: %s"), label.c_str(), offer.error.c_str());
+  if (!offer.newer) return Fmt(Tr("%s %s: you have the newest version."), label.c_str(), version.c_str());
+  if (offer.trust.kind == TrustVerdict::refused) return Fmt(Tr("%s: %s"), label.c_str(), offer.trust.text.c_str());
+  return {};
 }
 
 Updater::Item Updater::ItemOf(const engine::mods::ModFolder& mod) {
@@ -40,31 +49,37 @@ void Updater::StartCheck() {
 }
 
 void Updater::StartFetchNew(const std::string& id, const std::string& updates) {
-  if (job_.Running()) return;
   const engine::mods::ModFolder* const mod = FindMod(id);
   Item item = mod != nullptr ? ItemOf(*mod) : Item{.id = id, .name = id, .is_new = true};
   item.updates = updates;
   Log("asking " + HostOf(updates) + " for " + id + " (the player said yes)");
-  player_asked_ = true;
-  StartAsking({std::move(item)});
+  errand_.name = item.name;
+  StartAsking({std::move(item)}); // in place of a check that nobody asked for
 }
 
 void Updater::StartAsking(std::vector<Item> items) {
   items_.clear();
   downloading_ = false;
-  job_.Start([this, items = std::move(items)](const StopFlag& stop) {
+  if (errand_.asked && !items.empty()) ShowProgress();
+  job_.Start([this, items = std::move(items)](const StopFlag& stop) -> JobEnd<Outcome> {
     const engine::modupdate::KeyStore keys = engine::modupdate::LoadKeys(Folders());
     Outcome outcome;
     for (const Item& item : items) {
-      if (stop) break;
       Log("asking " + HostOf(item.updates) + " about " + item.id);
       outcome.items.push_back(item);
       outcome.items.back().offer =
           engine::modupdate::FetchOffer(item.updates, item.id, item.version, item.folder, item.author_key, keys,
                                         host_.rules, [&] { return stop.load(); });
+      if (stop) return JobStopped{};
     }
     return outcome;
   });
+}
+
+// From now on the player waits for what comes of the job.
+void Updater::ShowProgress() {
+  errand_.asked = true;
+  wanted_.insert(Question::kOffers);
 }
 
 void Updater::StartDownload(const Item& item) {
@@ -78,7 +93,8 @@ void Updater::StartDownload(const Item& item) {
   downloading_ = true;
   done_bytes_ = 0;
   total_bytes_ = file.size;
-  wanted_.insert(Question::kOffers);
+  errand_.name = item.name;
+  ShowProgress();
   job_.Start([this, item, slots = host_.slots(), target = host_.target()](const StopFlag& stop) {
     return Outcome{.download = FetchDownload(item, slots, target, stop)};
   });
@@ -105,21 +121,13 @@ void Updater::Poll() {
   job_.Take([this](Outcome outcome) { TakeOutcome(std::move(outcome)); },
             [this](const std::string& sentence) {
               Log("failed: " + sentence);
-              GiveUp();
               host_.failure(sentence);
+              std::error_code unused;
+              if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
+              GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), sentence.c_str()));
             },
-            [this] { GiveUp(); });
+            [this] { GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), Tr("Cancelled."))); });
   UseScriptAnswers();
-}
-
-// Nothing goes on from a job that didn't come to its end.
-void Updater::GiveUp() {
-  std::error_code unused;
-  if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
-  wanted_.erase(Question::kOffers);
-  turn_on_after_.clear();
-  importing_ = false;
-  import_queue_.clear();
 }
 
 void Updater::TakeOutcome(Outcome outcome) {
@@ -132,18 +140,29 @@ void Updater::TakeOutcome(Outcome outcome) {
   const engine::modupdate::Staged& staged = download_->staged;
   Log(staged.ok ? "download checked: ok (" + staged.scan + ")" : "download refused: " + staged.error);
   wanted_.erase(Question::kOffers);
-  wanted_.insert(staged.ok ? Question::kInstall : Question::kRefused);
+  if (!errand_.asked) return DropDownload(); // the player has closed the window
+  if (staged.ok || !errand_.from_list) {
+    wanted_.insert(staged.ok ? Question::kInstall : Question::kRefused);
+    return;
+  }
+  const std::string why = Fmt(Tr("%s: %s"), download_->item.Label().c_str(), Tr(staged.error.c_str()));
+  DropDownload();
+  GoOn(why);
 }
 
-// What the player asked for is always shown, the check at the start only when it found something.
+// What the player asked for is always shown, the check at the start only when it found something. Of a list, only what
+// can be installed is a question.
 void Updater::TakeOffers() {
+  if (errand_.from_list) {
+    const std::string nothing = items_.front().WhyNothing();
+    if (!nothing.empty()) return GoOn(nothing);
+  }
   const auto is_news = [this](const Item& item) {
     const auto skipped = choices_.skip.find(item.id);
     return item.offer.error.empty() && item.offer.newer &&
            (skipped == choices_.skip.end() || skipped->second != item.offer.file.version);
   };
-  const bool show = player_asked_ || importing_ || !turn_on_after_.empty() || std::ranges::any_of(items_, is_news);
-  if (!items_.empty() && show) {
+  if (!items_.empty() && (errand_.asked || std::ranges::any_of(items_, is_news))) {
     wanted_.insert(Question::kOffers);
     return;
   }

@@ -46,6 +46,7 @@ void Updater::ImportList(const std::string& path) {
     return host_.failure(Fmt(Tr("That file can't be used as a mod list: %s."), why.c_str()));
   }
   shared_list_ = std::move(list);
+  import_missed_.clear();
   RePlan();
   wanted_.insert(Question::kList);
   Log("read a mod list with " + std::to_string(import_plan_.rows.size()) + " mod(s)");
@@ -66,7 +67,7 @@ void Updater::CheckListed(const std::shared_ptr<ImportPlan>& plan, const std::st
     return entry.second && base::SameIgnoringCase(entry.first, row.mod.id);
   });
   if (is_on || row.state == ImportRow::missing) return CheckListed(plan, profile, next + 1);
-  host_.before_on(row.mod.id, [this, plan, profile, next](bool may_go_on) {
+  tools_.BeforeOn(row.mod.id, [this, plan, profile, next](bool may_go_on) {
     plan->rows[next].mod.on = may_go_on;
     CheckListed(plan, profile, next + 1);
   });
@@ -90,21 +91,22 @@ std::deque<ImportRow> Updater::DownloadableRows() const {
 }
 
 void Updater::DownloadList() {
-  import_queue_ = DownloadableRows();
-  if (import_queue_.empty()) return;
+  std::deque<ImportRow> rows = DownloadableRows();
+  if (rows.empty()) return;
   wanted_.erase(Question::kList);
-  importing_ = true;
-  NextImportDownload();
+  errand_ = {.asked = true, .from_list = true, .rows = std::move(rows)};
+  FetchNextOfList();
 }
 
-void Updater::NextImportDownload() {
-  if (!import_queue_.empty()) {
-    const ImportRow row = import_queue_.front();
-    import_queue_.pop_front();
+void Updater::FetchNextOfList() {
+  if (!errand_.rows.empty()) {
+    const ImportRow row = errand_.rows.front();
+    errand_.rows.pop_front();
     return StartFetchNew(row.mod.id, row.link);
   }
-  importing_ = false;
+  import_missed_ = std::exchange(errand_, {}).missed;
   RePlan();
+  for (const std::string& missed : import_missed_) host_.failure(missed);
   host_.notice(Tr("The downloads from the list are finished. Look at the list again and apply it when you are ready."));
   wanted_.insert(Question::kList);
 }

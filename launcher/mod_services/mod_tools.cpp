@@ -31,13 +31,16 @@ std::error_code CopyOver(const fs::path& from, const fs::path& to) {
 
 } // namespace
 
-void Tools::Init(const Host& host) { host_ = host; }
+void Tools::Init(const Host& host) {
+  host_ = host;
+  known_.Read(host.checked_file);
+}
 
 bool Tools::WaitPending() const { return job_.Running() || (!waiting_.empty() && !window_open_); }
 
 void Tools::StartCheck(const std::string& id) {
   const engine::mods::ModFolder* const mod = Find(id);
-  if (mod != nullptr && !Busy()) Start(Kind::kCheck, *mod, "");
+  if (mod != nullptr && !Busy()) Start(TaskFor(Kind::kCheck, *mod));
 }
 
 void Tools::StartPack(const std::string& id) {
@@ -50,51 +53,69 @@ void Tools::StartPack(const std::string& id) {
 
 void Tools::PackTo(const std::string& id, const std::string& zip) {
   const engine::mods::ModFolder* const mod = Find(id);
-  if (mod != nullptr && !zip.empty() && !Busy()) Start(Kind::kPack, *mod, zip);
+  if (mod == nullptr || zip.empty() || Busy()) return;
+  Task task = TaskFor(Kind::kPack, *mod);
+  task.zip = zip;
+  Start(task);
 }
 
-void Tools::BeforeOn(const std::string& id) {
-  BeforeOn(id, [this, id](bool may_go_on) {
-    if (may_go_on) host_.turn_on(id);
-  });
-}
-
-void Tools::BeforeOn(const std::string& id, Checked done) {
+void Tools::BeforeOn(const std::string& id, Checked done, bool is_on) {
   const engine::mods::ModFolder* const mod = Find(id);
   if (mod != nullptr && mod->texture_pack) return done(true);
-  waiting_.emplace_back(id, std::move(done));
+  waiting_.push_back({id, std::move(done), is_on});
   CheckNextWaiting();
+}
+
+bool Tools::IsPending(const std::string& id) const {
+  return (checked_ != nullptr && base::SameIgnoringCase(running_.id, id)) ||
+         std::ranges::any_of(waiting_, [&](const Waiting& mod) { return base::SameIgnoringCase(mod.id, id); });
+}
+
+bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
+  return known_.Has(mod.manifest.id, ContentOf(mod.folder));
 }
 
 // Downloaded mods aren't switched on before they were looked at, however busy the launcher is.
 void Tools::CheckNextWaiting() {
   while (!Busy() && !window_open_ && !waiting_.empty()) {
-    auto [id, done] = std::move(waiting_.front());
+    Waiting next = std::move(waiting_.front());
     waiting_.pop_front();
-    const engine::mods::ModFolder* const mod = Find(id);
+    const engine::mods::ModFolder* const mod = Find(next.id);
     if (mod == nullptr) {
-      done(false);
-    } else if (approved_.contains(Task{.id = mod->manifest.id, .version = mod->manifest.version}.VersionKey())) {
-      done(true);
+      next.done(false);
+      continue;
+    }
+    Task task = TaskFor(Kind::kCheckBeforeOn, *mod);
+    task.content = ContentOf(mod->folder);
+    task.is_on = next.is_on;
+    checked_ = std::move(next.done);
+    if (approved_.contains({task.id, task.content})) {
+      Decide(task, true);
     } else {
-      checked_ = std::move(done);
-      Start(Kind::kCheckBeforeOn, *mod, "");
+      Start(task);
     }
   }
 }
 
-void Tools::Start(Kind kind, const engine::mods::ModFolder& mod, const std::string& zip) {
+void Tools::Decide(const Task& task, bool may_be_on) {
+  if (may_be_on) known_.Add(task.id, task.content);
+  std::exchange(checked_, {})(may_be_on);
+}
+
+Tools::Task Tools::TaskFor(Kind kind, const engine::mods::ModFolder& mod) const {
   const engine::mods::Manifest& manifest = mod.manifest;
-  const Task task{.kind = kind,
-                  .id = manifest.id,
-                  .name = manifest.name.empty() ? manifest.id : manifest.name,
-                  .version = manifest.version,
-                  .folder = mod.folder,
-                  .disc = host_.disc_path(),
-                  .zip = zip};
-  Log((kind == Kind::kPack            ? "pack "
-       : kind == Kind::kCheckBeforeOn ? "check before switching on "
-                                      : "check ") +
+  return {.kind = kind,
+          .id = manifest.id,
+          .name = manifest.name.empty() ? manifest.id : manifest.name,
+          .version = manifest.version,
+          .folder = mod.folder,
+          .disc = host_.disc_path()};
+}
+
+void Tools::Start(const Task& task) {
+  Log((task.kind == Kind::kPack            ? "pack "
+       : task.kind == Kind::kCheckBeforeOn ? "check before switching on "
+                                           : "check ") +
       task.id);
   running_ = task;
   job_.Start([this, task](const StopFlag& stop) { return Run(task, stop); });
@@ -163,7 +184,7 @@ void Tools::Poll() {
   };
   const auto stopped = [this] {
     Log("stopped: " + running_.id);
-    if (running_.kind == Kind::kCheckBeforeOn) std::exchange(checked_, {})(false);
+    if (running_.kind == Kind::kCheckBeforeOn) Decide(running_, false);
   };
   job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed, stopped);
   UseScriptAnswer();
@@ -181,9 +202,9 @@ void Tools::TakeResult(Result result) {
                         result_.report.Count(Severity::note, Category::safety) == 0;
   window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
   if (window_open_) return;
-  approved_.insert(task.VersionKey());
+  approved_.emplace(task.id, task.content);
   host_.notice(Fmt(Tr("Checked \"%s\" before switching it on: nothing wrong found."), task.name.c_str()));
-  std::exchange(checked_, {})(true);
+  Decide(task, true);
 }
 
 void Tools::Close(bool switch_on) {
@@ -191,9 +212,9 @@ void Tools::Close(bool switch_on) {
   script_answer_.reset();
   const Task& task = result_.task;
   if (task.kind != Kind::kCheckBeforeOn) return;
-  if (switch_on && result_.Count(Severity::problem) == 0) approved_.insert(task.VersionKey());
+  if (switch_on && result_.Count(Severity::problem) == 0) approved_.emplace(task.id, task.content);
   Log((switch_on ? "switching on after the check: " : "kept off after the check: ") + task.id);
-  std::exchange(checked_, {})(switch_on);
+  Decide(task, switch_on);
 }
 
 void Tools::UseScriptAnswer() {
@@ -236,9 +257,7 @@ std::string Tools::DeepNote(const Result& result) {
 void Tools::DoStep(const std::string& name, const std::string& argument, bool& ok) {
   const std::string word = base::AsciiLower(argument);
   const std::size_t equals = argument.find('=');
-  if (name == "modon") {
-    BeforeOn(argument);
-  } else if (name == "modcheck" && word != "close") {
+  if (name == "modcheck" && word != "close") {
     StartCheck(argument);
   } else if (name == "modpack" && equals != argument.npos) {
     PackTo(argument.substr(0, equals), argument.substr(equals + 1));

@@ -3,6 +3,7 @@
 
 #include "engine/modupdate/pack.h"
 #include "launcher/game/game_info.h"
+#include "launcher/mod_services/checked_mods.h"
 #include "launcher/sys/job.h"
 #include "platform/disc/disc_lease.h"
 
@@ -27,10 +28,10 @@ struct Host {
   std::function<void()> close_disc;
   std::function<void(const std::string& suggested_name, std::function<void(const std::string& path)> done)> choose_zip;
   std::function<void(const std::filesystem::path& path)> show_in_system;
-  std::function<void(const std::string& id)> turn_on;
   std::function<void(const std::string& text)> notice;
   std::function<void(const std::string& text)> log;
   std::filesystem::path work_folder;
+  std::filesystem::path checked_file; // for `CheckedMods`
 };
 
 // All of it belongs to the UI thread; jobs get copies.
@@ -38,17 +39,21 @@ class Tools {
 public:
   void Init(const Host& host); // which has every function set but those for the disc
   bool WaitPending() const;    // until there is nothing left to do or the player has to answer
-  bool Busy() const { return job_.Running(); }
+  bool Busy() const { return job_.Running() || checked_ != nullptr; }
   void Poll();
   void Draw(const modupd::Ui& ui);
   void DoStep(const std::string& name, const std::string& argument, bool& ok);
 
   void StartCheck(const std::string& id);
   void StartPack(const std::string& id); // asks where to
-  void BeforeOn(const std::string& id);  // checks a mod and switches it on
-  // Only checks it, and asks the player if anything is found. `done` learns whether it may go on, perhaps at once.
-  using Checked = std::function<void(bool may_go_on)>;
-  void BeforeOn(const std::string& id, Checked done);
+  // Checks a mod that is to go on, or that is on already, and asks the player if anything is found. `done` learns
+  // whether it may be on, perhaps at once.
+  using Checked = std::function<void(bool may_be_on)>;
+  void BeforeOn(const std::string& id, Checked done, bool is_on = false);
+  bool HasPending() const { return checked_ != nullptr || !waiting_.empty(); } // until each `done` was called
+  bool IsPending(const std::string& id) const;
+  // Whether the mod was let on with the files that it has now.
+  bool WasChecked(const engine::mods::ModFolder& mod) const;
 
 private:
   enum class Kind : std::int32_t { kCheck, kPack, kCheckBeforeOn };
@@ -60,9 +65,9 @@ private:
     std::string version;
     std::filesystem::path folder;
     std::string disc;
-    std::string zip; // where to pack to
-
-    std::string VersionKey() const { return id + "|" + version; }
+    std::string zip;       // where to pack to
+    std::string content{}; // as it was when the check began
+    bool is_on = false;
   };
 
   struct Result {
@@ -82,13 +87,21 @@ private:
   void Log(const std::string& text) const { host_.log("modtools: " + text); }
   void PackTo(const std::string& id, const std::string& zip);
 
-  void Start(Kind kind, const engine::mods::ModFolder& mod, const std::string& zip);
+  struct Waiting {
+    std::string id;
+    Checked done;
+    bool is_on = false;
+  };
+
+  Task TaskFor(Kind kind, const engine::mods::ModFolder& mod) const;
+  void Start(const Task& task);
   JobEnd<Result> Run(const Task& task, const StopFlag& stop) const;
   bool OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
                 std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
   void CheckNextWaiting();
+  void Decide(const Task& task, bool may_be_on);
   void Close(bool switch_on);
   void UseScriptAnswer();
 
@@ -106,11 +119,12 @@ private:
   Task running_;
   Result result_; // of the last task
   bool window_open_ = false;
-  std::optional<bool> script_answer_;                   // whether to switch on; it waits for its window
-  std::deque<std::pair<std::string, Checked>> waiting_; // mods to be switched on, once they are checked
-  Checked checked_;                                     // of the one whose turn it is
-  std::set<std::string> approved_;                      // versions that need no further check
-  Job<Result> job_;                                     // the last member: its work uses the others
+  std::optional<bool> script_answer_;                      // whether to switch on; it waits for its window
+  std::deque<Waiting> waiting_;                            // mods to be checked, one after the other
+  Checked checked_;                                        // of the one whose turn it is
+  std::set<std::pair<std::string, std::string>> approved_; // ids and contents that need no further check
+  CheckedMods known_;
+  Job<Result> job_; // the last member: its work uses the others
 };
 
 } // namespace launcher::modtools

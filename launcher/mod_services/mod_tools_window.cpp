@@ -50,6 +50,9 @@ void Tools::Draw(const modupd::Ui& ui) {
   const engine::modcheck::Report& report = result_.report;
   const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
   ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
+  if (task.is_on) {
+    WrappedText(kText, Tr("It is on in your mod list, but the files that it has now were never checked."));
+  }
   if (result_.failure.empty()) {
     DrawResult(ui);
   } else {

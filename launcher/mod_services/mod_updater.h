@@ -6,6 +6,7 @@
 #include "engine/modupdate/saves.h"
 #include "engine/modupdate/shared_list.h"
 #include "launcher/game/game_info.h"
+#include "launcher/mod_services/mod_tools.h"
 #include "launcher/sys/job.h"
 
 #include <deque>
@@ -35,14 +36,15 @@ struct Host {
   std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
       choose_file;
   std::function<void(const std::string& text)> notice;
+  std::function<void(const std::string& text)> aside;   // a notice for which the page stays where it is
   std::function<void(const std::string& text)> failure; // a notice of something that didn't work
-  // Checks a mod that is to go on. The answer may come at once, or after the player has given one.
-  std::function<void(const std::string& id, std::function<void(bool may_go_on)> done)> before_on;
 };
 
 // All of it belongs to the UI thread; jobs get copies.
 class Updater {
 public:
+  explicit Updater(modtools::Tools& tools) : tools_(tools) {}
+
   void Init(const Host& host); // which has every function set
   void OnStart();
   bool WaitPending() const; // until the result of a job is there
@@ -54,7 +56,11 @@ public:
   // Whether there is an update of the mod. `text` gets the reason when it can't be trusted.
   bool Offers(const std::string& id, std::string& version, std::string* text) const;
   PreviousInfo Previous(const std::string& id) const;
-  void BeginTurnOn(const std::string& id); // of a mod that has passed its check
+  // Checks a mod and turns it on in the list that is active now, with what it needs.
+  void BeginTurnOn(const std::string& id);
+  bool TurnsOn() const; // until every mod that is to go on is on, or the player has kept it off
+  // Whether each mod that is on was checked as it is now. Otherwise it is now, and `TurnsOn` until that is done.
+  bool ReadyToPlay();
   void SortList(bool report);
   void AskRollBack(const std::string& id);
   void StartExport();
@@ -74,6 +80,7 @@ private:
     bool key_confirmed = false; // by the player, where the old key didn't announce the new one
 
     std::string Label() const;
+    std::string WhyNothing() const; // there is to install; empty when there is something
     bool CanBeSkipped() const;
     bool CanBeDownloaded() const;
   };
@@ -92,15 +99,31 @@ private:
     std::optional<Download> download;
   };
 
-  // A mod to turn on, and what stands in the way.
-  struct Needs {
+  // A mod that the player wants on, and the list that was active then.
+  struct Wish {
     std::string id;
+    std::string profile;
+  };
+
+  // What stands in its way.
+  struct Needs {
+    Wish wish;
     std::string name;
     std::vector<std::string> also_turn_on; // ids
     std::vector<engine::mods::Requirements::Missing> missing;
     std::vector<std::string> problems;
 
     bool CanBeMet() const { return missing.empty() && problems.empty(); }
+  };
+
+  // What the player is in the middle of while mods are fetched.
+  struct Errand {
+    bool asked = false;          // by the player, who waits for what comes of it
+    std::string name;            // of the mod that is fetched
+    std::optional<Wish> turn_on; // waits for that mod
+    bool from_list = false;
+    std::deque<engine::modupdate::ImportRow> rows; // of the list, to be fetched one after the other
+    std::vector<std::string> missed;               // why mods of the list aren't installed
   };
 
   // A mod and the version that the player may want back.
@@ -113,11 +136,12 @@ private:
   // The first one that is wanted is open.
   enum class Question : std::int32_t { kCheck, kOffers, kInstall, kRefused, kRollBack, kNeeds, kList };
 
-  engine::modupdate::Folders Folders() const { return {host_.mods_folder, host_.state_folder}; }
+  engine::modupdate::Folders Folders() const { return {host_.mods_folder, host_.state_folder, temp_folder_}; }
   const engine::mods::ModFolder* FindMod(const std::string& id) const {
     return engine::mods::FindById(*host_.mods, id);
   }
   void Log(const std::string& text) const { host_.log("modupdates: " + text); }
+  void FindTempFolder();
   void SaveChoices() const;
 
   // Jobs (jobs.cpp)
@@ -125,24 +149,27 @@ private:
   void StartFetchNew(const std::string& id, const std::string& updates);
   static Item ItemOf(const engine::mods::ModFolder& mod);
   void StartAsking(std::vector<Item> items);
+  void ShowProgress();
   void StartDownload(const Item& item);
   Download FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target, const StopFlag& stop);
   void TakeOutcome(Outcome outcome);
-  void GiveUp();
   void TakeOffers();
 
   // Answers of the player (actions.cpp)
   void AnswerCheck(bool yes, bool always);
-  void Skip(const Item& item);
+  void Skip(Item item);
   void ConfirmKey(Item& item);
+  void ForgetSwitches(const std::string& id);
   void FinishInstall();
   void KeepCurrent();
   void DropDownload();
+  void Dismiss(Question question);
+  void GoOn(const std::string& missed);
   void RollBack();
-  void CheckAndTurnOn(const std::string& id);
+  void TurnOn(const Wish& wish);
   void TurnOnWithNeeds();
-  void CheckNeeded(const Needs& needs, const std::string& profile, std::size_t next);
-  void TurnOnNow(const std::string& profile_name, const std::string& id, const std::vector<std::string>& also_turn_on);
+  void CheckNeeded(const Needs& needs, std::size_t next);
+  void TurnOnNow(const Wish& wish, const std::vector<std::string>& also_turn_on);
   void FetchNeeded(const engine::mods::Requirements::Missing& missing);
 
   // Lists from other players (lists.cpp)
@@ -156,7 +183,7 @@ private:
   void ApplyChecked(const engine::modupdate::ImportPlan& plan, const std::string& profile);
   std::deque<engine::modupdate::ImportRow> DownloadableRows() const;
   void DownloadList();
-  void NextImportDownload();
+  void FetchNextOfList();
 
   // Script steps (steps.cpp). False for an unknown one.
   bool DoUpdateStep(const std::string& argument);
@@ -181,22 +208,22 @@ private:
   void DrawList(const Ui& ui, Window& window);
 
   Host host_;
+  modtools::Tools& tools_;
+  std::string temp_folder_ = "tmp";
   engine::modupdate::Choices choices_;
   std::set<Question> wanted_;
   std::map<Question, std::string> script_answers_; // each waits for its question
   bool script_skips_ = false;                      // the next offer that can be skipped
   std::vector<Item> items_;
   std::optional<Download> download_; // waits for the player's answer
-  bool player_asked_ = false;        // for the last check
+  Errand errand_;
   bool check_after_answer_ = false;
   Return return_;
   Needs needs_;
-  std::string turn_on_after_; // the next install
   engine::modupdate::SharedList shared_list_;
   engine::modupdate::ImportPlan import_plan_;
-  std::deque<engine::modupdate::ImportRow> import_queue_; // to be fetched, one after the other
-  bool importing_ = false;
-  bool downloading_ = false; // otherwise a running job asks for updates
+  std::vector<std::string> import_missed_; // by the last downloads
+  bool downloading_ = false;               // otherwise a running job asks for updates
   std::atomic<std::uint64_t> done_bytes_{0};
   std::uint64_t total_bytes_ = 0;
   Job<Outcome> job_; // the last member: its work uses the others

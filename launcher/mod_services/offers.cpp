@@ -74,28 +74,27 @@ void Updater::DrawOffers(const Ui& ui, Window& window) {
   ui.Note(
       Tr("These checks lower the risk; they cannot prove a mod harmless. Only install mods from people you trust."));
   window.Buttons();
-  if (!ui.Button(TrLbl("Close")) && !ui.BackPressed()) return;
-  wanted_.erase(Question::kOffers);
-  turn_on_after_.clear();
+  if (ui.Button(TrLbl("Close")) || ui.BackPressed()) Dismiss(Question::kOffers);
 }
 
 void Updater::DrawProgress(const Ui& ui, Window& window) {
-  if (!downloading_) return ui.Heading(Tr("Asking..."));
-  ui.Heading(Tr("Downloading and checking..."));
-  const std::uint64_t done = done_bytes_;
-  const float part = total_bytes_ == 0 ? 0 : static_cast<float>(done) / static_cast<float>(total_bytes_);
-  ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
-  ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
+  ui.Heading(downloading_ ? Tr("Downloading and checking...") : Tr("Asking..."));
+  if (!errand_.name.empty()) ui.Note(errand_.name);
+  if (downloading_) {
+    const std::uint64_t done = done_bytes_;
+    const float part = total_bytes_ == 0 ? 0 : static_cast<float>(done) / static_cast<float>(total_bytes_);
+    ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
+    ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
+  }
   window.Buttons();
-  if (ui.Button(TrLbl("Cancel"))) job_.Stop();
+  if (ui.Button(TrLbl("Cancel")) || (!downloading_ && ui.BackPressed())) job_.Stop();
+  if (errand_.from_list && ui.Button(TrLbl("Close"))) Dismiss(Question::kOffers); // not only this mod
 }
 
 void Updater::DrawOffer(const Ui& ui, Item& item) {
-  const std::string label = item.Label();
   const engine::modupdate::Offer& offer = item.offer;
-  if (!offer.error.empty()) return WrappedText(kWarn, Fmt(Tr("%s: %s"), label.c_str(), offer.error.c_str()));
-  if (!offer.newer) {
-    return ui.Note(Fmt(Tr("%s %s: you have the newest version."), label.c_str(), item.version.c_str()));
+  if (!offer.error.empty() || !offer.newer) {
+    return WrappedText(offer.error.empty() ? kDim : kWarn, item.WhyNothing());
   }
   DrawNews(ui, item);
   if (offer.trust.kind == TrustVerdict::refused) return;
@@ -165,7 +164,7 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   } else if (ui.Primary(TrLbl("Install"))) {
     return FinishInstall();
   }
-  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) DropDownload();
+  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) Dismiss(Question::kInstall);
 }
 
 void Updater::DrawSaves(const Ui& ui, const Download& download) const {
@@ -197,7 +196,7 @@ void Updater::DrawRefused(const Ui& ui, Window& window) {
   if (!staged.report_text.empty()) ui.LongText("##failfindings", staged.report_text, 14);
   ui.Note(Tr("Nothing was changed: the version you have stays as it is."));
   window.Buttons();
-  if (ui.Primary("OK") || ui.BackPressed()) DropDownload();
+  if (ui.Primary("OK") || ui.BackPressed()) Dismiss(Question::kRefused);
 }
 
 } // namespace launcher::modupd

@@ -65,7 +65,7 @@ bool Updater::DoUpdateStep(const std::string& argument) {
 void Updater::DoNeedsStep(const std::string& argument) {
   const std::string word = base::AsciiLower(argument);
   const bool is_answer = word == "yes" || word == "download" || word == "no";
-  if (!is_answer) return CheckAndTurnOn(argument);
+  if (!is_answer) return BeginTurnOn(argument);
   script_answers_[Question::kNeeds] = word;
 }
 
@@ -102,7 +102,7 @@ void Updater::UseScriptAnswers() {
 
 void Updater::Answer(Question question, const std::string& word) {
   if (word == "close" || word == "no") {
-    wanted_.erase(question);
+    Dismiss(question);
   } else if (question == Question::kNeeds) {
     AnswerNeeds(word);
   } else if (question == Question::kList) {
@@ -112,7 +112,7 @@ void Updater::Answer(Question question, const std::string& word) {
   } else if (word == "install") {
     FinishInstall();
   } else {
-    download_->ConcernsSaves() ? KeepCurrent() : DropDownload();
+    download_->ConcernsSaves() ? KeepCurrent() : Dismiss(question);
   }
 }
 

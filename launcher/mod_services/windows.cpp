@@ -51,7 +51,7 @@ void Updater::Draw(const Ui& ui) {
     if (is_asked()) ui.open_by_itself(row.id);
     Window window(ui, Tr(row.title), row.id);
     if (!window) continue;
-    if (ui.close_requested) wanted_.erase(row.question);
+    if (ui.close_requested && is_asked()) Dismiss(row.question);
     if (is_asked()) (this->*row.draw)(ui, window);
     if (!is_asked()) ImGui::CloseCurrentPopup();
   }
@@ -81,7 +81,7 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
   if (mod == nullptr || !return_.kept.exists) {
     WrappedText(kText, Tr("There is no earlier version of this mod to go back to."));
     window.Buttons();
-    if (ui.Primary("OK") || ui.BackPressed()) wanted_.erase(Question::kRollBack);
+    if (ui.Primary("OK") || ui.BackPressed()) Dismiss(Question::kRollBack);
     return;
   }
   ui.Heading(NameWithTag(mod->manifest));
@@ -102,7 +102,7 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
   }
   window.Buttons();
   if (ui.Primary(TrLbl("Go back"))) return RollBack();
-  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kRollBack);
+  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) Dismiss(Question::kRollBack);
 }
 
 void Updater::DrawNeeds(const Ui& ui, Window& window) {
@@ -125,7 +125,7 @@ void Updater::DrawNeeds(const Ui& ui, Window& window) {
   const bool agreed = ui.Primary(needs_.also_turn_on.empty() ? TrLbl("Turn it on") : TrLbl("Turn them all on"));
   ImGui::EndDisabled();
   if (agreed) return TurnOnWithNeeds();
-  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) wanted_.erase(Question::kNeeds);
+  if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) Dismiss(Question::kNeeds);
 }
 
 // True when the player wants to download it.
@@ -155,6 +155,8 @@ void Updater::DrawList(const Ui& ui, Window& window) {
       Tr("Nothing has been changed or run yet. Applying only turns on the mods you already have and puts them in this "
          "order."));
   if (!import_plan_.note.empty()) WrappedText(kWarn, import_plan_.note);
+  if (!import_missed_.empty()) WrappedText(kWarn, Tr("Not everything was downloaded:"));
+  for (const std::string& missed : import_missed_) WrappedText(kWarn, "  " + missed);
   int number = 0;
   for (const ImportRow& row : import_plan_.rows) {
     const engine::mods::ModFolder* const mod = FindMod(row.mod.id);
@@ -180,7 +182,7 @@ void Updater::DrawList(const Ui& ui, Window& window) {
   const bool download = ui.Button(Lbl(Fmt(Tr("Download %d..."), count), "download"));
   ImGui::EndDisabled();
   if (download) return DownloadList();
-  if (ui.Button(TrLbl("Close")) || ui.BackPressed()) wanted_.erase(Question::kList);
+  if (ui.Button(TrLbl("Close")) || ui.BackPressed()) Dismiss(Question::kList);
 }
 
 } // namespace launcher::modupd

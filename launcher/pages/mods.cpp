@@ -128,7 +128,7 @@ public:
       ImGui::SetScrollY(ImGui::GetScrollY() + static_cast<float>(step_) * passed);
       app_.SaveMods();
     }
-    if (!app_.turn_on_pending.empty()) app_.mod_tools.BeforeOn(std::exchange(app_.turn_on_pending, {}));
+    if (!ticked_.empty()) app_.mod_updater.BeginTurnOn(ticked_);
   }
 
 private:
@@ -185,7 +185,7 @@ private:
     bool on = is_on;
     if (!ImGui::Checkbox("##on", &on)) return;
     if (on && app_.review[i].folder != nullptr) {
-      app_.turn_on_pending = id; // it is checked first
+      ticked_ = id; // it is checked first
       return;
     }
     is_on = on;
@@ -208,6 +208,7 @@ private:
 
   void DrawMod(const ReviewRow& row, const ModFolder& mod) {
     const engine::mods::Manifest& manifest = mod.manifest;
+    if (app_.mod_tools.IsPending(row.id)) WrappedText(kBusy, Tr("It is being checked before it is used."));
     if (!manifest.description.empty()) WrappedText(kDim, manifest.description);
     if (manifest.scripts) DrawScripts(row.id);
     if (const auto applies = app_.review_applies.find(manifest.id); applies != app_.review_applies.end()) {
@@ -296,6 +297,7 @@ private:
   App& app_;
   engine::mods::ModList::Profile& profile_;
   const std::string target_;
+  std::string ticked_;
   std::size_t moved_ = 0;
   int step_ = 0; // 0: none was moved
 };

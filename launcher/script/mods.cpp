@@ -21,6 +21,11 @@ void AskModTools(App& app, const char* step, const std::string& argument) {
   if (!known) Log("expected modcheck:<id>|close, modpack:<id>=<zip file>, modon:<id>, modtools:on|close");
 }
 
+void TurnOn(App& app, const std::string& id) {
+  app.page = Page::kMods;
+  app.mod_updater.BeginTurnOn(id);
+}
+
 } // namespace
 
 std::span<const Step> StepsForMods() {
@@ -31,7 +36,7 @@ std::span<const Step> StepsForMods() {
       {"modsort", [](App& app, const std::string& argument) { AskModUpdater(app, "modsort", argument); }},
       {"modcheck", [](App& app, const std::string& argument) { AskModTools(app, "modcheck", argument); }},
       {"modpack", [](App& app, const std::string& argument) { AskModTools(app, "modpack", argument); }},
-      {"modon", [](App& app, const std::string& argument) { AskModTools(app, "modon", argument); }},
+      {"modon", TurnOn},
       {"modtools", [](App& app, const std::string& argument) { AskModTools(app, "modtools", argument); }},
   };
   return kSteps;

@@ -29,11 +29,17 @@ protected:
 
     Host host{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
     host.disc_path = [] { return ""; };
-    host.turn_on = [this](const std::string& id) { turned_on_.push_back(id); };
     host.notice = [](const std::string&) {};
     host.log = [this](const std::string& line) { log_.push_back(line); };
     host.work_folder = folder_ / "work";
+    host.checked_file = folder_ / "checked.txt";
     tools_.Init(host);
+  }
+
+  void SwitchOn(const std::string& id) {
+    tools_.BeforeOn(id, [this, id](bool may_go_on) {
+      if (may_go_on) turned_on_.push_back(id);
+    });
   }
 
   void Do(const std::string& name, const std::string& argument) {
@@ -59,7 +65,7 @@ protected:
 
 TEST_F(ModTools, SwitchNoModOnUnchecked) {
   tools_.StartCheck("a");
-  for (const char* id : {"a", "bad", "b"}) tools_.BeforeOn(id);
+  for (const char* id : {"a", "bad", "b"}) SwitchOn(id);
   EXPECT_THAT(turned_on_, ElementsAre());
   Wait();
   Do("modcheck", "close"); // the result that was asked for first
@@ -68,13 +74,34 @@ TEST_F(ModTools, SwitchNoModOnUnchecked) {
   Do("modtools", "keep");
   Wait();
   EXPECT_THAT(turned_on_, ElementsAre("a", "b"));
-  tools_.BeforeOn("b"); // this version is known now
+  SwitchOn("b"); // it is known now
   EXPECT_THAT(turned_on_, ElementsAre("a", "b", "b"));
+}
+
+TEST_F(ModTools, KnowAModByItsFiles) {
+  const engine::mods::ModFolder& mod = *FindById(mods_, "a");
+  EXPECT_FALSE(tools_.WasChecked(mod));
+  SwitchOn("a");
+  Wait();
+  Tools next; // after the launcher's end
+  next.Init({.mods = &mods_, .checked_file = folder_ / "checked.txt"});
+  EXPECT_TRUE(next.WasChecked(mod));
+
+  // A file of the same length and time, as a packed mod can bring it.
+  const std::filesystem::path file = mod.folder / "data/a.json";
+  const auto time = last_write_time(file);
+  folder_.Write("mods/a/data/a.json", std::string("{\"text\": {\"#1\": \"Ho\"}}"));
+  last_write_time(file, time);
+  EXPECT_FALSE(next.WasChecked(mod));
+  SwitchOn("a"); // the same version, but other files
+  EXPECT_THAT(turned_on_, ElementsAre("a"));
+  Wait();
+  EXPECT_THAT(turned_on_, ElementsAre("a", "a"));
 }
 
 TEST_F(ModTools, PassNoModWhoseCheckThrows) {
   rules_.extras.push_back({.run = [](const auto&, auto&) { throw std::bad_alloc(); }});
-  tools_.BeforeOn("a");
+  SwitchOn("a");
   Wait();
   EXPECT_THAT(log_, Contains("modtools: done: a: The launcher couldn't finish this (std::bad_alloc)."));
   EXPECT_THAT(turned_on_, ElementsAre());
@@ -95,7 +122,7 @@ TEST_F(ModTools, ReplaceAZipOnlyWithAWholeOne) {
 }
 
 TEST_F(ModTools, KeepAScriptsAnswerUntilItsWindowIsOpen) {
-  Do("modon", "bad");
+  SwitchOn("bad");
   Do("modtools", "on");
   Wait();
   EXPECT_THAT(turned_on_, ElementsAre("bad"));

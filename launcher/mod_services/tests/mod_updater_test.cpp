@@ -13,13 +13,20 @@ namespace launcher::modupd {
 namespace {
 
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 // A player with mods whose author has a server.
 class ModUpdater : public testing::Test {
 protected:
   ModUpdater() {
     setenv("ZORV_MODUPDATE_ALLOW_LOCAL", "1", 1);
+    const auto log = [this](const std::string& line) { log_.push_back(line); };
+    modtools::Host tools{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
+    tools.disc_path = [] { return ""; };
+    tools.notice = tools.log = log;
+    tools_.Init(tools);
     std::string key, error;
     engine::modcheck::MakeKeyFile(folder_ / "key", key, error);
     Host host{.mods_folder = folder_ / "mods",
@@ -31,13 +38,8 @@ protected:
     host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
     host.save_mod_list = [] {};
     host.reload_mods = [this] { Reload(); };
-    host.log = [this](const std::string& line) { log_.push_back(line); };
-    host.notice = [this](const std::string& text) { log_.push_back(text); };
+    host.log = host.notice = host.aside = log;
     host.failure = [this](const std::string& text) { log_.push_back("failure: " + text); };
-    host.before_on = [this](const std::string& id, const std::function<void(bool)>& done) {
-      checked_.push_back(id);
-      done(id != "bad");
-    };
     updater_.Init(host);
   }
   ~ModUpdater() override { unsetenv("ZORV_MODUPDATE_ALLOW_LOCAL"); }
@@ -50,10 +52,14 @@ protected:
 
   std::string Address(const std::string& id) const { return server_.Address("/" + id + ".update.json"); }
 
+  // The checker has nothing to say about it.
+  void WriteClean(const std::string& folder, const std::string& id, const std::string& more = R"(, "version": "1")") {
+    const std::string about = R"(", "game": "zorv", "name": "N", "author": "A", "description": "D")";
+    folder_.Write(folder + "/mod.json", R"({"id": ")" + id + about + more + "}");
+    folder_.Write(folder + "/data/a.json", std::string(R"({"text": {"#1": "Hi"}})"));
+  }
   void Write(const std::string& folder, const std::string& id, const std::string& more) {
-    const std::string updates = R"(", "game": "zorv", "updates": ")" + Address(id) + "\"";
-    folder_.Write(folder + "/mod.json", R"({"id": ")" + id + updates + more + "}");
-    folder_.Write(folder + "/textures/a.txt", std::string("x"));
+    WriteClean(folder, id, R"(, "updates": ")" + Address(id) + "\"" + more);
   }
 
   void Publish(const std::string& id) {
@@ -68,12 +74,35 @@ protected:
   // As a script does.
   void Do(const std::string& name, const std::string& argument) {
     bool known = true;
-    updater_.DoStep(name, argument, known);
+    name == "modtools" ? tools_.DoStep(name, argument, known) : updater_.DoStep(name, argument, known);
     EXPECT_TRUE(known) << name << ":" << argument;
-    while (updater_.WaitPending()) {
+    Wait();
+  }
+
+  void Wait() {
+    while (updater_.WaitPending() || tools_.WaitPending()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      tools_.Poll();
       updater_.Poll();
     }
+  }
+
+  std::vector<std::string> ModsOn() {
+    std::vector<std::string> ids;
+    for (const auto& [id, is_on] : list_.Active().entries) {
+      if (is_on) ids.push_back(id);
+    }
+    return ids;
+  }
+
+  // Since the last time.
+  std::vector<std::string> Checked() {
+    std::vector<std::string> ids;
+    const std::string start = "modtools: check before switching on ";
+    for (const std::string& line : std::exchange(log_, {})) {
+      if (line.starts_with(start)) ids.push_back(line.substr(start.size()));
+    }
+    return ids;
   }
 
   std::string VersionOf(const std::string& id) const {
@@ -82,7 +111,9 @@ protected:
   }
 
   testkit::ScratchFolder folder_;
+  std::atomic<bool> is_silent_{true};
   testkit::HttpServer server_{[this](const std::string& path) {
+    while (path == "/silent.update.json" && is_silent_) std::this_thread::sleep_for(std::chrono::milliseconds(5));
     std::error_code error;
     return testkit::HttpAnswer{.body = base::ReadTextFile(folder_ / ("server" + path), ~0ULL, error).value_or("")};
   }};
@@ -90,8 +121,8 @@ protected:
   engine::mods::ModList list_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> log_;
-  std::vector<std::string> checked_;
-  Updater updater_;
+  modtools::Tools tools_;
+  Updater updater_{tools_};
 };
 
 TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
@@ -125,6 +156,7 @@ TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
   Publish("library");
   Reload();
   Do("modneeds", "patch");
+  Do("modtools", "on");
   Reload(); // as after a game, while the question is open
   Do("modneeds", "download");
   Do("modupdate", "get");
@@ -132,6 +164,7 @@ TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
   EXPECT_EQ(VersionOf("library"), "2");
   EXPECT_TRUE(std::filesystem::exists(folder_ / "state/previous/library/mod"));
   Do("modneeds", "yes");
+  Do("modtools", "on");
   EXPECT_THAT(log_, Contains("modupdates: turned on patch + 1 required"));
 }
 
@@ -154,28 +187,130 @@ TEST_F(ModUpdater, KeepsTheListThatCantBeReplaced) {
 }
 
 TEST_F(ModUpdater, TurnsNoModOnUnchecked) {
-  for (const std::string id : {"bad", "good", "old"}) Write("mods/" + id, id, "");
-  Write("mods/patch", "patch", R"(, "requires": ["good", "bad"])");
+  for (const std::string id : {"bad", "good", "old"}) WriteClean("mods/" + id, id);
+  WriteClean("mods/patch", "patch", R"(, "version": "1", "requires": ["good", "bad"])");
+  folder_.Write("mods/bad/run.exe", std::string("MZ"));
   list_.Active().entries = {{"old", true}};
   Reload();
-  const auto on = [&] {
-    std::vector<std::string> ids;
-    for (const auto& [id, is_on] : list_.Active().entries) {
-      if (is_on) ids.push_back(id);
-    }
-    return ids;
-  };
   Do("modneeds", "patch");
   Do("modneeds", "yes");
-  EXPECT_THAT(std::exchange(checked_, {}), testing::ElementsAre("patch", "good", "bad"));
-  EXPECT_THAT(on(), testing::ElementsAre("old"));
+  Do("modtools", "keep");
+  EXPECT_THAT(Checked(), ElementsAre("patch", "good", "bad"));
+  EXPECT_THAT(ModsOn(), ElementsAre("old"));
 
   const auto list = folder_.Write("list.json", std::string(R"({"kind": "zorv-port-mod-list", "mods":
       [{"id": "bad"}, {"id": "good"}, {"id": "gone"}, {"id": "old"}, {"id": "BAD"}]})"));
   Do("modlist", "import=" + list.string());
   Do("modlist", "apply");
-  EXPECT_THAT(checked_, testing::ElementsAre("bad", "good", "BAD"));
-  EXPECT_THAT(on(), testing::ElementsAre("good", "old"));
+  Do("modtools", "keep");
+  Do("modtools", "keep");
+  EXPECT_THAT(Checked(), ElementsAre("bad", "bad")); // "good" is known
+  EXPECT_THAT(ModsOn(), ElementsAre("good", "old"));
+}
+
+TEST_F(ModUpdater, TurnsAModOnInTheListThatWasActiveThen) {
+  WriteClean("mods/a", "a");
+  Reload();
+  updater_.BeginTurnOn("a");
+  list_.active = "other";
+  Wait();
+  EXPECT_THAT(ModsOn(), ElementsAre());
+  list_.active = "default";
+  EXPECT_THAT(ModsOn(), ElementsAre("a"));
+}
+
+TEST_F(ModUpdater, ChecksWhatIsOnAndHasChangedBeforeTheGameStarts) {
+  for (const std::string id : {"a", "b"}) WriteClean("mods/" + id, id);
+  list_.Active().entries = {{"a", true}, {"b", true}, {"gone", true}};
+  Reload();
+  const auto play = [&] {
+    while (!updater_.ReadyToPlay()) Wait();
+    return Checked();
+  };
+  EXPECT_THAT(play(), ElementsAre("a", "b"));
+  EXPECT_THAT(play(), ElementsAre());
+  folder_.Write("mods/b/run.exe", std::string("MZ"));
+  Do("modtools", "on");
+  EXPECT_THAT(play(), ElementsAre("b"));
+  EXPECT_THAT(play(), ElementsAre()); // the player was asked about these files
+  folder_.Write("mods/b/run.exe", std::string("ZM"));
+  Do("modtools", "keep");
+  EXPECT_THAT(play(), ElementsAre("b"));
+  EXPECT_THAT(ModsOn(), ElementsAre("a", "gone"));
+}
+
+// Of a friend's list: the player has a newer version, the link is dead, the player doesn't want it, and at last one
+// that comes. It was on before it was deleted.
+TEST_F(ModUpdater, FetchesTheModsOfAListWhateverBecomesOfEach) {
+  Write("mods/newer", "newer", R"(, "version": "3")");
+  for (const char* id : {"newer", "unwanted", "last"}) Publish(id);
+  list_.Active().entries = {{"last", true}};
+  Reload();
+  std::string mods;
+  for (const std::string id : {"newer", "dead", "unwanted", "last"}) {
+    mods +=
+        (mods.empty() ? "" : ", ") + (R"({"id": ")" + id) + R"(", "version": "1", "updates": ")" + Address(id) + "\"}";
+  }
+  const auto list = folder_.Write("list.json", R"({"kind": "zorv-port-mod-list", "mods": [)" + mods + "]}");
+  Do("modlist", "import=" + list.string());
+  Do("modlist", "download");
+  Do("modupdate", "get");
+  Do("modupdate", "keep");
+  Do("modupdate", "get");
+  Do("modupdate", "install");
+  EXPECT_EQ(VersionOf("unwanted"), "none");
+  EXPECT_EQ(VersionOf("last"), "2");
+  EXPECT_THAT(ModsOn(), ElementsAre());
+  EXPECT_THAT(log_, testing::IsSupersetOf({HasSubstr("failure: N [ZORV] 3: you have the newest version."),
+                                           HasSubstr("failure: dead: The update file from"),
+                                           HasSubstr("failure: unwanted [ZORV]: Cancelled.")}));
+  EXPECT_THAT(log_.back(), HasSubstr("The downloads from the list are finished."));
+
+  // "Close" ends it all: a later install brings none of them back.
+  Do("modlist", "download");
+  Do("modupdate", "close");
+  log_.clear();
+  Write("mods/newer", "newer", R"(, "version": "1")");
+  Reload();
+  for (const char* step : {"check", "yes", "get", "install"}) Do("modupdate", step);
+  EXPECT_EQ(VersionOf("newer"), "2");
+  EXPECT_THAT(log_, Not(Contains(HasSubstr("unwanted"))));
+}
+
+TEST_F(ModUpdater, LeavesTheDownloadsOfAnotherLauncherAlone) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  for (const char* step : {"check", "yes", "get"}) Do("modupdate", step);
+  Updater second(tools_);
+  second.Init({.mods_folder = folder_ / "mods", .state_folder = folder_ / "state"});
+  Do("modupdate", "install");
+  EXPECT_EQ(VersionOf("a"), "2");
+}
+
+TEST_F(ModUpdater, ForgetsWhatWaitedForACancelledDownload) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Write("mods/patch", "patch",
+        R"(, "version": "1", "requires": ["library"], "links": {"library": ")" + Address("library") + "\"}");
+  for (const char* id : {"a", "library"}) Publish(id);
+  Reload();
+  Do("modneeds", "patch");
+  Do("modtools", "on");
+  Do("modneeds", "download");
+  Do("modupdate", "get");
+  EXPECT_TRUE(updater_.TurnsOn());
+  Do("modupdate", "keep");
+  EXPECT_FALSE(updater_.TurnsOn());
+}
+
+TEST_F(ModUpdater, StopsAskingAServerThatIsSilent) {
+  Write("mods/silent", "silent", R"(, "version": "1")");
+  Reload();
+  bool known = true;
+  for (const char* step : {"check", "yes", "close"}) updater_.DoStep("modupdate", step, known);
+  Wait();
+  is_silent_ = false;
+  EXPECT_THAT(log_.back(), HasSubstr("asking")); // and no result
 }
 
 TEST_F(ModUpdater, KeepsAScriptsAnswerUntilItsQuestionComes) {

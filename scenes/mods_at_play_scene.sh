@@ -1,0 +1,37 @@
+# Nothing runs unchecked: a player ticks a mod just before Play, and replaces it by a version that has faults.
+"$TESTKIT/make_fixtures" made >/dev/null
+disc=$PWD/made/discs/game.iso
+mkdir -p program data/mods
+cp -r "$DIST"/{zorv_launcher,fonts,icon.png} program
+cp "$TESTKIT/stand_in_game" program/zorv
+export SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0 ZORV_SETTINGS_DIR=$PWD/data
+play() { # STEPS before the game starts
+  ZORV_LAUNCHER_SCRIPT="wait:disc|$1|play|wait:game|quit" \
+    timeout 120 program/zorv_launcher --data-folder data --disc "$disc" >log 2>&1 || fail "the launcher ended with $?"
+}
+# in_order TEXT...: each stands in the log behind the one before.
+in_order() {
+  local line=0 next
+  for text in "$@"; do
+    next=$(tail -n +$((line + 1)) log | grep -nF -m 1 -- "$text" | cut -d: -f1) || fail "no \"$text\" behind line $line: $(cat log)"
+    line=$((line + next))
+  done
+}
+
+cp -r made/mod_shelf/good-1.0/demo.good data/mods
+# A song, so that the check isn't over at once: 32,000 samples each second, of two bytes.
+printf "RIFF....WAVEfmt \20\0\0\0\1\0\1\0\0\175\0\0....\2\0\20\0data\377\377\377\177" >data/mods/demo.good/sounds/a.wav
+head -c 6000000 /dev/zero >>data/mods/demo.good/sounds/a.wav
+echo '{"songs": [{"name": "a", "file": "a.wav"}]}' >data/mods/demo.good/sounds/songs.json
+play modon:demo.good
+in_order "check before switching on demo.good" "turned on demo.good" "started "
+expect data/mods.ini "demo.good = on"
+play wait:disc
+! grep "check before" log || fail "a mod that hasn't changed is checked again"
+
+rm -r data/mods/demo.good
+cp -r made/mod_shelf/bad data/mods/demo.good
+sed -i 's/"demo.bad"/"demo.good"/' data/mods/demo.good/mod.json
+play modtools:keep
+in_order "done: demo.good: Problems: " "kept off after the check: demo.good" "started "
+expect data/mods.ini "demo.good = off"
