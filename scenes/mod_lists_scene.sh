@@ -21,7 +21,7 @@ done
 {
   echo '{"kind": "zorv-port-mod-list", "mods": ['
   for id in newer dead unwanted last; do
-    echo "{\"id\": \"$id\", \"version\": \"1.0\", \"updates\": \"$address/$id.update.json\"}$([ $id = last ] || echo ,)"
+    echo "{\"id\": \"$id\", \"name\": \"The $id one\", \"version\": \"1.0\", \"updates\": \"$address/$id.update.json\"}$([ $id = last ] || echo ,)"
   done
   echo ']}'
 } >list.json
@@ -34,8 +34,8 @@ get="modupdate:get|wait:modupdate"
 ZORV_LAUNCHER_SCRIPT="modlist:import=$PWD/list.json|modlist:download|wait:modupdate|shot:$PWD/offer.png|$get|modupdate:keep|wait:modupdate|$get|modupdate:install|wait:modupdate|shot:$PWD/end.png|quit" \
   timeout 60 "$DIST/zorv_launcher" 2>log || fail "the launcher ended with $?"
 expect log "installed last 2.0"
-for missed in "The newer one [ZORV] 3.0: you have the newest version." "dead: Couldn't get the update file" \
-  "unwanted [ZORV]: Cancelled."; do
+for missed in "The newer one [ZORV] 3.0: you have the newest version." "The dead one: Couldn't get the update file" \
+  "The unwanted one [ZORV]: Cancelled."; do
   expect log "mods: $missed"
 done
 expect log "The downloads from the list are finished."

@@ -1,6 +1,7 @@
 // What comes of the player's answers to the mod updater's questions.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/games.h"
 #include "launcher/mod_services/mod_updater.h"
 #include "platform/folder_claim.h"
 
@@ -203,10 +204,12 @@ bool Updater::ReadyToPlay() {
   std::vector<engine::mods::Message> unused;
   const std::vector<engine::mods::ModFolder> folders = engine::mods::FindMods(host_.mods_folder, unused);
   const engine::mods::ModsById mods(folders);
+  const std::string target = host_.target();
   std::vector<std::string> unknown;
   for (const auto& [id, on] : host_.mod_list->Active().entries) {
     const engine::mods::ModFolder* const mod = on ? mods.Find(id) : nullptr;
-    if (mod != nullptr && !mod->texture_pack && !tools_.WasChecked(*mod)) unknown.push_back(id);
+    if (mod == nullptr || mod->texture_pack || !engine::mods::SupportsGame(mod->manifest, target)) continue;
+    if (!tools_.WasChecked(*mod)) unknown.push_back(id);
   }
   if (unknown.empty()) return true;
   host_.reload_mods(); // their folders may have changed since

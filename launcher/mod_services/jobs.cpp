@@ -51,6 +51,8 @@ void Updater::StartCheck() {
 void Updater::StartFetchNew(const std::string& id, const std::string& updates) {
   const engine::mods::ModFolder* const mod = FindMod(id);
   Item item = mod != nullptr ? ItemOf(*mod) : Item{.id = id, .name = id, .is_new = true};
+  const auto listed = std::ranges::find(import_plan_.rows, id, [](const auto& row) { return row.mod.id; });
+  if (item.is_new && listed != import_plan_.rows.end() && !listed->mod.name.empty()) item.name = listed->mod.name;
   item.updates = updates;
   Log("asking " + HostOf(updates) + " for " + id + " (the player said yes)");
   errand_.name = item.name;

@@ -51,7 +51,8 @@ void Tools::Draw(const modupd::Ui& ui) {
   const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
   ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
   if (task.is_on) {
-    WrappedText(kText, Tr("It is on in your mod list, but the files that it has now were never checked."));
+    WrappedText(kText,
+                Tr("It is on, and its files are new or have changed, so it was checked before the game starts."));
   }
   if (result_.failure.empty()) {
     DrawResult(ui);
@@ -147,12 +148,14 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   const bool has_problems = result_.Count(Severity::problem) > 0;
   bool switch_on = false;
   bool close = false;
+  const bool is_on = result_.task.is_on;
+  const std::string off = is_on ? TrLbl("Switch it off") : TrLbl("Keep it off");
   if (asks && !has_problems) {
-    switch_on = ui.Primary(TrLbl("Switch it on"));
-    close = ui.Button(TrLbl("Keep it off"));
+    switch_on = ui.Primary(is_on ? TrLbl("Leave it on") : TrLbl("Switch it on"));
+    close = ui.Button(off);
   } else {
-    close = ui.Primary(asks ? TrLbl("Keep it off") : TrLbl("Close"));
-    switch_on = asks && ui.Button(TrLbl("Switch it on anyway"));
+    close = ui.Primary(asks ? off : TrLbl("Close"));
+    switch_on = asks && ui.Button(is_on ? TrLbl("Leave it on anyway") : TrLbl("Switch it on anyway"));
   }
   if (ui.Button(TrLbl("Copy the report"))) {
     const bool packed = result_.task.kind == Kind::kPack;

@@ -155,8 +155,6 @@ void Updater::DrawList(const Ui& ui, Window& window) {
       Tr("Nothing has been changed or run yet. Applying only turns on the mods you already have and puts them in this "
          "order."));
   if (!import_plan_.note.empty()) WrappedText(kWarn, import_plan_.note);
-  if (!import_missed_.empty()) WrappedText(kWarn, Tr("Not everything was downloaded:"));
-  for (const std::string& missed : import_missed_) WrappedText(kWarn, "  " + missed);
   int number = 0;
   for (const ImportRow& row : import_plan_.rows) {
     const engine::mods::ModFolder* const mod = FindMod(row.mod.id);
@@ -175,6 +173,8 @@ void Updater::DrawList(const Ui& ui, Window& window) {
       WrappedText(kBad, Fmt(Tr("%d. %s %s: missing%s"), number, label.c_str(), version, link.c_str()));
     }
   }
+  if (!import_missed_.empty()) ui.Heading(Tr("Not everything was downloaded:"));
+  for (const std::string& missed : import_missed_) WrappedText(kWarn, missed);
   window.Buttons();
   const int count = static_cast<int>(DownloadableRows().size());
   if (ui.Primary(TrLbl("Apply the order"))) return ApplyList();

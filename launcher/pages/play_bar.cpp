@@ -65,6 +65,7 @@ Status CurrentStatus(const App& app) {
     return {Tr("Drawing pictures from your disc (once, about a minute). Play stops this and finishes it another time."),
             kBusy};
   }
+  if (app.play_pending && app.mod_updater.TurnsOn()) return {Tr("The game starts once your mods are checked."), kBusy};
   if (app.game_running) {
     return {Tr("The game is running. Settings changed now are used the next time it starts."), kGood};
   }
