@@ -1,4 +1,5 @@
-# Nothing runs unchecked: a player ticks a mod just before Play, and replaces it by a version that has faults.
+# Nothing runs unchecked: a player ticks a mod just before Play, replaces it by a version that has faults, and unpacks
+# one that bears the name of a texture pack.
 "$TESTKIT/make_fixtures" made >/dev/null
 disc=$PWD/made/discs/game.iso
 mkdir -p program data/mods
@@ -18,6 +19,8 @@ in_order() {
   done
 }
 
+mkdir -p data/textures/GQVE01/Sharp
+cp "$DIST/icon.png" data/textures/GQVE01/Sharp/tex1_8x8_0123456789abcdef_14.png
 cp -r made/mod_shelf/good-1.0/demo.good data/mods
 # A song, so that the check isn't over at once: 32,000 samples each second, of two bytes.
 printf "RIFF....WAVEfmt \20\0\0\0\1\0\1\0\0\175\0\0....\2\0\20\0data\377\377\377\177" >data/mods/demo.good/sounds/a.wav
@@ -35,3 +38,13 @@ sed -i 's/"demo.bad"/"demo.good"/' data/mods/demo.good/mod.json
 play modtools:keep
 in_order "done: demo.good: Problems: " "kept off after the check: demo.good" "started "
 expect data/mods.ini "demo.good = off"
+
+# The texture pack is on from the start. A mod that bears its id isn't.
+mkdir -p data/mods/Sharp/data
+echo '{"id": "texpack-Sharp", "name": "Sharp", "author": "Ann", "description": "A mod.", "version": "1.0",
+  "game": "GQVE01"}' >data/mods/Sharp/mod.json
+echo '{"moves": {"#1": {"pp": 7}}}' >data/mods/Sharp/data/a.json
+play wait:disc
+expect data/mods.ini "texpack-Sharp = on"
+"$DIST/zorv_data_mods" "$disc" --mods data/mods data/mods.ini >answer || true
+! grep -F -- "-> 7 " answer || fail "a mod is on because a texture pack is"
