@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "platform/program_places.h"
 #include "vantor/data.h"
+#include "vantor/data_paths.h"
 
 #include <array>
 #include <cstdlib>
@@ -30,7 +31,9 @@ struct Folder {
   std::string note;
   int mode = kPortUserDefault;
   bool is_fallback = false;
+  bool chosenBesideProgram = false;
   fs::path defaultPath;
+  std::string choices; // `ChoicesOnDisk` at the start
   std::unique_ptr<vantor::data::Manager> manager;
 };
 
@@ -64,8 +67,9 @@ struct Choice {
 // user's files itself.
 Choice ChoiceAbove(const Places& places) {
   if (places.aboveFolder.empty() || Exists(places.programFolder / kDescriptorName)) return {};
+  const fs::path descriptor = places.aboveFolder / kDescriptorName;
   std::error_code error;
-  const auto text = base::ReadTextFile(places.aboveFolder / kDescriptorName, kLongestDescriptor, error);
+  const auto text = base::ReadTextFile(descriptor, kLongestDescriptor, error);
   if (!text) return {};
 
   const char* place = places.inAppBundle ? "next to the app" : "next to the program above";
@@ -74,7 +78,7 @@ Choice ChoiceAbove(const Places& places) {
     return {places.aboveFolder / kPortableName, base::Fmt("portable (%s %s)", kDescriptorName, place),
             kPortUserPortable};
   }
-  const fs::path custom = JsonValue(*text, "customPath");
+  const fs::path custom = vantor::data::path_named_in(descriptor, JsonValue(*text, "customPath"));
   if (mode != "custom" || custom.empty()) return {};
   return {custom, base::Fmt("custom location (%s %s)", kDescriptorName, place), kPortUserCustom};
 }
@@ -104,6 +108,24 @@ Choice Fallback(const std::string& name, const vantor::data::Status& status) {
   fs::create_directories(folder, ignored);
   return {folder, base::Fmt("Vantor couldn't set up the data folder (code %d at %s: %s), so the old one",
                             static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
+}
+
+// What all the descriptors say that have a word in where the folder lies.
+std::string ChoicesOnDisk(const fs::path& default_folder) {
+  const Places places = FindPlaces();
+  std::string choices;
+  for (const fs::path& folder : {places.programFolder, places.aboveFolder, default_folder}) {
+    std::error_code error;
+    choices += base::ReadTextFile(folder / kDescriptorName, kLongestDescriptor, error).value_or("") + '\n';
+  }
+  return choices;
+}
+
+// A descriptor among the user's files serves every copy of the program, but what is portable lies beside one of them.
+bool IsChosenBesideProgram(const Folder& folder) {
+  if (folder.mode != kPortUserCustom) return folder.mode == kPortUserPortable;
+  const fs::path& descriptor = folder.manager->paths().descriptor_file; // none: it lies above the program
+  return descriptor.empty() || !vantor::data::same_path(descriptor.parent_path(), folder.defaultPath);
 }
 
 void ExportCacheFolder(const fs::path& folder) {
@@ -137,6 +159,10 @@ Folder SetUp(const std::string& name) {
   folder.note = choice.note;
   folder.mode = choice.mode;
   if (folder.defaultPath.empty()) folder.defaultPath = folder.path;
+  folder.choices = ChoicesOnDisk(folder.defaultPath);
+  folder.chosenBesideProgram = IsChosenBesideProgram(folder);
+  // The programs that are started from here work in other folders.
+  if (folder.mode == kPortUserThisRun) setenv("ZORV_DATA_FOLDER", folder.path.c_str(), 1);
   if (folder.mode != kPortUserDefault) ExportCacheFolder(folder.path);
   return folder;
 }
@@ -183,6 +209,10 @@ std::string PortableProblem(const Places& places, int mode) {
 
 fs::path PortUser_Folder(const char* name) { return Find(name).path; }
 bool PortUser_FolderIsFallback(const char* name) { return Find(name).is_fallback; }
+bool PortUser_WasMoved(const char* name) {
+  const Folder& folder = Find(name);
+  return folder.mode != kPortUserThisRun && !folder.is_fallback && ChoicesOnDisk(folder.defaultPath) != folder.choices;
+}
 const char* PortUser_FolderUtf8(const char* name) { return Find(name).utf8.c_str(); }
 const char* PortUser_FolderNote(const char* name) { return Find(name).note.c_str(); }
 
@@ -193,6 +223,7 @@ PortUserLocation PortUser_Location(const char* name) {
   location.mode = folder.mode;
   location.path = folder.path;
   location.defaultPath = folder.defaultPath;
+  location.chosenBesideProgram = folder.chosenBesideProgram;
   if (!places.baseFolder.empty()) location.portablePath = places.baseFolder / kPortableName;
   location.problem = PortableProblem(places, folder.mode);
   location.canChange =

@@ -20,6 +20,7 @@ struct PortUserLocation {
   std::filesystem::path path; // the folder in use
   std::filesystem::path defaultPath;
   std::filesystem::path portablePath; // empty when the program's own folder isn't known
+  bool chosenBesideProgram = false;   // a copy of the program elsewhere wouldn't find the folder in use
   std::string problem;                // why the data can't lie next to the game; empty when it can
   bool canChange = false;
 };
@@ -29,6 +30,10 @@ std::filesystem::path PortUser_Folder(const char* name);
 
 // The player's folder couldn't be set up, so one in the working folder stands in. The note tells why.
 bool PortUser_FolderIsFallback(const char* name);
+
+// Another program, or the player, has chosen another place since this one started. Whoever still writes to the folder
+// writes where nobody will look.
+bool PortUser_WasMoved(const char* name);
 
 PortUserLocation PortUser_Location(const char* name);
 

@@ -43,8 +43,8 @@ std::optional<LocatedDescriptor> parse_descriptor(const fs::path& file, const st
   }
   LocatedDescriptor descriptor;
   descriptor.mode = static_cast<LocationMode>(known - kModeNames.begin());
-  descriptor.custom_path = path_value(object, "customPath");
-  descriptor.previous_path = path_value(object, "previousPath");
+  descriptor.custom_path = path_named_in(file, path_value(object, "customPath"));
+  descriptor.previous_path = path_named_in(file, path_value(object, "previousPath"));
   descriptor.file = file;
   if (descriptor.mode == LocationMode::Custom && descriptor.custom_path.empty()) {
     kLog.report(LogLevel::WARNING, "Ignoring custom data location descriptor '{}' without a path", file.native());

@@ -20,9 +20,29 @@ fs::path absolute_path(const fs::path& path) {
   return (error ? path : absolute).lexically_normal();
 }
 
+fs::path path_named_in(const fs::path& file, const fs::path& path) {
+  return path.empty() ? path : absolute_path(file.parent_path() / path);
+}
+
 bool lies_within(const fs::path& path, const fs::path& folder) {
   const fs::path relative = path.lexically_relative(folder);
   return !relative.empty() && *relative.begin() != "..";
+}
+
+bool is_inside(const fs::path& path, const fs::path& folder) {
+  if (path.empty() || folder.empty()) return false;
+  const auto as_written = [](const fs::path& written) {
+    return base::WithoutTrailingSeparators(absolute_path(written));
+  };
+  if (lies_within(as_written(path), as_written(folder))) return true;
+  const fs::path resolved = normalized_path(path);
+  if (lies_within(resolved, normalized_path(folder))) return true;
+  // One folder may have two names: by a mount, or where capital letters don't count.
+  std::error_code error;
+  for (fs::path above = resolved; above.has_relative_path(); above = above.parent_path()) {
+    if (fs::equivalent(above, folder, error)) return true;
+  }
+  return false;
 }
 
 } // namespace vantor::data

@@ -122,6 +122,15 @@ TEST_F(DataTest, ABadDescriptorIsPassedOver) {
   }
 }
 
+TEST_F(DataTest, ARelativePathCountsFromItsFile) {
+  write(folder_ / "app/data_location.json",
+        R"({"version": 1, "mode": "custom", "customPath": "../my data/", "previousPath": "old"})");
+  const auto found = program().read_location_descriptor();
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->custom_path, folder_ / "my data/");
+  EXPECT_EQ(found->previous_path, folder_ / "app/old");
+}
+
 TEST_F(DataTest, AFailedWriteKeepsTheDescriptor) {
   ManagerBackend backend = program();
   ASSERT_TRUE(backend.initialize({}).ok());

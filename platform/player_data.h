@@ -1,0 +1,40 @@
+// Where the player's data lies. Whoever moves, replaces or removes a folder asks here first, and so does whoever writes
+// a file to a place that the player names.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <vector>
+
+class PlayerData {
+public:
+  // All that the programs know under a name, as in `PortUser_Folder`: the folder in use and the card that ZORV_CARD_DIR
+  // names, and where else data may lie: among the user's files, next to the game and in ZORV_SETTINGS_DIR.
+  static PlayerData Of(const char* name);
+
+  // A program's own folder says where its data is: no other copy of the program will find it.
+  static bool IsChosenIn(const std::filesystem::path& program_folder);
+
+  void Add(const std::filesystem::path& folder_in_use); // "" is none
+
+  // Whether something at the path would lie among the data.
+  bool Holds(const std::filesystem::path& path) const;
+
+  // Whether some of the data, or the choice of its place, would go with the folder.
+  bool LiesIn(const std::filesystem::path& folder) const;
+
+  // Data that a copy of the program elsewhere wouldn't find, or that lies in this one's own folder; empty when there is
+  // none. Doesn't look at links, so that it is quick.
+  std::filesystem::path BoundTo(const std::filesystem::path& program_folder) const;
+
+  // Shows `visit` all files in the folders in use, those behind links too, by the names that they have there.
+  void VisitFiles(const std::function<void(const std::filesystem::path& file)>& visit) const;
+
+private:
+  // A folder of the data that lies in another, whatever links there are; or none.
+  std::filesystem::path PlaceIn(const std::filesystem::path& folder) const;
+
+  std::vector<std::filesystem::path> in_use_; // the data folder first
+  std::vector<std::filesystem::path> others_;
+  bool chosen_beside_program_ = false;
+};
