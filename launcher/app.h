@@ -24,6 +24,7 @@
 #include "launcher/reports/reports.h"
 #include "launcher/sys/job.h"
 #include "launcher/sys/sys.h"
+#include "platform/player_data.h"
 #include "platform/user_folder.h"
 
 #include <deque>
@@ -317,8 +318,10 @@ public:
   bool DeleteSlot();
   bool ExportSlot(const std::string& id, const std::string& path);
   void ExportAllSaves(const std::filesystem::path& folder);
-  int CountSaves() const; // those that can be exported
-  bool BinFolder(const std::filesystem::path& folder, std::string& error);
+  int CountSaves() const; // those that go with the data folder
+  // To the trash, or to the folder that takes its place.
+  bool BinFolder(const std::filesystem::path& folder, std::string& error,
+                 sys::OtherDisk other_disk = sys::OtherDisk::kCopy);
   void CopyCode(const std::string& code);
   void DrawSlots();
   void DrawSlotBox(const engine::memcard::slots::Slot& slot, bool locked, bool& duplicate);
@@ -566,6 +569,8 @@ public:
   void AnswerDataFirst(bool portable);
   void RestartForData();
   std::string DataFolderProblem() const; // empty unless a folder stands in for the player's
+  std::string DataMovedAway() const;     // empty while the folder is still the one in use
+  PlayerData DataOfPlayer() const;
   bool DataLocked(std::string& reason);
   void AskMoveData(bool portable);
   void StartMoveData();

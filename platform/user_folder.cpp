@@ -205,6 +205,22 @@ std::string PortableProblem(const Places& places, int mode) {
   return mode == kPortUserPortable ? "" : WriteProblem(places.baseFolder);
 }
 
+// Removes every descriptor but `kept`, which may be none. The one beside the program counts before the others, so it
+// goes last: until then nothing has changed. With one kept, only that one matters.
+bool RemoveChoices(const PortUserLocation& location, const fs::path& kept, std::string& message) {
+  const Places places = FindPlaces();
+  for (const fs::path& folder : {location.defaultPath, places.aboveFolder, places.programFolder}) {
+    const fs::path descriptor = folder / kDescriptorName;
+    std::error_code error;
+    if (folder.empty() || !Exists(descriptor) || fs::equivalent(descriptor, kept, error)) continue;
+    fs::remove(descriptor, error);
+    if (!error || (!kept.empty() && folder != places.programFolder)) continue;
+    message = "can't remove " + descriptor.native() + ": " + error.message();
+    return false;
+  }
+  return true;
+}
+
 } // namespace
 
 fs::path PortUser_Folder(const char* name) { return Find(name).path; }
@@ -238,27 +254,24 @@ bool PortUser_SwitchLocation(const char* name, bool portable, std::string& messa
         "This run keeps its data in a folder it was given (--data-folder); the choice can't be changed from here.";
     return false;
   }
-  const Places places = FindPlaces();
-  const fs::path target = places.baseFolder / kDescriptorName;
-  if (portable) {
-    if (!location.problem.empty()) {
-      message = location.problem;
-      return false;
-    }
-    if (const std::error_code error = base::ReplaceFile(target, "{\"version\": 1, \"mode\": \"portable\"}\n")) {
-      message = "can't write " + target.native() + ": " + error.message();
-      return false;
-    }
+  if (!portable) return RemoveChoices(location, {}, message);
+  if (!location.problem.empty()) {
+    message = location.problem;
+    return false;
   }
-  for (const fs::path& folder : {places.programFolder, places.aboveFolder, location.defaultPath}) {
-    const fs::path descriptor = folder / kDescriptorName;
-    std::error_code error;
-    if (folder.empty() || !Exists(descriptor) || (portable && fs::equivalent(descriptor, target, error))) continue;
-    fs::remove(descriptor, error);
-    if (error && !portable) {
-      message = "can't remove " + descriptor.native() + ": " + error.message();
-      return false;
-    }
+  const fs::path target = FindPlaces().baseFolder / kDescriptorName;
+  std::error_code error;
+  const auto before = base::ReadTextFile(target, kLongestDescriptor, error);
+  error = base::ReplaceFile(target, "{\"version\": 1, \"mode\": \"portable\"}\n");
+  if (error) {
+    message = "can't write " + target.native() + ": " + error.message();
+    return false;
   }
-  return true;
+  if (RemoveChoices(location, target, message)) return true;
+  if (before) {
+    base::ReplaceFile(target, *before);
+  } else {
+    fs::remove(target, error);
+  }
+  return false;
 }

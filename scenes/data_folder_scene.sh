@@ -25,6 +25,16 @@ where "0|$PWD/home/Vorling ZORV|default|"
 
 echo '{"mode": "custom", "customPath": "'"$PWD"'/my \"own\" place/"}' >$place
 where "2|$PWD/my \"own\" place|custom location (data_location.json next to the program above)|$PWD/my \"own\" place/cache"
+echo '{"mode": "custom", "customPath": "mine/now"}' >$place
+where "2|$PWD/games/mine/now|custom location (data_location.json next to the program above)|$PWD/games/mine/now/cache"
+
+# A choice that can't be taken back, and counts before all others.
+mkdir -p games/game-1.2/data_location.json/in_the_way
+if $program switch portable >answer; then fail "the data still lies elsewhere"; fi
+expect answer "can't remove $PWD/games/game-1.2/data_location.json"
+expect $place "mine/now"
+rm -r games/game-1.2/data_location.json
+
 echo '{"mode": "custom", "customPath": ""}' >$place
 where "0|$PWD/home/Vorling ZORV|default|"
 
@@ -56,3 +66,7 @@ SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0 \
   ZORV_LAUNCHER_SCRIPT="disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|quit" alone/zorv_launcher >log 2>&1
 expect log "data folder: Vantor couldn't set up the data folder"
 expect log "game in $PWD/Vorling ZORV"
+# The game runs in another folder, but keeps its data where the player meant.
+ZORV_DATA_FOLDER=mine SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0 \
+  ZORV_LAUNCHER_SCRIPT="disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|quit" alone/zorv_launcher >log 2>&1
+expect log "game in $PWD/mine"

@@ -14,15 +14,19 @@ make_game 0.7.0 "$games/game"
 cp "$TESTKIT/../player_folder/Vorling ZORV Launcher.sh" "$games"
 printf 'current=game-0.7.3\r\n' >"$games/game_folder.txt"
 
-make_game 0.8.0 new
-(cd new && cmake -E tar cf ../package.zip --format=zip -- *)
-cat >manifest <<END
-{"format": 1, "product": "vorling-zorv-pc", "version": "0.8.0", "notes": "Faster.",
+publish() { # VERSION
+  rm -rf new package.zip
+  make_game "$1" new
+  (cd new && cmake -E tar cf ../package.zip --format=zip -- *)
+  cat >manifest <<END
+{"format": 1, "product": "vorling-zorv-pc", "version": "$1", "notes": "Faster.",
  "systems": {"linux": {"url": "file://$PWD/package.zip", "size": $(stat -c %s package.zip),
                        "sha256": "$(sha256sum package.zip | cut -c 1-64)"}}}
 END
+  "$TESTKIT/sign_update" seed manifest >update.json
+}
 head -c 32 /dev/urandom >seed
-"$TESTKIT/sign_update" seed manifest >update.json
+publish 0.8.0
 export ZORV_UPDATE_FEED=file://$PWD/update.json
 ZORV_UPDATE_KEY=$("$TESTKIT/sign_update" seed)
 export ZORV_UPDATE_KEY
@@ -58,6 +62,31 @@ expect log "Your saves and settings are kept inside the game folder"
 expect "$games/game-0.8.0/portable/save" save
 starts 0.7.3
 [ -z "$(ls data/updates | grep -v updater.ini)" ] || fail "a package is left"
+
+# The player keeps his data in a version's own folder, and copies of saves in others. Updates come and go.
+rm -r "$games/game-0.8.0/portable"
+mv data "$games/game-0.7.3/mysaves"
+export ZORV_DATA_FOLDER=$games/game-0.7.3/mysaves ZORV_SETTINGS_DIR=$games/game-0.7.3/mysaves ZORV_SAVE_BIN_DIR=$PWD/bin
+mkdir -p "$ZORV_DATA_FOLDER/USA/Card A"
+echo save >"$ZORV_DATA_FOLDER/USA/Card A/a.gci"
+for version in 0.8.0 0.9.0 0.10.0 0.11.0; do
+  publish $version
+  launcher "update:check|wait:update|update:now|wait:update"
+  expect log "updates: Version $version is installed."
+  starts $version
+  [ $version = 0.9.0 ] || echo "a copy" >"$games/game-$version/copy.gci"
+done
+expect "$ZORV_DATA_FOLDER/USA/Card A/a.gci" save
+expect bin/game-0.8.0_1/copy.gci "a copy"
+[ ! -e "$games/game-0.9.0" ] && [ ! -e bin/game-0.9.0_1 ] || fail "a version of which nothing is the player's is kept"
+
+# A copy outside a player's folder doesn't offer a new one that would start without the saves.
+make_game 0.7.3 own/game
+mkdir own/portable
+echo '{"version": 1, "mode": "portable"}' >own/data_location.json
+(unset ZORV_DATA_FOLDER && ZORV_LAUNCHER_SCRIPT="update:check|wait:update|update:now|wait:update|quit" timeout 60 own/game/zorv_launcher 2>log)
+expect log "Your saves and settings are kept in $PWD/own/portable, where this update would lose them"
+[ "$(ls own)" = "$(printf 'data_location.json\ngame\nportable')" ] || fail "a new folder was set up"
 
 # "Restart now" goes through the starter, and this launcher ends, with its script.
 printf '#!/bin/sh\necho "$PWD, script: $ZORV_LAUNCHER_SCRIPT." >restarted\n' >"$games/Vorling ZORV Launcher.sh"

@@ -72,11 +72,6 @@ bool RemoveFolder(const fs::path& path) {
   return TypeOf(path) == fs::file_type::not_found;
 }
 
-bool HoldsPlayerData(const fs::path& folder) {
-  return TypeOf(folder / "data_location.json") != fs::file_type::not_found ||
-         TypeOf(folder / "portable") != fs::file_type::not_found;
-}
-
 bool LinksStayInside(const fs::path& folder, std::string& error) {
   const auto leaves = [&](const fs::path& link) {
     return Fail(error, base::Fmt(Tr("the package holds a link that leaves its folder: %s"), link.c_str()));

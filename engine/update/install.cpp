@@ -23,7 +23,7 @@ using i18n::Tr;
 constexpr char kFirstGameFolder[] = "game"; // came with the player's folder
 constexpr char kVersionFile[] = "version.txt";
 constexpr std::string_view kUnfinished = ".partial"; // ends the names of folders that are being unpacked
-constexpr std::string_view kAside = ".old";          // ends such a name while two folders change places
+constexpr std::string_view kAside = ".old";          // ends such a name when it is that of a replaced version
 
 fs::path WithEnding(fs::path path, std::string_view ending) { return path += ending; }
 
@@ -32,11 +32,31 @@ bool IsThere(const fs::path& path) {
   return fs::symlink_status(path, error).type() != fs::file_type::not_found;
 }
 
-bool RefusePlayerData(const std::string& folder_name, std::string& error) {
+bool RefuseOwnChoice(const std::string& folder_name, std::string& error) {
   return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s\\portable). An update "
                                   "would start a new game folder without them, so it can't be installed this way: "
                                   "download the new version by hand and move your portable folder over."),
                                folder_name.c_str()));
+}
+
+bool RefuseDataIn(const fs::path& folder, std::string& error) {
+  return Fail(error, base::Fmt(Tr("Your saves and settings are kept in %s, where this update would lose them: move "
+                                  "them to your user folder first (Save page)."),
+                               folder.c_str()));
+}
+
+// Removes an old game folder for good only when nothing in it is the player's. False when it stays.
+bool Discard(const InstallRequest& request, const fs::path& folder) {
+  if (!IsThere(folder)) return true;
+  if (request.player_data.LiesIn(folder)) return false;
+  if (detail::HoldsOnlyItsPackage(folder)) return RemoveFolder(folder);
+  std::string unused;
+  return request.to_trash && request.to_trash(folder, unused);
+}
+
+// Makes room for a folder that something is unpacked into.
+bool MakeRoom(const InstallRequest& request, const fs::path& unpacked) {
+  return !request.player_data.LiesIn(unpacked) && RemoveFolder(unpacked);
 }
 
 // The package is the one that the publisher signed.
@@ -78,28 +98,31 @@ bool UnpackGameFolder(const InstallRequest& request, const fs::path& folder, std
         error, base::Fmt(Tr("the package is incomplete (it should hold the launcher, the game and %s)"), kVersionFile));
   }
   detail::RestoreExecutableBits(folder);
+  detail::NoteContents(folder); // without it, the folder goes to the trash one day
   return CheckVersion(folder, request.manifest, error);
 }
 
 // Puts the unpacked folder in its place and makes it the one that starts next time. An older copy in that place then
-// bears the name of the unpacked folder.
+// bears the name with `kAside`: it may hold something of the player's, and what is being unpacked never does.
 bool PutInPlace(const Layout& layout, const fs::path& unpacked, const std::string& name, std::string& error) {
   const fs::path target = layout.player_folder / name;
   const bool replaces = IsThere(target);
-  const auto swap = [&] { return base::Swap(unpacked, target, WithEnding(unpacked, kAside)); };
+  const fs::path ready = replaces ? WithEnding(unpacked, kAside) : unpacked;
+  const auto swap = [&] { return base::Swap(ready, target, WithEnding(ready, kAside)); };
+  // What isn't used goes with the unpacked folder.
+  const auto give_up = [&] { base::RenameToFreeName(ready, unpacked); };
   std::error_code problem = base::FlushTree(unpacked);
-  if (!problem) problem = replaces ? swap() : base::RenameToFreeName(unpacked, target);
+  if (!problem && replaces) problem = base::RenameToFreeName(unpacked, ready);
+  if (!problem) problem = replaces ? swap() : base::RenameToFreeName(ready, target);
   if (problem) {
+    give_up();
     return Fail(error,
                 base::Fmt(Tr("the new version's folder couldn't be put in place: %s"), problem.message().c_str()));
   }
   base::FlushName(target);
   if (WritePointer(layout.player_folder, name, layout.running, error)) return true;
-  if (replaces) {
-    swap();
-  } else {
-    RemoveFolder(target);
-  }
+  problem = replaces ? swap() : base::RenameToFreeName(target, ready);
+  if (!problem) give_up();
   return false;
 }
 
@@ -111,20 +134,15 @@ void CopyStarter(const Layout& layout) {
   }
 }
 
-// A folder that an update left when it was interrupted.
-bool IsLeftover(const std::string& name) {
-  const std::size_t end = name.find(kUnfinished);
-  if (end == name.npos || !IsGameFolderName(name.substr(0, end))) return false;
-  const std::string_view rest = std::string_view(name).substr(end + kUnfinished.size());
-  return rest.empty() || rest == kAside || rest == detail::kInner;
-}
-
-void RemoveOldVersions(const Layout& layout, const std::string& new_name) {
-  for (const fs::directory_entry& entry : base::ListFolder(layout.player_folder)) {
+void RemoveOldVersions(const InstallRequest& request, const std::string& new_name) {
+  for (const fs::directory_entry& entry : base::ListFolder(request.layout.player_folder)) {
     const std::string name = entry.path().filename();
-    if (name == new_name || name == layout.running || name == kFirstGameFolder) continue;
-    if (!base::IsFolder(entry) || detail::HoldsPlayerData(entry)) continue;
-    if (IsGameFolderName(name) || IsLeftover(name)) RemoveFolder(entry);
+    if (name == new_name || name == request.layout.running || name == kFirstGameFolder) continue;
+    const std::size_t end = std::min(name.find(kUnfinished), name.size());
+    if (!base::IsFolder(entry) || !IsGameFolderName(name.substr(0, end))) continue;
+    const std::string rest = name.substr(end); // what an interrupted update has left
+    if (rest == kUnfinished || rest == std::string(kUnfinished).append(detail::kInner)) MakeRoom(request, entry);
+    if (rest.empty() || rest.starts_with(std::string(kUnfinished).append(kAside))) Discard(request, entry);
   }
 }
 
@@ -153,7 +171,7 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   const Layout& layout = request.layout;
   new_folder.clear();
   if (!layout.ok) return Fail(error, layout.refusal);
-  if (detail::HoldsPlayerData(GameFolderPath(layout, layout.running))) return RefusePlayerData(layout.running, error);
+  if (PlayerData::IsChosenIn(GameFolderPath(layout, layout.running))) return RefuseOwnChoice(layout.running, error);
   if (!CheckPackage(request, error)) return false;
   if (layout.mac) return detail::InstallMacApp(request, new_folder, error, stop);
 
@@ -164,10 +182,12 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   }
   if (name == layout.running) return Fail(error, Tr("this version is the one running now"));
   // Its earlier copy, from which the player went back.
-  if (detail::HoldsPlayerData(layout.player_folder / name)) return RefusePlayerData(name, error);
+  const fs::path target = layout.player_folder / name;
+  if (PlayerData::IsChosenIn(target)) return RefuseOwnChoice(name, error);
+  if (request.player_data.LiesIn(target)) return RefuseDataIn(target, error);
 
-  const fs::path unpacked = WithEnding(layout.player_folder / name, kUnfinished);
-  if (!RemoveFolder(unpacked)) {
+  const fs::path unpacked = WithEnding(target, kUnfinished), replaced = WithEnding(unpacked, kAside);
+  if (!MakeRoom(request, unpacked) || !Discard(request, replaced) || !Discard(request, WithEnding(replaced, kAside))) {
     return Fail(error, base::Fmt(Tr("an earlier unfinished update couldn't be removed: %s"), unpacked.c_str()));
   }
   const Unfinished remove(unpacked);
@@ -175,8 +195,20 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   if (!PutInPlace(layout, unpacked, name, error)) return false;
   new_folder = name;
   CopyStarter(layout);
-  RemoveOldVersions(layout, name);
+  RemoveOldVersions(request, name);
   return true;
+}
+
+bool WouldLeaveData(const PlayerData& player_data, const fs::path& program_folder, std::string& error) {
+  if (PlayerData::IsChosenIn(program_folder)) {
+    error =
+        base::Fmt(Tr("Your saves and settings are kept inside this folder (%sportable), so a new folder would start "
+                     "without them: download the new version by hand and move your portable folder over."),
+                  (program_folder / "").c_str());
+    return true;
+  }
+  const fs::path folder = player_data.BoundTo(program_folder);
+  return !folder.empty() && !RefuseDataIn(folder, error);
 }
 
 bool SetUpPlayerFolder(const InstallRequest& request, const fs::path& program_folder, const fs::path& wanted,
@@ -187,16 +219,12 @@ bool SetUpPlayerFolder(const InstallRequest& request, const fs::path& program_fo
   if (!IsFree(target)) {
     return Fail(error, base::Fmt(Tr("the folder %s already exists and isn't empty: choose another"), target.c_str()));
   }
-  if (detail::HoldsPlayerData(program_folder)) {
-    return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside this folder (%sportable), so a new folder "
-                                    "would start without them: download the new version by hand and move your portable "
-                                    "folder over."),
-                                 (program_folder / "").c_str()));
-  }
+  if (WouldLeaveData(request.player_data, program_folder, error)) return false;
+  if (request.player_data.LiesIn(program_folder)) return RefuseDataIn(program_folder, error); // behind a link
   if (!CheckPackage(request, error)) return false;
 
   const fs::path unpacked = WithEnding(target, kUnfinished);
-  if (!RemoveFolder(unpacked)) {
+  if (!MakeRoom(request, unpacked)) {
     return Fail(error, base::Fmt(Tr("an earlier unfinished folder couldn't be removed: %s"), unpacked.c_str()));
   }
   const Unfinished remove(unpacked);

@@ -29,8 +29,11 @@ private:
   std::filesystem::path folder_;
 };
 
-// The player's saves and settings are kept in the folder.
-bool HoldsPlayerData(const std::filesystem::path& folder);
+// Notes in a folder what its package has brought. False when something can't be read or written.
+bool NoteContents(const std::filesystem::path& folder);
+
+// Whether all that the folder holds was noted there and is unchanged. What is gone since doesn't count.
+bool HoldsOnlyItsPackage(const std::filesystem::path& folder);
 
 // False, with a sentence, when a link below the folder leads out of it, or when the folder is a link itself.
 bool LinksStayInside(const std::filesystem::path& folder, std::string& error);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/update/manifest.h"
+#include "platform/player_data.h"
 
 #include <filesystem>
 #include <functional>
@@ -32,6 +33,9 @@ struct InstallRequest {
   Manifest manifest;
   std::filesystem::path package;
   std::vector<std::string> files; // that every game folder must hold
+  PlayerData player_data;
+  // Takes an old game folder that holds more than its package brought. Without it, or when it fails, the folder stays.
+  std::function<bool(const std::filesystem::path& folder, std::string& error)> to_trash;
 };
 
 // "game", or "game-" and a version.
@@ -53,6 +57,10 @@ Layout FindLayout(const std::filesystem::path& program_folder, std::string_view 
 std::filesystem::path SuggestPlayerFolder(const std::filesystem::path& folder);
 // The name of the cloud service that keeps the path in step; empty when none does.
 std::string SyncedFolderName(const std::filesystem::path& path);
+
+// Whether a new player's folder would start without the data, or the data would go with this copy's folder: with a
+// sentence in `error`.
+bool WouldLeaveData(const PlayerData& player_data, const std::filesystem::path& program_folder, std::string& error);
 
 bool PackageIsTarGz();
 

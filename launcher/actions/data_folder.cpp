@@ -6,6 +6,7 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
+#include "vantor/data_paths.h"
 
 #include <algorithm>
 
@@ -31,7 +32,7 @@ void Refuse(App& app, const std::string& reason) {
 // What became of the old folder, once the data is in the new one.
 std::string TellOldFolder(App& app) {
   std::string error;
-  if (app.BinFolder(app.data_from, error)) {
+  if (app.BinFolder(app.data_from, error, sys::OtherDisk::kNo)) { // there is a copy already
     const std::filesystem::path& bin = app.info.saves.save_bin_folder;
     const std::string place = bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
     return Fmt(Tr("Your data is now in %s. The old folder went to %s, so you can still take it back."),
@@ -52,9 +53,22 @@ std::string App::DataFolderProblem() const {
              info.stand_in_folder.c_str(), info.data_folder_note.c_str());
 }
 
+std::string App::DataMovedAway() const {
+  if (!PortUser_WasMoved(info.name.c_str())) return {};
+  return Tr("Your data was moved to another folder while this launcher was open: close it and start it again.");
+}
+
+PlayerData App::DataOfPlayer() const {
+  PlayerData data = PlayerData::Of(info.name.c_str());
+  for (const EditionSaves& edition : SavesOfAllEditions()) data.Add(edition.folder);
+  return data;
+}
+
 bool App::DataLocked(std::string& reason) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();
+  } else if (std::string moved = DataMovedAway(); !moved.empty()) {
+    reason = std::move(moved);
   } else if (play_pending || SavesInUse()) {
     reason = Tr("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {
@@ -63,6 +77,8 @@ bool App::DataLocked(std::string& reason) {
     reason = Tr("Your data is being copied.");
   } else if (background.preparing || background.shaders_pending) {
     reason = Tr("The launcher is still preparing pictures for your disc; try again in a minute.");
+  } else if (vantor::data::is_inside(sys::ProgramFolder(), PortUser_Folder(info.name.c_str()))) {
+    reason = Tr("The game itself lies in your data folder and would go with it: move the game to another place first.");
   } else if (IsWorking(*this)) {
     reason = Tr("The launcher is still working on your files; try again when it is done.");
   } else {
@@ -75,7 +91,8 @@ void App::AskMoveData(bool portable) {
   const PortUserLocation location = PortUser_Location(info.name.c_str());
   std::string reason;
   if (DataLocked(reason)) return Refuse(*this, reason);
-  if (!location.canChange) {
+  const bool card_stays = vantor::data::is_inside(Environment("ZORV_CARD_DIR"), location.path);
+  if (!location.canChange || card_stays) {
     return Refuse(*this, Tr("This run keeps its data in a folder it was given (--data-folder)."));
   }
   if (portable && !location.problem.empty()) {

@@ -4,8 +4,8 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
-#include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
+#include "vantor/data_paths.h"
 
 #include <algorithm>
 
@@ -18,12 +18,12 @@ using base::Fmt;
 using engine::i18n::Tr;
 
 struct NamedRoot {
-  std::string name; // for a copy
+  std::string name;
   fs::path root;
 };
 
-// Every card root that "Delete everything" would take. A save that came back out of the trash isn't in the list.
-std::vector<NamedRoot> AllRoots(const App& app) {
+// The card roots that have a name, with those that came back out of the trash and aren't in the list.
+std::vector<NamedRoot> NamedRoots(const App& app) {
   std::vector<NamedRoot> roots;
   for (const auto& [edition, folder] : app.SavesOfAllEditions()) {
     const std::string prefix = edition.empty() ? "" : edition + " - ";
@@ -38,28 +38,37 @@ std::vector<NamedRoot> AllRoots(const App& app) {
   return roots;
 }
 
-// A copy there could take the place of a save, and would go with the rest when the player empties the folder.
-bool LiesInDataFolder(const App& app, const fs::path& path) {
-  return !app.info.saves.saves_root.empty() && datafolder::IsInside(path, app.info.saves.saves_root);
+struct SaveFile {
+  std::string name; // for a copy
+  fs::path file;
+};
+
+// The save that the game loads from a slot bears the slot's name, every other also its own.
+std::string NameOf(const App& app, const std::vector<NamedRoot>& roots, const fs::path& file) {
+  const NamedRoot* slot = nullptr;
+  for (const NamedRoot& each : roots) { // the first save's root holds those of the others
+    if (!vantor::data::lies_within(file, each.root)) continue;
+    if (slot == nullptr || vantor::data::lies_within(each.root, slot->root)) slot = &each;
+  }
+  if (slot == nullptr) return file.stem();
+  const bool is_loaded = app.info.saves.save_file_of && app.info.saves.save_file_of(slot->root) == file;
+  return is_loaded ? slot->name : slot->name + " - " + file.stem().string();
+}
+
+// All that the player has but the backups, whichever edition, card and region it is for.
+std::vector<SaveFile> AllSaves(const App& app) {
+  const fs::path backups = engine::memcard::backups::FolderFor({});
+  const std::vector<NamedRoot> roots = NamedRoots(app);
+  std::vector<SaveFile> saves;
+  app.DataOfPlayer().VisitFiles([&](const fs::path& file) {
+    const bool is_save = base::SameIgnoringCase(file.extension().string(), ".gci");
+    if (is_save && std::ranges::find(file, backups) == file.end()) saves.push_back({NameOf(app, roots, file), file});
+  });
+  return saves;
 }
 
 const char* InDataFolderText() {
   return Tr("That folder lies in your data folder: choose another place for the copies.");
-}
-
-fs::path SaveFileOf(const App& app, const fs::path& root) {
-  return app.info.saves.save_file_of ? app.info.saves.save_file_of(root) : fs::path{};
-}
-
-// Whether there is a card file at all, even one that can't be read.
-bool HasCardFiles(const fs::path& root) {
-  for (const fs::path& region : store::RegionFolders(root)) {
-    for (const fs::directory_entry& card : base::ListFolder(region)) {
-      const auto files = base::ListFolder(card.path());
-      if (std::ranges::any_of(files, [](const auto& file) { return file.path().extension() == ".gci"; })) return true;
-    }
-  }
-  return false;
 }
 
 std::string FileNameOf(std::string name) {
@@ -81,7 +90,7 @@ public:
   CopyAll(const App& app, const fs::path& folder) : app_(app), folder_(folder) {}
 
   void Copy() {
-    for (const auto& [name, root] : AllRoots(app_)) CopySlot(name, root);
+    for (const SaveFile& save : AllSaves(app_)) Copy(save);
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -94,12 +103,9 @@ public:
   }
 
 private:
-  void CopySlot(const std::string& name, const fs::path& root) {
-    const fs::path file = SaveFileOf(app_, root);
+  void Copy(const SaveFile& save) {
     std::string error;
-    if (file.empty()) {
-      if (HasCardFiles(root)) Fail(Fmt(Tr("The save \"%s\" can't be read."), name.c_str()));
-    } else if (store::Export(file, FreeName(folder_, FileNameOf(name)), error)) {
+    if (store::Export(save.file, FreeName(folder_, FileNameOf(save.name)), error)) {
       ++made_;
     } else {
       Fail(error);
@@ -121,14 +127,16 @@ private:
 } // namespace
 
 int App::CountSaves() const {
-  return static_cast<int>(std::ranges::count_if(
-      AllRoots(*this), [this](const NamedRoot& save) { return base::IsFile(SaveFileOf(*this, save.root)); }));
+  const fs::path folder = vantor::data::normalized_path(PortUser_Folder(info.name.c_str()));
+  return static_cast<int>(std::ranges::count_if(AllSaves(*this), [&](const SaveFile& save) {
+    return vantor::data::lies_within(vantor::data::normalized_path(save.file), folder); // a link goes alone
+  }));
 }
 
 void App::ExportAllSaves(const fs::path& folder) {
   data_message_ok = false;
   Answered(Answer::kData);
-  if (LiesInDataFolder(*this, folder)) {
+  if (DataOfPlayer().Holds(folder)) {
     data_message = InDataFolderText();
   } else {
     base::MakeFolders(folder); // a failure shows when the first copy is written
@@ -144,9 +152,11 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
   if (slot == nullptr) return SlotDone(false, Tr("Open a save first (click its row)."));
-  if (LiesInDataFolder(*this, path)) return SlotDone(false, InDataFolderText());
+  if (DataOfPlayer().Holds(path)) return SlotDone(false, InDataFolderText());
   std::string error;
-  if (!store::Export(SaveFileOf(*this, store::RootOf(SavesFolder(), id)), path, error)) return SlotDone(false, error);
+  const fs::path root = store::RootOf(SavesFolder(), id);
+  const fs::path file = info.saves.save_file_of ? info.saves.save_file_of(root) : fs::path{};
+  if (!store::Export(file, path, error)) return SlotDone(false, error);
   return SlotDone(true, Fmt(Tr("Saved a copy of \"%s\" as %s."), slot->name.c_str(), path.c_str()));
 }
 

@@ -58,10 +58,13 @@ void App::AskFirstStart() {
 }
 
 void App::AnswerDataFirst(bool portable) {
-  if (!portable) {
+  // Another launcher may have made saves since the question: they are to come along.
+  const bool move = portable && CountSaves() > 0;
+  if (!portable || move) {
     data_asked = true;
     SaveLauncherState();
     Log("data folder: your user folder");
+    if (move) AskMoveData(true);
     return;
   }
   std::string error;

@@ -46,6 +46,8 @@ bool App::SavesInUse() {
 }
 
 bool App::SlotsLocked(std::string& why) {
+  why = DataMovedAway();
+  if (!why.empty()) return true;
   if (play_pending || SavesInUse()) {
     why = Tr("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {

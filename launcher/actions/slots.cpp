@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
 
 #include <algorithm>
@@ -157,23 +158,26 @@ bool App::DeleteSlot() {
   return SlotDone(deleted, deleted ? TellDeleted(*this, *slot, was_active) : error);
 }
 
-bool App::BinFolder(const fs::path& folder, std::string& error) {
+bool App::BinFolder(const fs::path& folder, std::string& error, sys::OtherDisk other_disk) {
   const fs::path& bin = info.saves.save_bin_folder;
   if (bin.empty()) {
-    if (!sys::ToRecycleBin(folder, error)) return false;
+    if (!sys::ToRecycleBin(folder, error, other_disk)) return false;
     Log(std::string("saves: to ") + sys::RecycleBinName() + ": " + folder.string());
     return true;
   }
   std::error_code problem;
   fs::create_directories(bin, problem);
   fs::path target;
+  std::string reason;
   for (int number = 1; number <= kMostOfOneName; ++number) {
     target = bin / Fmt("%s_%d", folder.filename().c_str(), number);
-    problem = base::RenameToFreeName(folder, target);
+    problem = other_disk == sys::OtherDisk::kCopy ? datafolder::MoveToFreeName(folder, target, reason)
+                                                  : base::RenameToFreeName(folder, target);
     if (problem != std::errc::file_exists) break;
   }
   if (problem) {
-    error = Fmt(Tr("Can't move %s away (%s)."), folder.c_str(), problem.message().c_str());
+    error = Fmt(Tr("Can't move %s away (%s)."), folder.c_str(),
+                reason.empty() ? problem.message().c_str() : reason.c_str());
     return false;
   }
   Log("saves: moved " + folder.string() + " to " + target.string());

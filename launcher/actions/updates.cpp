@@ -52,7 +52,13 @@ std::filesystem::path Starter(const App& app) {
 
 } // namespace
 
-void App::FindVersions() { layout = engine::update::FindLayout(sys::ProgramFolder(), info.updates.start_files); }
+void App::FindVersions() {
+  const std::filesystem::path program_folder = sys::ProgramFolder();
+  layout = engine::update::FindLayout(program_folder, info.updates.start_files);
+  if (layout.ok || layout.mac) return;
+  // Nothing is offered that would be refused.
+  if (engine::update::WouldLeaveData(DataOfPlayer(), program_folder, layout.refusal)) layout.suggested_folder.clear();
+}
 
 std::string App::FolderVersionOf(const std::string& folder) const {
   if (!layout.ok || folder.empty()) return "";

@@ -1,12 +1,14 @@
 #include "launcher/data_folder/data_folder.h"
 
 #include "base/files.h"
+#include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "vantor/data_paths.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <fcntl.h>
 #include <fstream>
 #include <unistd.h>
@@ -16,6 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fmt;
+using vantor::data::is_inside;
 
 constexpr const char* kUntouched = "Nothing was moved; your data is where it was.";
 
@@ -43,7 +46,7 @@ std::error_code CopyLink(const fs::path& link, const fs::path& from, const fs::p
   if (error) return error;
   const fs::path folder = vantor::data::normalized_path(link.parent_path());
   fs::path target = vantor::data::normalized_path(folder / named);
-  if (IsInside(target, from)) target = target.lexically_relative(folder);
+  if (is_inside(target, from)) target = target.lexically_relative(folder);
   fs::create_directory_symlink(target, copy, error);
   return error;
 }
@@ -147,6 +150,19 @@ bool HaveSameContent(const fs::path& a, const fs::path& b) {
   return first.eof() && second.eof(); // a read error ends them too
 }
 
+// With all that it holds, checked and written out. What a failure leaves is for the caller to remove.
+bool CopyWhole(const fs::path& item, const fs::path& copy, std::string& reason) {
+  std::error_code problem;
+  const fs::file_type type = fs::symlink_status(item, problem).type();
+  if (type == fs::file_type::directory) {
+    const std::atomic<bool> stop{false};
+    return Copy(item, copy, stop, nullptr, reason) && Verify(item, copy, {}, reason);
+  }
+  problem = type == fs::file_type::symlink ? CopyLink(item, item, copy) : base::CopyToFreeName(item, copy);
+  reason = problem.message();
+  return !problem;
+}
+
 bool IsOfFirstStart(const fs::path& folder, const fs::path& file) {
   constexpr std::string_view kMadeAgain[] = {"launcher.ini", "plain_game_disc.txt", "logs", "cache",
                                              "icons",        "backgrounds"};
@@ -179,14 +195,10 @@ bool IsEmpty(const fs::path& folder) {
   return base::IsFolder(folder) && fs::directory_iterator(folder, error) == fs::directory_iterator();
 }
 
-bool IsInside(const fs::path& inner, const fs::path& outer) {
-  return vantor::data::lies_within(vantor::data::normalized_path(inner), vantor::data::normalized_path(outer));
-}
-
 bool CanCopy(const fs::path& from, const fs::path& to, std::string& error) {
   if (!base::IsFolder(from)) {
     error = Fmt("The folder to copy from isn't there: %s", from.c_str());
-  } else if (IsInside(to, from) || IsInside(from, to)) {
+  } else if (is_inside(to, from) || is_inside(from, to)) {
     error = Fmt("The two folders are inside each other (%s and %s); nothing was copied.", from.c_str(), to.c_str());
   } else if (!IsEmpty(to)) {
     error = Fmt("The folder %s already has something in it, so nothing was copied (a copy never mixes with older "
@@ -245,6 +257,36 @@ bool Verify(const fs::path& from, const fs::path& to, const fs::path& growing, s
     error = Fmt("Couldn't read %s to check the copy (%s).", unread.place.c_str(), unread.error.message().c_str());
   }
   return error.empty();
+}
+
+std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, std::string& reason) {
+  const std::error_code renamed = base::RenameToFreeName(item, target);
+  reason = renamed.message();
+  if (renamed != std::errc::cross_device_link) return renamed;
+
+  const std::error_code failed = std::make_error_code(std::errc::io_error);
+  std::error_code problem;
+  if (fs::exists(fs::symlink_status(target, problem))) return std::make_error_code(std::errc::file_exists);
+  if (access(item.parent_path().c_str(), W_OK) != 0) {
+    reason = std::strerror(errno);
+    return failed; // it couldn't be removed after all the copying
+  }
+  fs::path copy = target; // until it is whole
+  copy += ".unfinished";
+  fs::remove_all(copy, problem); // left by a killed process
+  problem = CopyWhole(item, copy, reason) ? base::RenameToFreeName(copy, target) : failed;
+  if (problem) {
+    std::error_code unused;
+    fs::remove_all(copy, unused);
+    return problem;
+  }
+  base::FlushName(target);
+  fs::remove_all(item, problem);
+  reason = problem.message();
+  std::string unused;
+  const bool nothing_went = problem && (!base::IsFolder(item) || Verify(target, item, {}, unused));
+  if (std::error_code ignored; nothing_went) fs::remove_all(target, ignored);
+  return problem;
 }
 
 std::error_code WriteOut(const fs::path& folder) {

@@ -21,9 +21,6 @@ Size Measure(const std::filesystem::path& folder);
 // A folder that isn't there is empty.
 bool IsEmpty(const std::filesystem::path& folder);
 
-// A folder is inside itself.
-bool IsInside(const std::filesystem::path& inner, const std::filesystem::path& outer);
-
 // Whether `from` may be copied into `to`, which has to be empty. Like all that can fail here, it gives the reason as a
 // sentence for the player.
 bool CanCopy(const std::filesystem::path& from, const std::filesystem::path& to, std::string& error);
@@ -37,6 +34,12 @@ bool Copy(const std::filesystem::path& from, const std::filesystem::path& to, co
 // may be shorter.
 bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, const std::filesystem::path& growing,
             std::string& error);
+
+// Renames a file or folder. Onto another disk it is copied, and removed once the copy is checked and written out: it is
+// always whole in one of the two places. Fails with `std::errc::file_exists` when something bears the new name; for
+// every other failure `reason` is a sentence.
+std::error_code MoveToFreeName(const std::filesystem::path& item, const std::filesystem::path& target,
+                               std::string& reason);
 
 // Has the system write out all that is still to be written to the folder's disk.
 std::error_code WriteOut(const std::filesystem::path& folder);

@@ -42,7 +42,7 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
 JobEnd<> Move(App& app, const StopFlag& stop) {
   const fs::path to = vantor::data::normalized_path(app.data_to);
   std::string error;
-  if (!datafolder::IsInside(app.data_from, to)) datafolder::RemoveFirstStart(to);
+  if (!vantor::data::is_inside(app.data_from, to)) datafolder::RemoveFirstStart(to);
   if (!datafolder::CanCopy(app.data_from, to, error)) return JobFailed{error};
   // It gets its name when it is whole: half a copy must never look like the player's data.
   fs::path copy = to;

@@ -89,6 +89,10 @@ void App::StartUpdateInstall(bool new_folder) {
   FindVersions();
   job.request.layout = layout;
   job.request.files = info.updates.program_files;
+  job.request.player_data = DataOfPlayer();
+  job.request.to_trash = [this](const std::filesystem::path& folder, std::string& error) {
+    return BinFolder(folder, error);
+  };
   job.request.package = info.updates.state_folder /
                         ("update-" + manifest.version + (engine::update::PackageIsTarGz() ? ".tar.gz" : ".zip"));
   if (new_folder || (!layout.ok && !layout.mac)) {

@@ -70,8 +70,11 @@ struct FontSet {
 std::vector<FontSet> SystemFonts(); // they may be missing
 
 bool OpenInSystem(const std::filesystem::path& path);
+
+// What lies on a disk without a trash can be copied to another, which takes its time.
+enum class OtherDisk : bool { kNo, kCopy };
 // False with a sentence in `message` while anything is left at the path.
-bool ToRecycleBin(const std::filesystem::path& path, std::string& message);
+bool ToRecycleBin(const std::filesystem::path& path, std::string& message, OtherDisk other_disk = OtherDisk::kCopy);
 
 bool HasIcons();      // whether windows and shortcuts can be given another icon
 bool ShortcutsHere(); // whether there are shortcuts to make

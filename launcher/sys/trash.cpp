@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/sys.h"
 
 #include <sys/stat.h>
@@ -15,7 +16,7 @@ namespace fs = std::filesystem;
 
 constexpr int kMostOfOneName = 1000;
 
-// One of the places that hold trash. Items can only be renamed into the one of their own disk.
+// One of the places that hold trash.
 struct Trash {
   fs::path folder;
   fs::path top; // which the notes' paths begin at; empty: they are whole
@@ -75,7 +76,8 @@ bool WriteNote(const fs::path& note, const fs::path& item_path) {
   return false;
 }
 
-bool MoveTo(const Trash& trash, const fs::path& item) {
+// Items are renamed into the trash of their own disk; into one on another disk they have to be copied.
+bool MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, std::string& reason) {
   const fs::path files = trash.folder / "files";
   const fs::path notes = trash.folder / "info";
   if (!MakePrivateFolder(trash.folder) || !MakePrivateFolder(files) || !MakePrivateFolder(notes)) return false;
@@ -87,7 +89,9 @@ bool MoveTo(const Trash& trash, const fs::path& item) {
       if (IsGone(note)) return false;
       continue;
     }
-    const std::error_code error = base::RenameToFreeName(item, files / name);
+    const std::error_code error = other_disk == OtherDisk::kCopy
+                                      ? datafolder::MoveToFreeName(item, files / name, reason)
+                                      : base::RenameToFreeName(item, files / name);
     if (!error) return true;
     unlink(note.c_str());
     if (error != std::errc::file_exists) return false;
@@ -97,17 +101,21 @@ bool MoveTo(const Trash& trash, const fs::path& item) {
 
 } // namespace
 
-bool ToRecycleBin(const fs::path& path, std::string& message) {
+bool ToRecycleBin(const fs::path& path, std::string& message, OtherDisk other_disk) {
   std::error_code error;
   fs::path item = base::WithoutTrailingSeparators(fs::absolute(path, error));
   // The item itself may be a link, which goes alone; the way to it must be the real one.
   const fs::path folder = fs::canonical(item.parent_path(), error);
   if (!error) item = folder / item.filename();
   if (IsGone(item)) return true;
-  for (const Trash& trash : TrashFor(item)) {
-    if (MoveTo(trash, item)) return true;
-  }
+  const std::vector<Trash> all = TrashFor(item);
+  std::string reason;
+  const auto takes = [&](OtherDisk other) {
+    return std::ranges::any_of(all, [&](const Trash& trash) { return MoveTo(trash, item, other, reason); });
+  };
+  if (takes(OtherDisk::kNo) || (other_disk == OtherDisk::kCopy && takes(OtherDisk::kCopy))) return true;
   message = base::Fmt(engine::i18n::Tr("It couldn't be moved to the trash: %s"), path.c_str());
+  if (!reason.empty()) message += " (" + reason + ")";
   return false;
 }
 

@@ -18,6 +18,8 @@ using testing::Not;
 class SavesTest : public ScriptedLauncher {
 protected:
   SavesTest() {
+    info_.name = folder_.path().filename(); // the folder of each name is looked up once
+    SetVariable("ZORV_DATA_FOLDER", folder_ / "data");
     AddMadeUpSaves(info_, folder_ / "data");
     WriteMadeUpSave(main_, "ALEX");
   }
@@ -148,6 +150,42 @@ TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   EXPECT_EQ(folder_.Files()["copies/Save 1.gci"], "somebody else's");
 }
 
+// What goes with the data folder is copied first: what no slot loads, too.
+TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
+  const fs::path trip = store::RootOf(folder_ / "data", AddSlot("Trip", "ROSE"));
+  for (const char* file : {"USA/Card A/eve.gci", "USA/Card B/save.gci", "EUR/Card A/save.gci"}) {
+    WriteMadeUpSave(trip / file, "EVE");
+  }
+  WriteMadeUpSave(trip / "save_backups/Card A/1/save.gci", "OLD");
+  fs::rename(folder_ / "data/USA", folder_ / "stick");
+  fs::create_directory_symlink(folder_ / "stick", folder_ / "data/USA");
+  App app(info_);
+  EXPECT_EQ(app.CountSaves(), 4) << "what lies behind a link stays";
+  app.ExportAllSaves(folder_ / "copies");
+  EXPECT_THAT(Names("copies/"),
+              ElementsAre("Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci", "Trip - save.gci", "Trip.gci"));
+  // A single card has no slots.
+  info_.saves = {};
+  fs::remove_all(folder_ / "copies");
+  app.ExportAllSaves(folder_ / "copies");
+  EXPECT_EQ(Names("copies/").size(), 5U);
+}
+
+TEST_F(SavesTest, NoCopyTakesThePlaceOfASaveBehindALink) {
+  const std::string trip = AddSlot("Trip", "ROSE");
+  fs::rename(folder_ / "data/saves", folder_ / "cloud");
+  fs::create_directory_symlink(folder_ / "cloud", folder_ / "data/saves");
+  App app(info_);
+  for (const fs::path& target : {FileOf(trip), folder_ / "cloud" / trip / "USA/Card A/save.gci"}) {
+    EXPECT_FALSE(app.ExportSlot("main", target));
+    EXPECT_THAT(app.slot_message, HasSubstr("lies in your data folder"));
+    app.ExportAllSaves(target.parent_path());
+    EXPECT_FALSE(app.data_message_ok);
+  }
+  EXPECT_EQ(Names("cloud/" + trip).size(), 1U);
+  EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
+}
+
 // After this the player may delete everything.
 TEST_F(SavesTest, ASaveThatCouldntBeCopiedIsToldOf) {
   const fs::path unreadable = FileOf(AddSlot("Trip", "ROSE"));
@@ -157,8 +195,8 @@ TEST_F(SavesTest, ASaveThatCouldntBeCopiedIsToldOf) {
   App app(info_);
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_FALSE(app.data_message_ok);
-  EXPECT_THAT(app.data_message, HasSubstr("but 2 could not be copied: "));
-  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1.gci"));
+  EXPECT_THAT(app.data_message, HasSubstr("but 1 could not be copied: "));
+  EXPECT_THAT(Names("copies/"), ElementsAre("Odd - unknown.gci", "Save 1.gci"));
 
   fs::create_symlink(folder_ / "data", folder_ / "link");
   app.ExportAllSaves(folder_ / "link/copies");

@@ -36,7 +36,15 @@ protected:
     return {.layout = FindLayout(program, "New Starter.sh|Old Starter.sh"),
             .manifest = testkit::ManifestOf(version, zip),
             .package = folder_.Write("package.zip", zip),
-            .files = kPrograms};
+            .files = kPrograms,
+            .player_data = data_,
+            .to_trash = [this](const fs::path& folder, std::string&) {
+              const fs::path place = folder_ / "trash" / folder.filename();
+              fs::remove_all(place);
+              fs::create_directories(place);
+              fs::rename(folder, place);
+              return true;
+            }};
   }
 
   // The sentence of the failure, or nothing.
@@ -72,6 +80,7 @@ protected:
 
   testkit::ScratchFolder folder_;
   const fs::path games_ = folder_ / "games";
+  PlayerData data_;
 };
 
 TEST_F(InstallTest, KeepsTheRunningVersionAndRemovesOlderOnes) {
@@ -111,6 +120,31 @@ TEST_F(InstallTest, ReplacesTheVersionThatThePlayerWentBackFromButNotItsSaves) {
   EXPECT_THAT(InstallVersion("0.8.0"), HasSubstr("(game-0.8.0\\portable)"));
   EXPECT_EQ(folder_.Files()["games/game-0.8.0/portable/save"], "save");
   EXPECT_THAT(InstallVersion("0.9.0", "game-0.8.0"), HasSubstr("(game-0.8.0\\portable)"));
+}
+
+TEST_F(InstallTest, RemovesOfOldVersionsOnlyWhatTheirPackagesBrought) {
+  for (const char* version : {"0.8.0", "0.8.1", "0.8.2"}) EXPECT_EQ(InstallVersion(version, "game-0.7.3"), "");
+  // The last update has removed the others, which were as their packages made them.
+  EXPECT_THAT(Names(), testing::Not(testing::Contains("game-0.8.1")));
+  EXPECT_FALSE(fs::exists(folder_ / "trash"));
+
+  folder_.Write("games/game-0.8.2/exported.gci", std::string("save"));
+  EXPECT_EQ(InstallVersion("0.8.3"), "");
+  EXPECT_EQ(folder_.Files()["trash/game-0.8.2/exported.gci"], "save");
+
+  // The data in use stays where it is, also behind a link, and no version takes its place.
+  folder_.Write("games/game-0.8.3/cloud/a.gci", std::string("save"));
+  fs::create_directories(folder_ / "data");
+  fs::create_directory_symlink(games_ / "game-0.8.3/cloud", folder_ / "data/saves");
+  data_.Add(folder_ / "data");
+  EXPECT_THAT(InstallVersion("0.8.3"), HasSubstr("are kept in " + (games_ / "game-0.8.3").string()));
+  EXPECT_EQ(InstallVersion("0.9.0"), "");
+  EXPECT_EQ(folder_.Files()["games/game-0.8.3/cloud/a.gci"], "save");
+
+  // What the player put into the copy that he went back from.
+  folder_.Write("games/game-0.9.0/zorv", std::string("a mended game"));
+  EXPECT_EQ(InstallVersion("0.9.0"), "");
+  EXPECT_EQ(folder_.Files()["trash/game-0.9.0.partial.old/zorv"], "a mended game");
 }
 
 TEST_F(InstallTest, RefusesWhatIsNotTheSignedVersion) {
@@ -179,7 +213,9 @@ TEST_F(InstallTest, SetsUpAPlayersFolderElsewhere) {
 
   folder_.Write("bin/portable/save", std::string("save"));
   EXPECT_THAT(set_up(folder_ / "other"), HasSubstr("/bin/portable), so a new folder"));
-  fs::remove_all(folder_ / "bin/portable");
+  fs::rename(folder_ / "bin/portable", folder_ / "bin/mine");
+  request.player_data.Add(folder_ / "bin/mine");
+  EXPECT_THAT(set_up(folder_ / "other"), HasSubstr("/bin/mine, where this update would lose them"));
   request = Request("0.8.0", testkit::MakeZip(testkit::GameFolder("0.8.0", "game/")), folder_ / "bin");
   EXPECT_THAT(set_up(folder_ / "other"), HasSubstr("not a whole player folder"));
   EXPECT_FALSE(fs::exists(folder_ / "other.partial"));

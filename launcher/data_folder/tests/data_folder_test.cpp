@@ -119,6 +119,29 @@ TEST_F(DataFolderTest, LeavesNothingBehindWhenItFails) {
   expect_failure("Couldn't read", kGoOn);
 }
 
+TEST_F(DataFolderTest, MovesWholeThingsOntoAnotherDisk) {
+  const fs::path disk = "/dev/shm" / folder_.path().filename();
+  std::error_code error;
+  if (!fs::create_directory(disk, error)) GTEST_SKIP() << "no second file system";
+  const auto before = folder_.Files();
+  folder_.Write("file", std::string("file"));
+  EXPECT_FALSE(MoveToFreeName(folder_ / "file", disk / "moved file", error_));
+  EXPECT_FALSE(MoveToFreeName(from_, disk / "moved", error_)) << error_;
+  EXPECT_FALSE(fs::exists(from_));
+  EXPECT_EQ(MoveToFreeName(disk / "moved file", disk / "moved", error_), std::errc::file_exists);
+  EXPECT_FALSE(MoveToFreeName(disk / "moved", from_, error_)) << error_;
+  EXPECT_EQ(folder_.Files(), before);
+  EXPECT_EQ(std::distance(fs::directory_iterator(disk), {}), 1);
+
+  if (geteuid() == 0) { // what can't be removed isn't copied
+    const OrdinaryUser user({disk});
+    EXPECT_TRUE(MoveToFreeName(from_ / "picture.png", disk / "picture.png", error_));
+    EXPECT_EQ(error_, "Permission denied");
+  }
+  EXPECT_EQ(std::distance(fs::directory_iterator(disk), {}), 1);
+  fs::remove_all(disk);
+}
+
 TEST_F(DataFolderTest, RemovesWhatItCan) {
   std::vector<fs::path> leftovers;
   if (geteuid() == 0) {

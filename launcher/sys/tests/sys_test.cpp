@@ -201,8 +201,9 @@ TEST_F(TrashTest, TakesFoldersAndLinksAsTheyAre) {
 TEST_F(TrashTest, SaysThatAnItemIsStillThere) {
   fs::create_directories(trash_);
   EXPECT_FALSE(ToRecycleBin("/proc/self/status", message_));
-  EXPECT_EQ(message_, "It couldn't be moved to the trash: /proc/self/status");
+  EXPECT_EQ(message_, "It couldn't be moved to the trash: /proc/self/status (Operation not permitted)");
   EXPECT_THAT(Names(trash_ / "info"), ElementsAre()) << "a note of nothing";
+  EXPECT_THAT(Names(trash_ / "files"), ElementsAre()) << "a copy of what stays";
 }
 
 TEST(OpenerTest, TellsWhetherTheSystemCouldOpenAFile) {

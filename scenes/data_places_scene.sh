@@ -1,0 +1,70 @@
+# A player's saves lie in a folder named by hand, behind a link, on a second disk, and move while another launcher is open.
+# Whatever he then does with them, each is still somewhere that he can find.
+"$TESTKIT/make_fixtures" fixtures
+export HOME=$PWD/home SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0 ZORV_SETTINGS_DIR=$PWD/settings
+unset XDG_DATA_HOME ZORV_DATA_FOLDER ZORV_CACHE_DIR
+rose=$PWD/fixtures/saves/rose.gci
+
+make_game() { # FOLDER
+  mkdir -p "$1"
+  cp -r "$DIST"/{zorv_launcher,icon.png,fonts} "$1"
+}
+# launch LOG PROGRAM STEPS
+launch() {
+  ZORV_LAUNCHER_SCRIPT="$3|quit" timeout 100 "$2" >"$1" 2>&1 || { cat "$1" >&2; fail "the launcher didn't end well"; }
+}
+
+# A relative path counts from the file that names it, wherever the launcher was started.
+make_game alone
+cp -r fixtures/save_folder alone/mydata
+echo '{"version": 1, "mode": "custom", "customPath": "mydata"}' >alone/data_location.json
+mkdir elsewhere
+(cd elsewhere && launch ../relative ../alone/zorv_launcher "importslot:$rose")
+cmp "alone/mydata/saves/$(ls -t alone/mydata/saves | grep '^s[0-9]*$' | sort -V | tail -1)"/USA/"Card A"/*.gci "$rose"
+[ -z "$(ls elsewhere)" ] || fail "something lies in the working folder"
+
+# The saves are kept in step with another computer. No copy takes the place of one, by either name.
+mv alone/mydata/saves cloud
+ln -s "$PWD/cloud" alone/mydata/saves
+find -L cloud alone/mydata/USA -name '*.gci' -exec md5sum {} + | sort >before
+for place in "$PWD/alone/mydata/saves" "$PWD/cloud"; do
+  card="$place/s2/USA/Card A"
+  launch linked alone/zorv_launcher "openslot:Later|exportslot:$card/alex.gci|data:export=$card"
+  [ "$(grep -c "saves: That folder lies in your data folder" linked)" = 1 ]
+  expect linked "data folder: That folder lies in your data folder"
+done
+find -L cloud alone/mydata/USA -name '*.gci' -exec md5sum {} + | sort | diff before -
+
+# One launcher moves the data while another waits for its game.
+make_game pair
+printf '#!/bin/sh\nuntil [ -e "%s/moved" ]; do sleep 0.1; done\n' "$PWD" >pair/zorv
+chmod +x pair/zorv
+user=$HOME/.local/share/"Vorling ZORV"
+mkdir -p "$user"
+cp -r fixtures/save_folder/. "$user"
+launch late pair/zorv_launcher "disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|importslot:$rose|deleteslot" &
+late=$!
+until grep -qs "step: wait:game" late; do sleep 0.1; done
+launch first pair/zorv_launcher "data:move=yes|wait:data"
+expect first "data folder: moved to $PWD/pair/portable"
+touch moved
+wait $late
+[ "$(grep -c "saves: Your data was moved to another folder" late)" = 2 ] || { cat late >&2; fail "the other launcher went on"; }
+[ ! -e "$user/saves" ] || fail "a save lies where nobody will look"
+diff -r fixtures/save_folder/saves pair/portable/saves
+
+# A disk on which nobody can make a trash.
+second_disk() {
+  mount -t tmpfs none disk
+  touch "disk/.Trash-$(id -u)"
+  cp -r fixtures/save_folder disk/data
+  ZORV_DATA_FOLDER=$PWD/disk/data launch deleted alone/zorv_launcher "openslot:none|openslot:Trip|deleteslot"
+  expect deleted 'Deleted "Trip" (it is in the trash)'
+  [ ! -e disk/data/saves/s2 ]
+}
+export -f second_disk launch fail expect
+mkdir disk
+if unshare -rm true; then
+  unshare -rm bash -euxc second_disk
+  diff -r fixtures/save_folder/saves/s2 "$HOME/.local/share/Trash/files/s2"
+fi
