@@ -72,10 +72,11 @@ private:
 PlayerData PlayerData::Of(const char* name) {
   const PortUserLocation location = PortUser_Location(name);
   PlayerData data;
-  data.chosen_beside_program_ = location.chosenBesideProgram;
   data.Add(location.path);
   data.Add(base::Environment("ZORV_CARD_DIR"));
-  data.others_ = {location.defaultPath, location.portablePath, base::Environment("ZORV_SETTINGS_DIR")};
+  data.others_ = {location.storedPath, location.defaultPath, location.portablePath,
+                  base::Environment("ZORV_SETTINGS_DIR")};
+  if (location.isStoredAbove) data.bound_ = location.storedPath;
   return data;
 }
 
@@ -87,32 +88,35 @@ void PlayerData::Add(const fs::path& folder_in_use) {
   if (!folder_in_use.empty()) in_use_.push_back(folder_in_use);
 }
 
+std::vector<fs::path> PlayerData::All() const {
+  std::vector<fs::path> all = in_use_;
+  all.insert(all.end(), others_.begin(), others_.end());
+  std::erase_if(all, [](const fs::path& folder) { return !IsThere(folder); });
+  return all;
+}
+
 bool PlayerData::Holds(const fs::path& path) const {
   const auto holds = [&](const fs::path& place) { return is_inside(path, place); };
-  if (std::ranges::any_of(in_use_, holds) || std::ranges::any_of(others_, holds)) return true;
+  if (std::ranges::any_of(All(), holds)) return true;
   Walk walk({});
-  walk.Through(in_use_);
+  walk.Through(All());
   return std::ranges::any_of(walk.places(), holds);
 }
 
-fs::path PlayerData::PlaceIn(const fs::path& folder) const {
-  for (const std::vector<fs::path>* places : {&in_use_, &others_}) {
-    for (const fs::path& place : *places) {
-      if (IsThere(place) && is_inside(place, folder)) return place;
-    }
-  }
-  return {};
-}
-
 bool PlayerData::LiesIn(const fs::path& folder) const {
-  if (IsChosenIn(folder) || !PlaceIn(folder).empty()) return true;
+  const auto goes_along = [&](const fs::path& place) { return is_inside(place, folder); };
+  if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
   Walk walk({});
-  walk.Through(in_use_);
-  return std::ranges::any_of(walk.places(), [&](const fs::path& place) { return is_inside(place, folder); });
+  walk.Through(All());
+  return std::ranges::any_of(walk.places(), goes_along);
 }
 
 fs::path PlayerData::BoundTo(const fs::path& program_folder) const {
-  return chosen_beside_program_ ? in_use_.front() : PlaceIn(program_folder);
+  if (!bound_.empty()) return bound_;
+  for (const fs::path& place : All()) {
+    if (is_inside(place, program_folder)) return place;
+  }
+  return {};
 }
 
 void PlayerData::VisitFiles(const std::function<void(const fs::path& file)>& visit) const {

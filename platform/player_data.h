@@ -9,7 +9,8 @@
 class PlayerData {
 public:
   // All that the programs know under a name, as in `PortUser_Folder`: the folder in use and the card that ZORV_CARD_DIR
-  // names, and where else data may lie: among the user's files, next to the game and in ZORV_SETTINGS_DIR.
+  // names, and where else data may lie: in the folder of the next start, among the user's files, next to the game, and
+  // in ZORV_SETTINGS_DIR.
   static PlayerData Of(const char* name);
 
   // A program's own folder says where its data is: no other copy of the program will find it.
@@ -31,10 +32,9 @@ public:
   void VisitFiles(const std::function<void(const std::filesystem::path& file)>& visit) const;
 
 private:
-  // A folder of the data that lies in another, whatever links there are; or none.
-  std::filesystem::path PlaceIn(const std::filesystem::path& folder) const;
+  std::vector<std::filesystem::path> All() const;
 
-  std::vector<std::filesystem::path> in_use_; // the data folder first
+  std::vector<std::filesystem::path> in_use_;
   std::vector<std::filesystem::path> others_;
-  bool chosen_beside_program_ = false;
+  std::filesystem::path bound_; // to this copy of the program
 };

@@ -31,7 +31,6 @@ struct Folder {
   std::string note;
   int mode = kPortUserDefault;
   bool is_fallback = false;
-  bool chosenBesideProgram = false;
   fs::path defaultPath;
   std::string choices; // `ChoicesOnDisk` at the start
   std::unique_ptr<vantor::data::Manager> manager;
@@ -121,13 +120,6 @@ std::string ChoicesOnDisk(const fs::path& default_folder) {
   return choices;
 }
 
-// A descriptor among the user's files serves every copy of the program, but what is portable lies beside one of them.
-bool IsChosenBesideProgram(const Folder& folder) {
-  if (folder.mode != kPortUserCustom) return folder.mode == kPortUserPortable;
-  const fs::path& descriptor = folder.manager->paths().descriptor_file; // none: it lies above the program
-  return descriptor.empty() || !vantor::data::same_path(descriptor.parent_path(), folder.defaultPath);
-}
-
 void ExportCacheFolder(const fs::path& folder) {
   if (!Environment("ZORV_CACHE_DIR").empty()) return;
   const fs::path cache = folder / "cache";
@@ -160,7 +152,6 @@ Folder SetUp(const std::string& name) {
   folder.mode = choice.mode;
   if (folder.defaultPath.empty()) folder.defaultPath = folder.path;
   folder.choices = ChoicesOnDisk(folder.defaultPath);
-  folder.chosenBesideProgram = IsChosenBesideProgram(folder);
   // The programs that are started from here work in other folders.
   if (folder.mode == kPortUserThisRun) setenv("ZORV_DATA_FOLDER", folder.path.c_str(), 1);
   if (folder.mode != kPortUserDefault) ExportCacheFolder(folder.path);
@@ -239,7 +230,9 @@ PortUserLocation PortUser_Location(const char* name) {
   location.mode = folder.mode;
   location.path = folder.path;
   location.defaultPath = folder.defaultPath;
-  location.chosenBesideProgram = folder.chosenBesideProgram;
+  location.storedPath = ChoiceAbove(places).path;
+  location.isStoredAbove = !location.storedPath.empty();
+  if (!location.isStoredAbove) location.storedPath = folder.manager->stored_data_path();
   if (!places.baseFolder.empty()) location.portablePath = places.baseFolder / kPortableName;
   location.problem = PortableProblem(places, folder.mode);
   location.canChange =

@@ -19,8 +19,9 @@ struct PortUserLocation {
   int mode = kPortUserDefault;
   std::filesystem::path path; // the folder in use
   std::filesystem::path defaultPath;
+  std::filesystem::path storedPath;   // the next start's, unless it is given one
+  bool isStoredAbove = false;         // above the program's folder, where a copy elsewhere doesn't look
   std::filesystem::path portablePath; // empty when the program's own folder isn't known
-  bool chosenBesideProgram = false;   // a copy of the program elsewhere wouldn't find the folder in use
   std::string problem;                // why the data can't lie next to the game; empty when it can
   bool canChange = false;
 };

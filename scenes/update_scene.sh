@@ -63,7 +63,11 @@ expect "$games/game-0.8.0/portable/save" save
 starts 0.7.3
 [ -z "$(ls data/updates | grep -v updater.ini)" ] || fail "a package is left"
 
-# The player keeps his data in a version's own folder, and copies of saves in others. Updates come and go.
+# The player keeps his data in a version's own folder, that of other runs in another, and copies of saves in others.
+# Updates come and go.
+make_game 0.7.1 "$games/game-0.7.1"
+mkdir "$games/game-0.7.1/stored"
+echo '{"version": 1, "mode": "custom", "customPath": "game-0.7.1/stored"}' >"$games/data_location.json"
 rm -r "$games/game-0.8.0/portable"
 mv data "$games/game-0.7.3/mysaves"
 export ZORV_DATA_FOLDER=$games/game-0.7.3/mysaves ZORV_SETTINGS_DIR=$games/game-0.7.3/mysaves ZORV_SAVE_BIN_DIR=$PWD/bin
@@ -77,6 +81,7 @@ for version in 0.8.0 0.9.0 0.10.0 0.11.0; do
   [ $version = 0.9.0 ] || echo "a copy" >"$games/game-$version/copy.gci"
 done
 expect "$ZORV_DATA_FOLDER/USA/Card A/a.gci" save
+[ -d "$games/game-0.7.1/stored" ] || fail "the data of other runs is gone"
 expect bin/game-0.8.0_1/copy.gci "a copy"
 [ ! -e "$games/game-0.9.0" ] && [ ! -e bin/game-0.9.0_1 ] || fail "a version of which nothing is the player's is kept"
 

@@ -73,6 +73,10 @@ const DataPaths& Manager::paths() const { return backend_->paths(); }
 const fs::path& Manager::active_data_path() const { return paths().active; }
 const fs::path& Manager::configured_data_path() const { return paths().configured; }
 LocationMode Manager::configured_mode() const { return paths().mode; }
+fs::path Manager::stored_data_path() const {
+  const std::optional<detail::LocatedDescriptor> found = backend_->read_location_descriptor();
+  return backend_->resolve_data_path(found ? &*found : nullptr);
+}
 bool Manager::has_user_directory_override() const { return paths().user_directory_override; }
 bool Manager::is_default_data_path() const { return backend_->is_default_data_path(); }
 bool Manager::is_data_path_restart_pending() const { return backend_->is_data_path_restart_pending(); }

@@ -110,6 +110,8 @@ public:
   const std::filesystem::path& active_data_path() const;
   const std::filesystem::path& configured_data_path() const;
   LocationMode configured_mode() const;
+  // Where the stored choice leads now, whatever this run was given.
+  std::filesystem::path stored_data_path() const;
   bool has_user_directory_override() const;
   bool is_default_data_path() const;
   bool is_data_path_restart_pending() const;
