@@ -119,7 +119,7 @@ void DrawPlace(App& app, const Manifest& manifest, const std::filesystem::path& 
     Text(app, kDim,
          Tr("The new app waits beside the one you have and is put in place when you restart; the version you have "
             "is kept for \"Go back\". Your saves, settings and mods are not touched."));
-  } else if (new_folder.empty()) {
+  } else if (app.layout.ok) {
     Text(app, kDim,
          Tr("Installed next to the version you have, which stays for \"Go back\". Your saves, settings and mods "
             "are not touched."));
