@@ -1,6 +1,7 @@
 // Copies of the player's data are complete or not there at all.
 #include "launcher/data_folder/data_folder.h"
 
+#include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -139,6 +140,25 @@ TEST_F(DataFolderTest, MovesWholeThingsOntoAnotherDisk) {
     EXPECT_EQ(error_, "Permission denied");
   }
   EXPECT_EQ(std::distance(fs::directory_iterator(disk), {}), 1);
+  fs::remove_all(disk);
+}
+
+TEST_F(DataFolderTest, WhatIsMovedIsWholeInOneOfThePlacesWhateverHappens) {
+  const fs::path slot = folder_ / "slot", disk = "/dev/shm" / folder_.path().filename();
+  std::error_code error;
+  if (!fs::create_directory(disk, error)) GTEST_SKIP() << "no second file system";
+  const auto before = [&] {
+    fs::remove_all(disk / "moved");
+    for (const char* save : {"slot/USA/a.gci", "slot/USA/b.gci", "slot/note"}) folder_.Write(save, std::string("save"));
+  };
+  const auto after = [&] {
+    const fs::path whole = fs::exists(disk / "moved") ? disk / "moved" : slot;
+    for (const char* save : {"USA/a.gci", "USA/b.gci", "note"}) EXPECT_EQ(fs::file_size(whole / save), 4U) << whole;
+  };
+  for (const auto interruption : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
+    const auto move = [&] { MoveToFreeName(slot, disk / "moved", error_); };
+    if (testkit::InterruptAtEveryStep(interruption, before, move, after) < 0) break;
+  }
   fs::remove_all(disk);
 }
 
