@@ -90,8 +90,7 @@ void PlayerData::Add(const fs::path& folder_in_use) {
 
 std::vector<fs::path> PlayerData::All() const {
   std::vector<fs::path> all = in_use_;
-  all.insert(all.end(), others_.begin(), others_.end());
-  std::erase_if(all, [](const fs::path& folder) { return !IsThere(folder); });
+  std::ranges::copy_if(others_, std::back_inserter(all), [](const fs::path& folder) { return !folder.empty(); });
   return all;
 }
 
@@ -104,7 +103,7 @@ bool PlayerData::Holds(const fs::path& path) const {
 }
 
 bool PlayerData::LiesIn(const fs::path& folder) const {
-  const auto goes_along = [&](const fs::path& place) { return is_inside(place, folder); };
+  const auto goes_along = [&](const fs::path& place) { return IsThere(place) && is_inside(place, folder); };
   if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
   Walk walk({});
   walk.Through(All());
@@ -114,7 +113,7 @@ bool PlayerData::LiesIn(const fs::path& folder) const {
 fs::path PlayerData::BoundTo(const fs::path& program_folder) const {
   if (!bound_.empty()) return bound_;
   for (const fs::path& place : All()) {
-    if (is_inside(place, program_folder)) return place;
+    if (IsThere(place) && is_inside(place, program_folder)) return place;
   }
   return {};
 }

@@ -136,9 +136,9 @@ int App::CountSaves() const {
 void App::ExportAllSaves(const fs::path& folder) {
   data_message_ok = false;
   Answered(Answer::kData);
-  if (DataOfPlayer().Holds(folder)) {
-    data_message = InDataFolderText();
-  } else {
+  data_message = DataMovedAway();
+  if (data_message.empty() && DataOfPlayer().Holds(folder)) data_message = InDataFolderText();
+  if (data_message.empty()) {
     base::MakeFolders(folder); // a failure shows when the first copy is written
     CopyAll copies(*this, folder);
     copies.Copy();
@@ -149,6 +149,7 @@ void App::ExportAllSaves(const fs::path& folder) {
 }
 
 bool App::ExportSlot(const std::string& id, const std::string& path) {
+  if (const std::string moved = DataMovedAway(); !moved.empty()) return SlotDone(false, moved);
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
   if (slot == nullptr) return SlotDone(false, Tr("Open a save first (click its row)."));
