@@ -1,12 +1,19 @@
-// The records and numbers of the console's graphics calls. Every enumeration is 32 bits wide and may hold any value,
-// since the values arrive in a command stream.
+// The records and numbers of the console's graphics calls, for C and C++.
 #pragma once
 
-#include <cstdint>
+#include <stdalign.h>
+#include <stdint.h>
+
+// An enumeration may hold any value, since the values arrive in a command stream.
+#ifdef __cplusplus
+#define GX_32_BITS : uint32_t
+#else
+#define GX_32_BITS
+#endif
 
 // Vertices.
 
-enum GXPrimitive : std::uint32_t {
+typedef enum GXPrimitive GX_32_BITS {
   GX_QUADS = 0x80,
   GX_TRIANGLES = 0x90,
   GX_TRIANGLESTRIP = 0x98,
@@ -14,9 +21,9 @@ enum GXPrimitive : std::uint32_t {
   GX_LINES = 0xA8,
   GX_LINESTRIP = 0xB0,
   GX_POINTS = 0xB8
-};
+} GXPrimitive;
 
-enum GXVtxFmt : std::uint32_t {
+typedef enum GXVtxFmt GX_32_BITS {
   GX_VTXFMT0,
   GX_VTXFMT1,
   GX_VTXFMT2,
@@ -26,9 +33,9 @@ enum GXVtxFmt : std::uint32_t {
   GX_VTXFMT6,
   GX_VTXFMT7,
   GX_MAX_VTXFMT
-};
+} GXVtxFmt;
 
-enum GXAttr : std::uint32_t {
+typedef enum GXAttr GX_32_BITS {
   GX_VA_PNMTXIDX,
   GX_VA_TEX0MTXIDX,
   GX_VA_TEX1MTXIDX,
@@ -57,12 +64,12 @@ enum GXAttr : std::uint32_t {
   GX_VA_NBT,
   GX_VA_MAX_ATTR,
   GX_VA_NULL = 0xFF
-};
+} GXAttr;
 
-enum GXAttrType : std::uint32_t { GX_NONE, GX_DIRECT, GX_INDEX8, GX_INDEX16 };
+typedef enum GXAttrType GX_32_BITS { GX_NONE, GX_DIRECT, GX_INDEX8, GX_INDEX16 } GXAttrType;
 
 // What a count means depends on the attribute. NBT3 has an index each for normal, binormal and tangent.
-enum GXCompCnt : std::uint32_t {
+typedef enum GXCompCnt GX_32_BITS {
   GX_POS_XY = 0,
   GX_POS_XYZ = 1,
   GX_NRM_XYZ = 0,
@@ -72,9 +79,9 @@ enum GXCompCnt : std::uint32_t {
   GX_CLR_RGBA = 1,
   GX_TEX_S = 0,
   GX_TEX_ST = 1
-};
+} GXCompCnt;
 
-enum GXCompType : std::uint32_t {
+typedef enum GXCompType GX_32_BITS {
   GX_U8 = 0,
   GX_S8,
   GX_U16,
@@ -86,37 +93,74 @@ enum GXCompType : std::uint32_t {
   GX_RGBA4,
   GX_RGBA6,
   GX_RGBA8
-};
+} GXCompType;
 
 // Lists of these two end with an entry whose attribute is GX_VA_NULL.
-struct GXVtxDescList {
+typedef struct GXVtxDescList {
   GXAttr attr;
   GXAttrType type;
-};
+} GXVtxDescList;
 
-struct GXVtxAttrFmtList {
+typedef struct GXVtxAttrFmtList {
   GXAttr attr;
   GXCompCnt cnt;
   GXCompType type;
-  std::uint8_t frac;
-};
+  uint8_t frac;
+} GXVtxAttrFmtList;
 
 // Transforms and texture coordinates.
 
-enum GXProjectionType : std::uint32_t { GX_PERSPECTIVE, GX_ORTHOGRAPHIC };
+typedef enum GXProjectionType GX_32_BITS { GX_PERSPECTIVE, GX_ORTHOGRAPHIC } GXProjectionType;
 
 // A matrix is named by its first row: the next one of a kind lies three further on.
-enum GXMtxID : std::uint32_t {
+typedef enum GXMtxID GX_32_BITS {
   GX_PNMTX0 = 0,
+  GX_PNMTX1 = 3,
+  GX_PNMTX2 = 6,
+  GX_PNMTX3 = 9,
+  GX_PNMTX4 = 12,
+  GX_PNMTX5 = 15,
+  GX_PNMTX6 = 18,
+  GX_PNMTX7 = 21,
+  GX_PNMTX8 = 24,
+  GX_PNMTX9 = 27,
   GX_TEXMTX0 = 30,
+  GX_TEXMTX1 = 33,
+  GX_TEXMTX2 = 36,
+  GX_TEXMTX3 = 39,
+  GX_TEXMTX4 = 42,
+  GX_TEXMTX5 = 45,
+  GX_TEXMTX6 = 48,
+  GX_TEXMTX7 = 51,
+  GX_TEXMTX8 = 54,
+  GX_TEXMTX9 = 57,
   GX_IDENTITY = 60,
   GX_PTTEXMTX0 = 64,
+  GX_PTTEXMTX1 = 67,
+  GX_PTTEXMTX2 = 70,
+  GX_PTTEXMTX3 = 73,
+  GX_PTTEXMTX4 = 76,
+  GX_PTTEXMTX5 = 79,
+  GX_PTTEXMTX6 = 82,
+  GX_PTTEXMTX7 = 85,
+  GX_PTTEXMTX8 = 88,
+  GX_PTTEXMTX9 = 91,
+  GX_PTTEXMTX10 = 94,
+  GX_PTTEXMTX11 = 97,
+  GX_PTTEXMTX12 = 100,
+  GX_PTTEXMTX13 = 103,
+  GX_PTTEXMTX14 = 106,
+  GX_PTTEXMTX15 = 109,
+  GX_PTTEXMTX16 = 112,
+  GX_PTTEXMTX17 = 115,
+  GX_PTTEXMTX18 = 118,
+  GX_PTTEXMTX19 = 121,
   GX_PTIDENTITY = 125
-};
+} GXMtxID;
 
-enum GXTexMtxType : std::uint32_t { GX_MTX3x4, GX_MTX2x4 };
+typedef enum GXTexMtxType GX_32_BITS { GX_MTX3x4, GX_MTX2x4 } GXTexMtxType;
 
-enum GXTexCoordID : std::uint32_t {
+typedef enum GXTexCoordID GX_32_BITS {
   GX_TEXCOORD0,
   GX_TEXCOORD1,
   GX_TEXCOORD2,
@@ -127,48 +171,70 @@ enum GXTexCoordID : std::uint32_t {
   GX_TEXCOORD7,
   GX_MAX_TEXCOORD,
   GX_TEXCOORD_NULL = 0xFF
-};
+} GXTexCoordID;
 
-enum GXTexGenType : std::uint32_t { GX_TG_MTX3x4, GX_TG_MTX2x4, GX_TG_BUMP0, GX_TG_BUMP7 = 9, GX_TG_SRTG };
+typedef enum GXTexGenType GX_32_BITS {
+  GX_TG_MTX3x4,
+  GX_TG_MTX2x4,
+  GX_TG_BUMP0,
+  GX_TG_BUMP1,
+  GX_TG_BUMP2,
+  GX_TG_BUMP3,
+  GX_TG_BUMP4,
+  GX_TG_BUMP5,
+  GX_TG_BUMP6,
+  GX_TG_BUMP7,
+  GX_TG_SRTG
+} GXTexGenType;
 
-enum GXTexGenSrc : std::uint32_t {
+typedef enum GXTexGenSrc GX_32_BITS {
   GX_TG_POS,
   GX_TG_NRM,
   GX_TG_BINRM,
   GX_TG_TANGENT,
   GX_TG_TEX0,
-  GX_TG_TEX7 = 11,
+  GX_TG_TEX1,
+  GX_TG_TEX2,
+  GX_TG_TEX3,
+  GX_TG_TEX4,
+  GX_TG_TEX5,
+  GX_TG_TEX6,
+  GX_TG_TEX7,
   GX_TG_TEXCOORD0,
-  GX_TG_TEXCOORD6 = 18,
+  GX_TG_TEXCOORD1,
+  GX_TG_TEXCOORD2,
+  GX_TG_TEXCOORD3,
+  GX_TG_TEXCOORD4,
+  GX_TG_TEXCOORD5,
+  GX_TG_TEXCOORD6,
   GX_TG_COLOR0,
   GX_TG_COLOR1,
   GX_MAX_TEXGENSRC
-};
+} GXTexGenSrc;
 
-enum GXCullMode : std::uint32_t { GX_CULL_NONE, GX_CULL_FRONT, GX_CULL_BACK, GX_CULL_ALL };
+typedef enum GXCullMode GX_32_BITS { GX_CULL_NONE, GX_CULL_FRONT, GX_CULL_BACK, GX_CULL_ALL } GXCullMode;
 
-enum GXClipMode : std::uint32_t { GX_CLIP_ENABLE, GX_CLIP_DISABLE };
+typedef enum GXClipMode GX_32_BITS { GX_CLIP_ENABLE, GX_CLIP_DISABLE } GXClipMode;
 
 // Colours and lights.
 
-struct GXColor {
-  std::uint8_t r, g, b, a;
-};
+typedef struct GXColor {
+  uint8_t r, g, b, a;
+} GXColor;
 
-struct GXColorS10 {
-  std::int16_t r, g, b, a;
-};
+typedef struct GXColorS10 {
+  int16_t r, g, b, a;
+} GXColorS10;
 
-struct GXLightObj {
+typedef struct GXLightObj {
   GXColor color;
   float a0, a1, a2; // attenuation by angle
   float k0, k1, k2; // attenuation by distance
   float px, py, pz;
   float dx, dy, dz;
-};
-static_assert(sizeof(GXLightObj) == 52);
+} GXLightObj;
 
-enum GXChannelID : std::uint32_t {
+typedef enum GXChannelID GX_32_BITS {
   GX_COLOR0,
   GX_COLOR1,
   GX_ALPHA0,
@@ -179,24 +245,42 @@ enum GXChannelID : std::uint32_t {
   GX_ALPHA_BUMP,
   GX_ALPHA_BUMPN,
   GX_COLOR_NULL = 0xFF
-};
+} GXChannelID;
 
-enum GXColorSrc : std::uint32_t { GX_SRC_REG, GX_SRC_VTX };
+typedef enum GXColorSrc GX_32_BITS { GX_SRC_REG, GX_SRC_VTX } GXColorSrc;
 
 // Light n is bit n of a mask.
-enum GXLightID : std::uint32_t { GX_LIGHT_NULL = 0, GX_LIGHT0 = 1 };
+typedef enum GXLightID GX_32_BITS {
+  GX_LIGHT_NULL = 0,
+  GX_LIGHT0 = 1 << 0,
+  GX_LIGHT1 = 1 << 1,
+  GX_LIGHT2 = 1 << 2,
+  GX_LIGHT3 = 1 << 3,
+  GX_LIGHT4 = 1 << 4,
+  GX_LIGHT5 = 1 << 5,
+  GX_LIGHT6 = 1 << 6,
+  GX_LIGHT7 = 1 << 7
+} GXLightID;
 
-enum GXDiffuseFn : std::uint32_t { GX_DF_NONE, GX_DF_SIGN, GX_DF_CLAMP };
+typedef enum GXDiffuseFn GX_32_BITS { GX_DF_NONE, GX_DF_SIGN, GX_DF_CLAMP } GXDiffuseFn;
 
-enum GXAttnFn : std::uint32_t { GX_AF_SPEC, GX_AF_SPOT, GX_AF_NONE };
+typedef enum GXAttnFn GX_32_BITS { GX_AF_SPEC, GX_AF_SPOT, GX_AF_NONE } GXAttnFn;
 
-enum GXSpotFn : std::uint32_t { GX_SP_OFF, GX_SP_FLAT, GX_SP_COS, GX_SP_COS2, GX_SP_SHARP, GX_SP_RING1, GX_SP_RING2 };
+typedef enum GXSpotFn GX_32_BITS {
+  GX_SP_OFF,
+  GX_SP_FLAT,
+  GX_SP_COS,
+  GX_SP_COS2,
+  GX_SP_SHARP,
+  GX_SP_RING1,
+  GX_SP_RING2
+} GXSpotFn;
 
-enum GXDistAttnFn : std::uint32_t { GX_DA_OFF, GX_DA_GENTLE, GX_DA_MEDIUM, GX_DA_STEEP };
+typedef enum GXDistAttnFn GX_32_BITS { GX_DA_OFF, GX_DA_GENTLE, GX_DA_MEDIUM, GX_DA_STEEP } GXDistAttnFn;
 
 // Textures.
 
-enum GXTexMapID : std::uint32_t {
+typedef enum GXTexMapID GX_32_BITS {
   GX_TEXMAP0,
   GX_TEXMAP1,
   GX_TEXMAP2,
@@ -208,10 +292,10 @@ enum GXTexMapID : std::uint32_t {
   GX_MAX_TEXMAP,
   GX_TEXMAP_NULL = 0xFF,
   GX_TEX_DISABLE = 0x100
-};
+} GXTexMapID;
 
 // CTF formats are only made by copies. PC formats are the layer's own and aren't tiled.
-enum GXTexFmt : std::uint32_t {
+typedef enum GXTexFmt GX_32_BITS {
   GX_TF_I4 = 0x00,
   GX_TF_I8 = 0x01,
   GX_TF_IA4 = 0x02,
@@ -244,80 +328,58 @@ enum GXTexFmt : std::uint32_t {
   GX_TF_RG8_PC = 0x43,
   GX_TF_RGBA8_PC = 0x46,
   GX_TF_BC1_PC = 0x4E
-};
+} GXTexFmt;
 
-enum GXTlutFmt : std::uint32_t { GX_TL_IA8, GX_TL_RGB565, GX_TL_RGB5A3 };
+typedef enum GXTlutFmt GX_32_BITS { GX_TL_IA8, GX_TL_RGB565, GX_TL_RGB5A3 } GXTlutFmt;
 
-enum GXTexWrapMode : std::uint32_t { GX_CLAMP, GX_REPEAT, GX_MIRROR };
+typedef enum GXTexWrapMode GX_32_BITS { GX_CLAMP, GX_REPEAT, GX_MIRROR } GXTexWrapMode;
 
-enum GXTexFilter : std::uint32_t {
+typedef enum GXTexFilter GX_32_BITS {
   GX_NEAR,
   GX_LINEAR,
   GX_NEAR_MIP_NEAR,
   GX_LIN_MIP_NEAR,
   GX_NEAR_MIP_LIN,
   GX_LIN_MIP_LIN
-};
+} GXTexFilter;
 
-enum GXAnisotropy : std::uint32_t { GX_ANISO_1, GX_ANISO_2, GX_ANISO_4 };
+typedef enum GXAnisotropy GX_32_BITS { GX_ANISO_1, GX_ANISO_2, GX_ANISO_4 } GXAnisotropy;
 
-// A texture as the game describes it, and as a texture map holds it. The first four words are register values.
-struct GXTexObj_ {
-  static constexpr std::uint32_t kUnset = 0xFFFFFFFF;
-  static constexpr std::uint8_t kMipmapped = 0x01, kDirectColor = 0x02, kRefreshPending = 0x80;
-
-  std::uint32_t mode0 = 0;
-  std::uint32_t mode1 = 0;
-  std::uint32_t image0 = kUnset;
-  std::uint32_t image3 = 0;
-  void* userData = nullptr;
-  const void* data = nullptr;
-  std::uint32_t width = 0; // 0: as `image0` says
-  std::uint32_t height = 0;
-  std::uint32_t format = kUnset; // unset: as `image0` says
-  std::uint32_t tlut = 0;
-  std::uint32_t objectId = 0;
-  std::uint32_t version = 0;
-  std::uint8_t flags = 0;
-
-  // The two sizes are 0 where neither the record nor its register has one.
-  std::uint32_t image_width() const { return width != 0 || image0 == kUnset ? width : (image0 & 0x3FF) + 1; }
-  std::uint32_t image_height() const { return height != 0 || image0 == kUnset ? height : (image0 >> 10 & 0x3FF) + 1; }
-  std::uint32_t image_format() const { return format != kUnset ? format : image0 >> 20 & 0xF; }
-  float lod_bias() const { return static_cast<std::int8_t>(mode0 >> 9) / 32.0f; }
-
-  bool operator==(const GXTexObj_&) const = default;
-};
-static_assert(sizeof(GXTexObj_) == 64);
-struct GXTexObj : GXTexObj_ {};
-
-// A palette as the game describes it, and as a palette slot holds it.
-struct GXTlutObj_ {
-  static constexpr std::uint8_t kRefreshPending = 0x80;
-
-  std::uint32_t formatWord = 0;
-  std::uint32_t rawSource = 0;
-  std::uint16_t entries = 0;
-  const void* data = nullptr;
-  std::uint32_t format = 0;
-  std::uint32_t objectId = 0;
-  std::uint32_t version = 0;
-  std::uint8_t flags = 0;
-
-  bool operator==(const GXTlutObj_&) const = default;
-};
-static_assert(sizeof(GXTlutObj_) == 40);
-struct GXTlutObj : GXTlutObj_ {};
+// A texture and a palette as the game describes them. The calls fill them; what is in them is the layer's own.
+typedef struct GXTexObj {
+  alignas(8) uint8_t bytes[64];
+} GXTexObj;
+typedef struct GXTlutObj {
+  alignas(8) uint8_t bytes[40];
+} GXTlutObj;
 
 // The texture environment.
 
-enum GXTevStageID : std::uint32_t { GX_TEVSTAGE0, GX_TEVSTAGE1, GX_TEVSTAGE2, GX_TEVSTAGE3, GX_MAX_TEVSTAGE = 16 };
+typedef enum GXTevStageID GX_32_BITS {
+  GX_TEVSTAGE0,
+  GX_TEVSTAGE1,
+  GX_TEVSTAGE2,
+  GX_TEVSTAGE3,
+  GX_TEVSTAGE4,
+  GX_TEVSTAGE5,
+  GX_TEVSTAGE6,
+  GX_TEVSTAGE7,
+  GX_TEVSTAGE8,
+  GX_TEVSTAGE9,
+  GX_TEVSTAGE10,
+  GX_TEVSTAGE11,
+  GX_TEVSTAGE12,
+  GX_TEVSTAGE13,
+  GX_TEVSTAGE14,
+  GX_TEVSTAGE15,
+  GX_MAX_TEVSTAGE
+} GXTevStageID;
 
-enum GXTevMode : std::uint32_t { GX_MODULATE, GX_DECAL, GX_BLEND, GX_REPLACE, GX_PASSCLR };
+typedef enum GXTevMode GX_32_BITS { GX_MODULATE, GX_DECAL, GX_BLEND, GX_REPLACE, GX_PASSCLR } GXTevMode;
 
-enum GXTevRegID : std::uint32_t { GX_TEVPREV, GX_TEVREG0, GX_TEVREG1, GX_TEVREG2 };
+typedef enum GXTevRegID GX_32_BITS { GX_TEVPREV, GX_TEVREG0, GX_TEVREG1, GX_TEVREG2 } GXTevRegID;
 
-enum GXTevColorArg : std::uint32_t {
+typedef enum GXTevColorArg GX_32_BITS {
   GX_CC_CPREV,
   GX_CC_APREV,
   GX_CC_C0,
@@ -334,9 +396,9 @@ enum GXTevColorArg : std::uint32_t {
   GX_CC_HALF,
   GX_CC_KONST,
   GX_CC_ZERO
-};
+} GXTevColorArg;
 
-enum GXTevAlphaArg : std::uint32_t {
+typedef enum GXTevAlphaArg GX_32_BITS {
   GX_CA_APREV,
   GX_CA_A0,
   GX_CA_A1,
@@ -345,9 +407,9 @@ enum GXTevAlphaArg : std::uint32_t {
   GX_CA_RASA,
   GX_CA_KONST,
   GX_CA_ZERO
-};
+} GXTevAlphaArg;
 
-enum GXTevOp : std::uint32_t {
+typedef enum GXTevOp GX_32_BITS {
   GX_TEV_ADD,
   GX_TEV_SUB,
   GX_TEV_COMP_R8_GT = 8,
@@ -358,42 +420,87 @@ enum GXTevOp : std::uint32_t {
   GX_TEV_COMP_BGR24_EQ,
   GX_TEV_COMP_RGB8_GT,
   GX_TEV_COMP_RGB8_EQ
-};
+} GXTevOp;
 
-enum GXTevBias : std::uint32_t { GX_TB_ZERO, GX_TB_ADDHALF, GX_TB_SUBHALF };
+typedef enum GXTevBias GX_32_BITS { GX_TB_ZERO, GX_TB_ADDHALF, GX_TB_SUBHALF } GXTevBias;
 
-enum GXTevScale : std::uint32_t { GX_CS_SCALE_1, GX_CS_SCALE_2, GX_CS_SCALE_4, GX_CS_DIVIDE_2 };
+typedef enum GXTevScale GX_32_BITS { GX_CS_SCALE_1, GX_CS_SCALE_2, GX_CS_SCALE_4, GX_CS_DIVIDE_2 } GXTevScale;
 
-enum GXTevKColorID : std::uint32_t { GX_KCOLOR0, GX_KCOLOR1, GX_KCOLOR2, GX_KCOLOR3 };
+typedef enum GXTevKColorID GX_32_BITS { GX_KCOLOR0, GX_KCOLOR1, GX_KCOLOR2, GX_KCOLOR3 } GXTevKColorID;
 
-// 0 to 7 are eight eighths down to one. The other three konstant colours follow each K0.
-enum GXTevKColorSel : std::uint32_t {
-  GX_TEV_KCSEL_1 = 0,
-  GX_TEV_KCSEL_1_4 = 6,
+typedef enum GXTevKColorSel GX_32_BITS {
+  GX_TEV_KCSEL_1,
+  GX_TEV_KCSEL_7_8,
+  GX_TEV_KCSEL_3_4,
+  GX_TEV_KCSEL_5_8,
+  GX_TEV_KCSEL_1_2,
+  GX_TEV_KCSEL_3_8,
+  GX_TEV_KCSEL_1_4,
+  GX_TEV_KCSEL_1_8,
   GX_TEV_KCSEL_K0 = 12,
-  GX_TEV_KCSEL_K0_R = 16,
-  GX_TEV_KCSEL_K0_G = 20,
-  GX_TEV_KCSEL_K0_B = 24,
-  GX_TEV_KCSEL_K0_A = 28
-};
+  GX_TEV_KCSEL_K1,
+  GX_TEV_KCSEL_K2,
+  GX_TEV_KCSEL_K3,
+  GX_TEV_KCSEL_K0_R,
+  GX_TEV_KCSEL_K1_R,
+  GX_TEV_KCSEL_K2_R,
+  GX_TEV_KCSEL_K3_R,
+  GX_TEV_KCSEL_K0_G,
+  GX_TEV_KCSEL_K1_G,
+  GX_TEV_KCSEL_K2_G,
+  GX_TEV_KCSEL_K3_G,
+  GX_TEV_KCSEL_K0_B,
+  GX_TEV_KCSEL_K1_B,
+  GX_TEV_KCSEL_K2_B,
+  GX_TEV_KCSEL_K3_B,
+  GX_TEV_KCSEL_K0_A,
+  GX_TEV_KCSEL_K1_A,
+  GX_TEV_KCSEL_K2_A,
+  GX_TEV_KCSEL_K3_A
+} GXTevKColorSel;
 
-enum GXTevKAlphaSel : std::uint32_t {
-  GX_TEV_KASEL_1 = 0,
+typedef enum GXTevKAlphaSel GX_32_BITS {
+  GX_TEV_KASEL_1,
+  GX_TEV_KASEL_7_8,
+  GX_TEV_KASEL_3_4,
+  GX_TEV_KASEL_5_8,
+  GX_TEV_KASEL_1_2,
+  GX_TEV_KASEL_3_8,
+  GX_TEV_KASEL_1_4,
+  GX_TEV_KASEL_1_8,
   GX_TEV_KASEL_K0_R = 16,
-  GX_TEV_KASEL_K0_G = 20,
-  GX_TEV_KASEL_K0_B = 24,
-  GX_TEV_KASEL_K0_A = 28
-};
+  GX_TEV_KASEL_K1_R,
+  GX_TEV_KASEL_K2_R,
+  GX_TEV_KASEL_K3_R,
+  GX_TEV_KASEL_K0_G,
+  GX_TEV_KASEL_K1_G,
+  GX_TEV_KASEL_K2_G,
+  GX_TEV_KASEL_K3_G,
+  GX_TEV_KASEL_K0_B,
+  GX_TEV_KASEL_K1_B,
+  GX_TEV_KASEL_K2_B,
+  GX_TEV_KASEL_K3_B,
+  GX_TEV_KASEL_K0_A,
+  GX_TEV_KASEL_K1_A,
+  GX_TEV_KASEL_K2_A,
+  GX_TEV_KASEL_K3_A
+} GXTevKAlphaSel;
 
-enum GXTevColorChan : std::uint32_t { GX_CH_RED, GX_CH_GREEN, GX_CH_BLUE, GX_CH_ALPHA };
+typedef enum GXTevColorChan GX_32_BITS { GX_CH_RED, GX_CH_GREEN, GX_CH_BLUE, GX_CH_ALPHA } GXTevColorChan;
 
-enum GXIndTexFormat : std::uint32_t { GX_ITF_8, GX_ITF_5, GX_ITF_4, GX_ITF_3 };
+typedef enum GXIndTexFormat GX_32_BITS { GX_ITF_8, GX_ITF_5, GX_ITF_4, GX_ITF_3 } GXIndTexFormat;
 
-enum GXIndTexBiasSel : std::uint32_t { GX_ITB_NONE = 0, GX_ITB_S = 1, GX_ITB_T = 2, GX_ITB_U = 4, GX_ITB_STU = 7 };
+typedef enum GXIndTexBiasSel GX_32_BITS {
+  GX_ITB_NONE = 0,
+  GX_ITB_S = 1,
+  GX_ITB_T = 2,
+  GX_ITB_U = 4,
+  GX_ITB_STU = 7
+} GXIndTexBiasSel;
 
-enum GXIndTexAlphaSel : std::uint32_t { GX_ITBA_OFF, GX_ITBA_S, GX_ITBA_T, GX_ITBA_U };
+typedef enum GXIndTexAlphaSel GX_32_BITS { GX_ITBA_OFF, GX_ITBA_S, GX_ITBA_T, GX_ITBA_U } GXIndTexAlphaSel;
 
-enum GXIndTexMtxID : std::uint32_t {
+typedef enum GXIndTexMtxID GX_32_BITS {
   GX_ITM_OFF,
   GX_ITM_0,
   GX_ITM_1,
@@ -404,36 +511,52 @@ enum GXIndTexMtxID : std::uint32_t {
   GX_ITM_T0 = 9,
   GX_ITM_T1,
   GX_ITM_T2
-};
+} GXIndTexMtxID;
 
-enum GXIndTexWrap : std::uint32_t { GX_ITW_OFF, GX_ITW_256, GX_ITW_128, GX_ITW_64, GX_ITW_32, GX_ITW_16, GX_ITW_0 };
+typedef enum GXIndTexWrap GX_32_BITS {
+  GX_ITW_OFF,
+  GX_ITW_256,
+  GX_ITW_128,
+  GX_ITW_64,
+  GX_ITW_32,
+  GX_ITW_16,
+  GX_ITW_0
+} GXIndTexWrap;
 
 // Pixels and the frame buffer.
 
-enum GXCompare : std::uint32_t { GX_NEVER, GX_LESS, GX_EQUAL, GX_LEQUAL, GX_GREATER, GX_NEQUAL, GX_GEQUAL, GX_ALWAYS };
+typedef enum GXCompare GX_32_BITS {
+  GX_NEVER,
+  GX_LESS,
+  GX_EQUAL,
+  GX_LEQUAL,
+  GX_GREATER,
+  GX_NEQUAL,
+  GX_GEQUAL,
+  GX_ALWAYS
+} GXCompare;
 
-enum GXAlphaOp : std::uint32_t { GX_AOP_AND, GX_AOP_OR, GX_AOP_XOR, GX_AOP_XNOR };
+typedef enum GXAlphaOp GX_32_BITS { GX_AOP_AND, GX_AOP_OR, GX_AOP_XOR, GX_AOP_XNOR } GXAlphaOp;
 
-enum GXFogType : std::uint32_t {
+typedef enum GXFogType GX_32_BITS {
   GX_FOG_NONE = 0,
   GX_FOG_PERSP_LIN = 2,
   GX_FOG_PERSP_EXP = 4,
   GX_FOG_PERSP_EXP2,
   GX_FOG_PERSP_REVEXP,
   GX_FOG_PERSP_REVEXP2,
+  GX_FOG_ORTHOGRAPHIC = 8, // the bit that the types below share
   GX_FOG_ORTHO_LIN = 10,
   GX_FOG_ORTHO_EXP = 12,
   GX_FOG_ORTHO_EXP2,
   GX_FOG_ORTHO_REVEXP,
   GX_FOG_ORTHO_REVEXP2
-};
+} GXFogType;
 
-inline constexpr std::uint32_t kGXFogOrthographic = 8; // the bit that tells the two kinds of GXFogType apart
-
-enum GXBlendMode : std::uint32_t { GX_BM_NONE, GX_BM_BLEND, GX_BM_LOGIC, GX_BM_SUBTRACT };
+typedef enum GXBlendMode GX_32_BITS { GX_BM_NONE, GX_BM_BLEND, GX_BM_LOGIC, GX_BM_SUBTRACT } GXBlendMode;
 
 // The colour factors always mean the other side's colour.
-enum GXBlendFactor : std::uint32_t {
+typedef enum GXBlendFactor GX_32_BITS {
   GX_BL_ZERO,
   GX_BL_ONE,
   GX_BL_SRCCLR,
@@ -444,12 +567,12 @@ enum GXBlendFactor : std::uint32_t {
   GX_BL_INVDSTALPHA,
   GX_BL_DSTCLR = GX_BL_SRCCLR,
   GX_BL_INVDSTCLR = GX_BL_INVSRCCLR
-};
+} GXBlendFactor;
 
 // The operations that the layer can draw.
-enum GXLogicOp : std::uint32_t { GX_LO_CLEAR = 0, GX_LO_COPY = 3, GX_LO_NOOP = 5 };
+typedef enum GXLogicOp GX_32_BITS { GX_LO_CLEAR = 0, GX_LO_COPY = 3, GX_LO_NOOP = 5 } GXLogicOp;
 
-enum GXPixelFmt : std::uint32_t {
+typedef enum GXPixelFmt GX_32_BITS {
   GX_PF_RGB8_Z24,
   GX_PF_RGBA6_Z24,
   GX_PF_RGB565_Z16,
@@ -458,14 +581,18 @@ enum GXPixelFmt : std::uint32_t {
   GX_PF_U8,
   GX_PF_V8,
   GX_PF_YUV420
-};
+} GXPixelFmt;
 
-enum GXZFmt16 : std::uint32_t { GX_ZC_LINEAR };
+typedef enum GXZFmt16 GX_32_BITS { GX_ZC_LINEAR } GXZFmt16;
 
-enum GXAlphaReadMode : std::uint32_t { GX_READ_00, GX_READ_FF, GX_READ_NONE };
+typedef enum GXAlphaReadMode GX_32_BITS { GX_READ_00, GX_READ_FF, GX_READ_NONE } GXAlphaReadMode;
 
 // The layer has one command FIFO of its own, and never looks into these two.
-struct GXFifoObj {};
-struct GXTexRegion {};
+typedef struct GXFifoObj {
+  uint8_t unused;
+} GXFifoObj;
+typedef struct GXTexRegion {
+  uint8_t unused;
+} GXTexRegion;
 
-using GXDrawDoneCallback = void (*)();
+typedef void (*GXDrawDoneCallback)(void);

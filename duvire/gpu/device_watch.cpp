@@ -29,16 +29,16 @@ void Watch::check(const char* what, double waited_seconds) {
   }
 }
 
-} // namespace duvire::gfx::device_watch
-
-void duvire_debug_lose_device() {
-  const wgpu::Device& device = duvire::webgpu::g_device;
+void lose_device() {
+  const wgpu::Device& device = webgpu::g_device;
   if (device) device.ForceLoss(wgpu::DeviceLostReason::Unknown, "duvire_debug_lose_device");
 }
 
-void duvire_debug_stall_render_worker(std::uint32_t seconds) {
-  duvire::gfx::render_worker::enqueue_work([seconds] {
+void stall_render_worker(std::uint32_t seconds) {
+  render_worker::enqueue_work([seconds] {
     while (seconds == 0) std::this_thread::sleep_for(std::chrono::hours(1));
     std::this_thread::sleep_for(std::chrono::seconds(seconds));
   });
 }
+
+} // namespace duvire::gfx::device_watch

@@ -19,10 +19,9 @@ private:
   double first_seen_ = -1;
 };
 
-} // namespace duvire::gfx::device_watch
-
-extern "C" {
-void duvire_debug_lose_device();
+// For tests of such waits.
+void lose_device();
 // 0: for ever.
-void duvire_debug_stall_render_worker(std::uint32_t seconds);
-}
+void stall_render_worker(std::uint32_t seconds);
+
+} // namespace duvire::gfx::device_watch

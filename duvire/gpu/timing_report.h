@@ -1,7 +1,7 @@
 // What the GPU profiler has measured in one period, and the lines that say it.
 #pragma once
 
-#include "duvire/gpu/stats.h"
+#include "duvire/gpu/frame_stats.h"
 
 #include <cstdint>
 #include <map>

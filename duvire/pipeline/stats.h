@@ -1,11 +1,7 @@
-// What the game program can ask about the pipeline caches.
+// How well the pipeline caches keep up with the game.
 #pragma once
 
 #include <stdint.h>
-
-#ifdef __cplusplus
-extern "C" {
-#endif
 
 typedef struct DuvirePipelineStats {
   uint64_t skippedDraws; // left out because their pipeline wasn't ready
@@ -16,11 +12,3 @@ typedef struct DuvirePipelineStats {
   uint32_t queuedPipelines;
   uint32_t createdPipelines;
 } DuvirePipelineStats;
-
-void DuvireGetPipelineStats(DuvirePipelineStats* out);
-// Entries of both cache databases that are not written yet.
-int32_t DuvireCacheWritesPending(void);
-
-#ifdef __cplusplus
-}
-#endif

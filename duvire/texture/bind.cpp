@@ -72,8 +72,8 @@ wgpu::SamplerDescriptor TextureBind::get_descriptor() const {
   return sampler;
 }
 
-} // namespace duvire::gfx
-
-std::uint32_t duvire_set_forced_anisotropy(std::uint32_t value) {
-  return duvire::gfx::g_forced_anisotropy = static_cast<std::uint16_t>(std::clamp(value, 1U, 16U));
+std::uint32_t set_forced_anisotropy(std::uint32_t value) {
+  return g_forced_anisotropy = static_cast<std::uint16_t>(std::clamp(value, 1U, 16U));
 }
+
+} // namespace duvire::gfx

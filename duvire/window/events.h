@@ -13,7 +13,7 @@ typedef struct DuvireWindowSize {
   uint32_t native_fb_width; // the window in pixels
   uint32_t native_fb_height;
   float scale; // pixels per point
-#ifdef __cplusplus
+#if __cplusplus >= 202002L
   bool operator==(const DuvireWindowSize&) const = default;
 #endif
 } DuvireWindowSize;

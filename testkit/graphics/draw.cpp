@@ -6,8 +6,6 @@
 
 namespace testkit {
 
-namespace fifo = duvire::gx::fifo;
-
 constexpr std::uint32_t kAlignment = 32;
 
 std::span<std::uint8_t> MainMemory(std::uint32_t size) {
@@ -22,18 +20,11 @@ std::span<std::uint8_t> InMainMemory(base::ByteView bytes) {
 
 base::ByteView RecordList(const std::function<void()>& calls, std::uint32_t capacity) {
   const auto memory = MainMemory(base::RoundUp(capacity, kAlignment));
-  // What earlier calls have only marked isn't the list's; what its own have is.
-  GXFlush();
-  fifo::begin_display_list(memory.data(), static_cast<std::uint32_t>(memory.size()));
+  duvire_begin_display_list(memory.data(), static_cast<std::uint32_t>(memory.size()));
   calls();
-  GXFlush();
-  return memory.first(fifo::end_display_list());
+  return memory.first(duvire_end_display_list());
 }
 
-void CallList(base::ByteView list) {
-  GXFlush();
-  fifo::write(std::uint8_t{GX_CMD_CALL_DL}, OSCachedToPhysical(list.data()), static_cast<std::uint32_t>(list.size()));
-  fifo::publish();
-}
+void CallList(base::ByteView list) { duvire_call_display_list(list.data(), static_cast<std::uint32_t>(list.size())); }
 
 } // namespace testkit

@@ -1,4 +1,4 @@
-// What a game adds to the layer's graphics calls: starting a draw, writing vertices, and display lists.
+// Shorter ways to write vertices, main memory and display lists.
 #pragma once
 
 #include <cstdint>
@@ -6,17 +6,11 @@
 #include <span>
 
 #include "base/bytes.h"
+#include "duvire/gx/api/draws.h"
 #include "duvire/gx/api/gx.h"
 #include "duvire/gx/fifo/writer.h"
 
 namespace testkit {
-
-// Exactly `count` vertices must follow, each with its attributes in the order of GXAttr.
-inline void BeginDraw(GXPrimitive primitive, GXVtxFmt format, std::uint16_t count) {
-  GXFlush();
-  duvire::gx::fifo::write(static_cast<std::uint8_t>(std::uint32_t{primitive} | format), count);
-}
-inline void EndDraw() { duvire::gx::fifo::finish_draw(); }
 
 // A position, normal or texture coordinate in GX_F32.
 template <typename... Numbers>

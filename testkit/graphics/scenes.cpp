@@ -23,13 +23,13 @@ base::Bytes CubeCorners() {
 
 void WriteCubeFaces() {
   for (unsigned face = 0; face < 6; ++face) {
-    BeginDraw(GX_QUADS, GX_VTXFMT1, 4);
+    duvire_begin_draw(GX_QUADS, GX_VTXFMT1, 4);
     for (unsigned i = 0; i < 4; ++i) {
       PutIndex16(kCubeFaces[face][i]);
       PutIndex8(face);
       PutIndex8(i);
     }
-    EndDraw();
+    duvire_end_draw();
   }
 }
 
@@ -46,21 +46,21 @@ void PutVertex(float x, float y, float z, GXColor color) {
 void Triangle() {
   UseScreenProjection();
   UseColoredVertices();
-  BeginDraw(GX_TRIANGLES, GX_VTXFMT0, 3);
+  duvire_begin_draw(GX_TRIANGLES, GX_VTXFMT0, 3);
   PutVertex(320, 80, 0, kRed);
   PutVertex(560, 400, 0, kGreen);
   PutVertex(80, 400, 0, kBlue);
-  EndDraw();
+  duvire_end_draw();
 }
 
 void Strip() {
   Triangle();
-  BeginDraw(GX_TRIANGLESTRIP, GX_VTXFMT0, 4);
+  duvire_begin_draw(GX_TRIANGLESTRIP, GX_VTXFMT0, 4);
   for (const float x : {80.0f, 560.0f}) {
     PutVertex(x, 460, 0, kYellow);
     PutVertex(x, 420, 0, kYellow);
   }
-  EndDraw();
+  duvire_end_draw();
 }
 
 void Cube() {
@@ -130,12 +130,12 @@ void UseColoredVertices() {
 }
 
 void DrawRect(ScreenRect rect, GXColor color, float z) {
-  BeginDraw(GX_QUADS, GX_VTXFMT0, 4);
+  duvire_begin_draw(GX_QUADS, GX_VTXFMT0, 4);
   PutVertex(rect.left, rect.top, z, color);
   PutVertex(rect.right, rect.top, z, color);
   PutVertex(rect.right, rect.bottom, z, color);
   PutVertex(rect.left, rect.bottom, z, color);
-  EndDraw();
+  duvire_end_draw();
 }
 
 void UseTexture(GXTexObj& texture) {
@@ -151,10 +151,10 @@ void UseTexture(GXTexObj& texture) {
 }
 
 void DrawTexturedRect(ScreenRect rect) {
-  BeginDraw(GX_QUADS, GX_VTXFMT0, 4);
+  duvire_begin_draw(GX_QUADS, GX_VTXFMT0, 4);
   for (const auto& [s, t] : kFaceCoordinates)
     PutFloats(s ? rect.right : rect.left, t ? rect.bottom : rect.top, 0, s, t);
-  EndDraw();
+  duvire_end_draw();
 }
 
 void ClearScreen(GXColor color) {

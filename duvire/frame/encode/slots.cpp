@@ -185,5 +185,3 @@ void recycle_staging_buffer(std::size_t index) { request_mapping(index, true); }
 
 } // namespace detail
 } // namespace duvire::gfx
-
-void duvire_set_frame_slots(std::uint32_t count) { duvire::gfx::set_frame_slots(count); }

@@ -80,7 +80,7 @@ TEST_F(BlobCache, TheFirstStartWaitsForAnotherProgramThatMakesTheFile) {
     other_.Run("COMMIT");
   });
   Store(1, plain_);
-  WaitUntil([] { return DuvireCacheWritesPending() == 0; });
+  WaitUntil([] { return gfx::cache_writes_pending() == 0; });
   EXPECT_EQ(Load(1), plain_);
 }
 
@@ -89,11 +89,11 @@ TEST_F(BlobCache, StoresWaitInTheirOrderWhileAnotherProgramWrites) {
   other_.Run("BEGIN IMMEDIATE");
   Store(1, plain_);
   Store(1, noise_);
-  EXPECT_EQ(DuvireCacheWritesPending(), 2);
+  EXPECT_EQ(gfx::cache_writes_pending(), 2);
   EXPECT_EQ(log_.Count("the database is busy"), 1);
 
   other_.Run("COMMIT");
-  WaitUntil([] { return DuvireCacheWritesPending() == 0; });
+  WaitUntil([] { return gfx::cache_writes_pending() == 0; });
   EXPECT_EQ(Load(1), noise_);
   EXPECT_EQ(log_.Count("all 2 entries that waited for it so far are stored"), 1);
 }

@@ -45,7 +45,7 @@ void send_scissor_corner(std::uint32_t& corner, std::uint32_t x, std::uint32_t y
 } // namespace
 
 void GXSetFog(std::uint32_t type, float start_z, float end_z, float near_z, float far_z, GXColor color) {
-  const bool orthographic = type & kGXFogOrthographic;
+  const bool orthographic = type & GX_FOG_ORTHOGRAPHIC;
   const Fog fog = (orthographic ? orthographic_fog : perspective_fog)(start_z, end_z, near_z, far_z);
   send_bp(0xEEu, short_float(fog.a));
   send_bp(0xEFu, fog.b_mantissa);

@@ -109,7 +109,7 @@ float fog_float(std::uint32_t value) { return std::bit_cast<float>(value << 12);
 int fog_shift() { return bits<int>(state.fogRawBShift, 0, 5); }
 
 void update_fog_a() {
-  state.fogA = std::ldexp(fog_float(state.fogRawA), state.fogType & kGXFogOrthographic ? 0 : fog_shift());
+  state.fogA = std::ldexp(fog_float(state.fogRawA), state.fogType & GX_FOG_ORTHOGRAPHIC ? 0 : fog_shift());
 }
 
 void update_fog_b() { state.fogB = std::ldexp(bits<float>(state.fogRawB, 0, 24) / kFogBUnit, fog_shift() - 1); }
@@ -131,7 +131,7 @@ void bp_fog2(std::uint8_t, std::uint32_t value) {
 }
 
 void bp_fog3(std::uint8_t, std::uint32_t value) {
-  state.fogType = bits(value, 21, 3) | (bit(value, 20) ? kGXFogOrthographic : 0);
+  state.fogType = bits(value, 21, 3) | (bit(value, 20) ? GX_FOG_ORTHOGRAPHIC : GX_FOG_NONE);
   state.fogC = fog_float(value);
   update_fog_a();
 }

@@ -8,7 +8,7 @@ namespace duvire::gx::shader {
 namespace {
 
 void write_fog_curve(std::uint32_t mode, Code& code) {
-  switch (mode & ~kGXFogOrthographic) {
+  switch (mode & ~GX_FOG_ORTHOGRAPHIC) {
   case GX_FOG_PERSP_LIN:
     return code.line("var fogZ = fogF;");
   case GX_FOG_PERSP_EXP:
@@ -27,7 +27,7 @@ void write_fog_curve(std::uint32_t mode, Code& code) {
 
 // Depth is reversed: the console's is 1 - z.
 void write_fog(const ShaderConfig& config, Code& code) {
-  if (config.fogMode & kGXFogOrthographic) {
+  if (config.fogMode & GX_FOG_ORTHOGRAPHIC) {
     code.line("// Orthographic fog");
     code.line("var fogBase = ubuf.fog.a * (1.0 - in.pos.z);");
   } else {

@@ -16,12 +16,6 @@ namespace {
 using testing::ElementsAre;
 using testkit::PlainPipelineConfig;
 
-DuvirePipelineStats Stats() {
-  DuvirePipelineStats stats;
-  DuvireGetPipelineStats(&stats);
-  return stats;
-}
-
 std::uint64_t Find(int variant, bool wait) {
   return find_pipeline(PlainPipelineConfig(variant), scene_render_target_layout(), wait);
 }
@@ -83,12 +77,12 @@ TEST_F(PipelineCache, TheNextStartCompilesEveryKeyUnasked) {
   EXPECT_TRUE(IsReady(handle));
   EXPECT_NE(find_pipeline(PlainPipelineConfig(1), multisampled, true), handle);
   const std::uint64_t clears = find_pipeline(clear::PipelineConfig{.depth = true}, scene_render_target_layout(), false);
-  EXPECT_EQ(Stats().knownPipelines, 2u);
+  EXPECT_EQ(pipeline_stats().knownPipelines, 2u);
 
   Restart();
-  WaitUntil([] { return Stats().queuedPipelines == 0; });
+  WaitUntil([] { return pipeline_stats().queuedPipelines == 0; });
   EXPECT_TRUE(IsReady(handle) && IsReady(clears));
-  EXPECT_EQ(Stats().createdPipelines, 2u);
+  EXPECT_EQ(pipeline_stats().createdPipelines, 2u);
 }
 
 TEST_F(PipelineCache, AKeyKeepsTheEarliestFrameOfAllRuns) {
@@ -106,11 +100,11 @@ TEST_F(PipelineCache, WithoutAThreadAFrameCompilesFivePipelinesAndWhatIsWaitedFo
   for (int variant = 0; variant < 8; ++variant) EXPECT_EQ(IsReady(Find(variant, false)), variant < 5);
   EXPECT_TRUE(IsReady(Find(7, true)));
   end_pipeline_frame();
-  EXPECT_EQ(Stats().queuedPipelines, 2u);
+  EXPECT_EQ(pipeline_stats().queuedPipelines, 2u);
   begin_pipeline_frame();
   end_pipeline_frame();
-  EXPECT_EQ(Stats().queuedPipelines, 0u);
-  EXPECT_EQ(Stats().createdPipelines, 8u);
+  EXPECT_EQ(pipeline_stats().queuedPipelines, 0u);
+  EXPECT_EQ(pipeline_stats().createdPipelines, 8u);
 }
 
 TEST_F(PipelineCache, RowsThatWouldEndTheProcessAreDeleted) {
@@ -124,8 +118,8 @@ TEST_F(PipelineCache, RowsThatWouldEndTheProcessAreDeleted) {
               Row(clear::PipelineConfig{.version = 4}, 8) +
               "INSERT INTO pipeline_cache VALUES (1, 0, 13, 1, x'0D', 9)");
   });
-  WaitUntil([] { return Stats().queuedPipelines == 0; });
-  EXPECT_EQ(Stats().knownPipelines, 1u);
+  WaitUntil([] { return pipeline_stats().queuedPipelines == 0; });
+  EXPECT_EQ(pipeline_stats().knownPipelines, 1u);
   EXPECT_THAT(FirstFrames(), ElementsAre(1, 2));
 
   Restart([&] { file_.Run("UPDATE duvire_schema SET value = 7"); });
@@ -142,7 +136,7 @@ TEST_F(PipelineCache, TheSoundRowsOfASeedAreMerged) {
               Row(PlainPipelineConfig(3), 7, 0, 1) + Row(PlainPipelineConfig(4), -1));
   });
   EXPECT_EQ(log_.Count("(5 rows merged, 3 rows skipped)"), 1);
-  EXPECT_EQ(Stats().knownPipelines, 2u);
+  EXPECT_EQ(pipeline_stats().knownPipelines, 2u);
 
   Restart([&] { WriteSeed(Row(PlainPipelineConfig(5), 9) + "UPDATE duvire_schema SET value = 2"); });
   EXPECT_EQ(log_.Count("does not use schema version 1"), 1);
@@ -156,9 +150,9 @@ TEST_F(PipelineCache, KeysWaitWhileAnotherProgramWrites) {
   EXPECT_TRUE(IsReady(Find(1, true)));
   WaitUntil([&] { return log_.Count("Pipeline cache: the database is busy") == 1; });
   Find(2, true);
-  EXPECT_EQ(DuvireCacheWritesPending(), 2);
+  EXPECT_EQ(cache_writes_pending(), 2);
   file_.Run("COMMIT");
-  WaitUntil([] { return DuvireCacheWritesPending() == 0; });
+  WaitUntil([] { return cache_writes_pending() == 0; });
   EXPECT_THAT(FirstFrames(), ElementsAre(0, 0));
 }
 

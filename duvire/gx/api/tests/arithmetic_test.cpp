@@ -1,10 +1,12 @@
 // The calls that only compute, or only fill the caller's objects.
 #include <gmock/gmock.h>
 
+#include "duvire/console/texture_object.h"
 #include "duvire/gx/api/gx.h"
 
 namespace {
 
+using duvire::gx::contents;
 using testing::FloatNear;
 using testing::Pointwise;
 
@@ -63,13 +65,14 @@ TEST(TextureObjects, GiveBackWhatTheRegistersCanHold) {
 TEST(TextureObjects, AreNewWhenInitialisedAndNewerWithOtherData) {
   GXTexObj texture;
   GXInitTexObj(&texture, nullptr, 8, 8, GX_TF_I4, GX_CLAMP, GX_CLAMP, false);
-  const std::uint32_t id = texture.objectId;
+  const GXTexObj_& object = contents(texture);
+  const std::uint32_t id = object.objectId;
   GXInitTexObjUserData(&texture, &texture);
   GXInitTexObjData(&texture, "");
-  EXPECT_THAT(std::tuple(texture.objectId, texture.version, GXGetTexObjUserData(&texture)),
+  EXPECT_THAT(std::tuple(object.objectId, object.version, GXGetTexObjUserData(&texture)),
               testing::FieldsAre(id, 2, &texture));
   GXInitTexObj(&texture, nullptr, 8, 8, GX_TF_I4, GX_CLAMP, GX_CLAMP, false);
-  EXPECT_THAT(std::tuple(texture.objectId, texture.version, GXGetTexObjUserData(&texture)),
+  EXPECT_THAT(std::tuple(object.objectId, object.version, GXGetTexObjUserData(&texture)),
               testing::FieldsAre(id + 1, 1, nullptr));
 }
 

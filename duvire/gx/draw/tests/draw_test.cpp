@@ -41,7 +41,7 @@ protected:
   static void Draw(GXPrimitive primitive, std::uint16_t count, GXVtxFmt format = GX_VTXFMT0) {
     GXDrawDone();
     const base::Bytes vertices(count * calc_vtx_size(format));
-    BeginDraw(primitive, format, count);
+    duvire_begin_draw(primitive, format, count);
     write_data_grow(vertices.data(), static_cast<std::uint32_t>(vertices.size()));
   }
 
@@ -51,7 +51,7 @@ protected:
     GXSetArray(GX_VA_POS, array, size, 12, false);
   }
   static void DrawPositions(std::initializer_list<unsigned> indices) {
-    BeginDraw(GX_TRIANGLES, GX_VTXFMT0, static_cast<std::uint16_t>(indices.size()));
+    duvire_begin_draw(GX_TRIANGLES, GX_VTXFMT0, static_cast<std::uint16_t>(indices.size()));
     for (const unsigned index : indices) {
       PutIndex16(index);
       PutColor(kRed);
@@ -186,7 +186,7 @@ TEST_F(Drawing, TheSameBytesAreStoredOnceAndChangedOnesAgain) {
   array[0] = 7;
   for (int i = 0; i < 2; ++i) {
     GXInvalidateVtxCache();
-    BeginDraw(GX_TRIANGLES, GX_VTXFMT0, 0);
+    duvire_begin_draw(GX_TRIANGLES, GX_VTXFMT0, 0);
   }
   const std::vector<DrawData> draws = Draws();
   EXPECT_EQ(draws.at(1).drawInfo[DrawData::kFirstArray], draws.at(2).drawInfo[DrawData::kFirstArray]);

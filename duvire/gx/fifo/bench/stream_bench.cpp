@@ -36,12 +36,12 @@ void WriteMany(std::uint32_t rounds) {
 void DrawMany() {
   for (std::uint32_t draw = 0; draw < 5000; ++draw) {
     WriteRegisters(draw);
-    BeginDraw(GX_TRIANGLESTRIP, GX_VTXFMT0, 30);
+    duvire_begin_draw(GX_TRIANGLESTRIP, GX_VTXFMT0, 30);
     for (std::uint32_t vertex = 0; vertex < 30; ++vertex) {
       PutFloats(draw, vertex, 0);
       PutColor(kRed);
     }
-    EndDraw();
+    duvire_end_draw();
   }
   fifo::drain();
 }

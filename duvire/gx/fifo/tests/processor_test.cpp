@@ -162,7 +162,7 @@ TEST_F(Processor, MarksStateDirtyOnlyWhenItChanges) {
     EXPECT_EQ(Dirtied(test.first), 0) << "case " << &test - cases;
   }
 
-  write_extension(GX_DUVIRE_EVICT_TEXOBJ, texture.objectId);
+  write_extension(GX_DUVIRE_EVICT_TEXOBJ, contents(texture).objectId);
   EXPECT_EQ(Dirtied([] { GXLoadTexObj(&texture, GX_TEXMAP3); }), DirtyTextures);
 }
 

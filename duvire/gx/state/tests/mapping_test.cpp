@@ -81,7 +81,7 @@ TEST_F(Widescreen, ReadsIndexedPositionsOnlyWithinTheirArray) {
   const std::vector<std::int16_t> corners{0, 0, 640 * 4, 0};
   const auto stretched = [&](std::uint32_t size) {
     GXSetArray(GX_VA_POS, corners.data(), size, 4, true);
-    BeginDraw(GX_LINES, GX_VTXFMT0, 2);
+    duvire_begin_draw(GX_LINES, GX_VTXFMT0, 2);
     for (const unsigned index : {0u, 1u}) {
       PutIndex8(index);
       PutColor(kRed);

@@ -19,8 +19,8 @@ protected:
     return object;
   }
 
-  gfx::TextureBind Bind(const GXTexObj_& object) {
-    state_.textures[0] = object;
+  gfx::TextureBind Bind(const GXTexObj& object) {
+    state_.textures[0] = contents(object);
     resolve_sampled_textures({.sampledMaps = 1});
     return state_.textureBinds[0];
   }
@@ -46,7 +46,7 @@ TEST_F(TextureCache, ATextureIsMadeOnceForEachContent) {
 
 TEST_F(TextureCache, WhatCannotBeReadBindsNothing) {
   GXTexObj beyond_the_slots = Object(texels_.data(), GX_TF_C8);
-  beyond_the_slots.tlut = 20;
+  contents(beyond_the_slots).tlut = 20;
   for (const GXTexObj& object :
        {Object(reinterpret_cast<void*>(0xFFE0)), Object(MEM1End - 32), beyond_the_slots,
         Object(texels_.data(), GX_TF_C8), Object(texels_.data(), GX_TF_Z16), Object(texels_.data(), GX_TF_I4, 60000)}) {
@@ -65,7 +65,7 @@ TEST_F(TextureCache, LevelsEndAtOneTexel) {
 
 TEST_F(TextureCache, EqualBytesOfAnotherShapeHaveAnotherSourceKey) {
   for (const GXTexFmt format : {GX_TF_I8, GX_TF_IA4}) {
-    const TextureSource source = *source_of(Object(texels_.data(), format));
+    const TextureSource source = *source_of(contents(Object(texels_.data(), format)));
     EXPECT_EQ(source_key(source, content_key(source, nullptr), nullptr).format, format);
   }
 }
@@ -118,7 +118,7 @@ TEST_F(TextureCache, SamplersFollowTheConsoleUnlessTheTextureKnowsBetter) {
   GXTexObj object = Object(texels_.data());
   const auto sampler = [&](GXTexFilter filter, gfx::TextureRef texture) {
     GXInitTexObjLOD(&object, filter, GX_LINEAR, 1, 3, 0, false, false, GX_ANISO_4);
-    const auto made = gfx::TextureBind{std::make_shared<gfx::TextureRef>(texture), object}.get_descriptor();
+    const auto made = gfx::TextureBind{std::make_shared<gfx::TextureRef>(texture), contents(object)}.get_descriptor();
     return std::tuple(made.minFilter == wgpu::FilterMode::Linear, made.lodMinClamp, made.lodMaxClamp,
                       made.maxAnisotropy);
   };
@@ -126,10 +126,10 @@ TEST_F(TextureCache, SamplersFollowTheConsoleUnlessTheTextureKnowsBetter) {
   EXPECT_THAT(sampler(GX_NEAR_MIP_NEAR, {}), FieldsAre(true, 1, 3, 16));
   EXPECT_THAT(sampler(GX_NEAR_MIP_NEAR, {.has_arbitrary_mips = true}), FieldsAre(false, 1, 3, 1));
   EXPECT_THAT(sampler(GX_LINEAR, {.is_replacement = true}), FieldsAre(true, 0, 1000, 1));
-  EXPECT_EQ(duvire_set_forced_anisotropy(40), 16U);
+  EXPECT_EQ(gfx::set_forced_anisotropy(40), 16U);
   EXPECT_THAT(sampler(GX_LINEAR, {}), FieldsAre(true, 0, 0, 16));
   EXPECT_THAT(sampler(GX_NEAR, {}), FieldsAre(false, 0, 0, 1));
-  EXPECT_EQ(duvire_set_forced_anisotropy(0), 1U);
+  EXPECT_EQ(gfx::set_forced_anisotropy(0), 1U);
 }
 
 } // namespace

@@ -103,10 +103,10 @@ Rgba ExponentialFog() {
 void DrawPacked(GXCompType color_type, auto... color) {
   GXSetVtxAttrFmt(GX_VTXFMT0, GX_VA_POS, GX_POS_XY, GX_S8, 1);
   GXSetVtxAttrFmt(GX_VTXFMT0, GX_VA_CLR0, GX_CLR_RGBA, color_type, 0);
-  BeginDraw(GX_TRIANGLES, GX_VTXFMT0, 3);
+  duvire_begin_draw(GX_TRIANGLES, GX_VTXFMT0, 3);
   for (const auto& [x, y] : {std::pair(-4, -4), {127, 0}, {0, 127}})
     write(static_cast<std::uint8_t>(x), static_cast<std::uint8_t>(y), color...);
-  EndDraw();
+  duvire_end_draw();
 }
 
 Rgba Rgb565() {
@@ -126,24 +126,24 @@ Rgba Rgba6() {
 
 Rgba WideLine() {
   GXSetLineWidth(6 * 20, 0);
-  BeginDraw(GX_LINESTRIP, GX_VTXFMT0, 3);
+  duvire_begin_draw(GX_LINESTRIP, GX_VTXFMT0, 3);
   for (const auto& [x, y] : {std::pair(60.0f, 60.0f), {60.0f, kProbe + 8}, {0.0f, kProbe + 8}}) {
     PutFloats(x, y, 0);
     PutColor(kPaint);
   }
-  EndDraw();
+  duvire_end_draw();
   return ToRgba(kPaint);
 }
 
 // The second ends just short of the probe.
 Rgba LargePoints() {
   GXSetPointSize(6 * 20, 0);
-  BeginDraw(GX_POINTS, GX_VTXFMT0, 2);
+  duvire_begin_draw(GX_POINTS, GX_VTXFMT0, 2);
   PutFloats(kProbe + 8, kProbe + 8, 0);
   PutColor(kPaint);
   PutFloats(kProbe + 12, kProbe, 0);
   PutColor(kWhite);
-  EndDraw();
+  duvire_end_draw();
   return ToRgba(kPaint);
 }
 
