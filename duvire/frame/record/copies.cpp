@@ -35,7 +35,7 @@ void resume_pass_after_copy(ClipRect rect, Clear clear) {
   if (ops.clear_color) clear.color = clear.alpha = false;
   if (ops.clear_depth) clear.depth = false;
   push_clear_draw(rect, clear);
-  record_view_again();
+  record_view();
 }
 
 // Why the current pass can't be copied in this format; null if it can.
@@ -154,7 +154,7 @@ bool push_clear_draw(ClipRect rect, const Clear& clear) {
 }
 
 void clear_rect(ClipRect rect, const Clear& clear) {
-  if (push_clear_draw(rect, clear)) record_view_again();
+  if (push_clear_draw(rect, clear)) record_view();
 }
 
 void queue_palette_conv(tex_palette_conv::ConvRequest request) {

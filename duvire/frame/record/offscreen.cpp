@@ -59,7 +59,8 @@ PassTargets offscreen_targets(TargetSize size) {
 void suspend_scene() {
   const RenderPass& pass = *g_recorder.pass;
   if (pass.has_draws || !pass.palette_conversions.empty() || !pass.targets.copy_color.texture) seal_pass();
-  g_recorder.suspended = {std::move(g_recorder.pass), g_recorder.viewport, g_recorder.scissor};
+  g_recorder.suspended_scene = std::move(g_recorder.pass);
+  g_recorder.offscreen = true;
 }
 
 void finish_current_offscreen() {
@@ -77,15 +78,17 @@ void begin_offscreen(std::uint32_t width, std::uint32_t height) {
   if (!g_recorder.pass) kFrameLog.fatal("begin_offscreen called outside of an active recording frame");
   is_offscreen() ? finish_current_offscreen() : suspend_scene();
   open_pass("Offscreen", offscreen_targets({width, height}), {.clear_color = true, .clear_depth = true});
-  record_whole_view();
+  g_recorder.stream->leave_scene();
+  record_view();
 }
 
 void end_offscreen() {
   finish_current_offscreen();
-  SuspendedScene scene = *std::exchange(g_recorder.suspended, std::nullopt);
-  g_recorder.pass = std::move(scene.pass);
+  g_recorder.offscreen = false;
+  g_recorder.pass = std::move(g_recorder.suspended_scene);
   if (!g_recorder.pass) open_pass("EFB", scene_targets());
-  record_view(scene.viewport, scene.scissor);
+  g_recorder.stream->return_to_scene();
+  record_view();
 }
 
 bool create_pass(std::uint32_t width, std::uint32_t height) {

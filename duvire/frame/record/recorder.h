@@ -23,7 +23,7 @@ TargetSize get_render_target_display_size();
 const RenderTargetLayout& get_render_target_layout();
 bool has_normal_attachment();
 
-// Recorded only when they change.
+// For the stream, when its view has changed. Without a current pass, the next one begins with it.
 void set_viewport(const webgpu::Viewport& viewport);
 void set_scissor(const ClipRect& scissor);
 

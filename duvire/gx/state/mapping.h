@@ -41,11 +41,16 @@ webgpu::Viewport snap_viewport(const webgpu::Viewport& viewport);
 webgpu::Viewport map_logical_viewport(const webgpu::Viewport& viewport);
 gfx::ClipRect map_logical_scissor(const gfx::ClipRect& rect);
 
-// These store the value in the state and record it.
+// These store the value in the state and, if it has changed, record it.
 void set_logical_viewport(const webgpu::Viewport& viewport);
 void set_render_viewport(const webgpu::Viewport& viewport);
 void set_logical_scissor(const gfx::ClipRect& rect);
 void set_render_scissor(const gfx::ClipRect& rect);
+
+// For the recorder, which records the view itself: the steps of `gfx::CommandStream`.
+void fit_view_to_target();
+void leave_scene();
+void return_to_scene();
 
 // Set for a draw that has to cover the whole screen, however wide: its projection isn't widened.
 extern bool g_wideStretchDraw;

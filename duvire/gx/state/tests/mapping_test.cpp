@@ -64,6 +64,33 @@ TEST_F(Widescreen, IsOffOffscreenAndWithNativeCoordinates) {
   EXPECT_THAT(map_logical_viewport({0.5f, 0, 10, 10, 0, 1}), FieldsAre(0.5f, 0, 10, 10, 0, 1));
 }
 
+TEST_F(InFrame, AnOffscreenPassHasAViewOfItsOwn) {
+  constexpr gfx::ClipRect kScene{10, 20, 30, 40}, kPass{0, 0, 8, 8};
+  const auto set_scissor = [](const gfx::ClipRect& rect) {
+    GXSetScissor(static_cast<std::uint32_t>(rect.x), static_cast<std::uint32_t>(rect.y),
+                 static_cast<std::uint32_t>(rect.width), static_cast<std::uint32_t>(rect.height));
+    GXDrawDone();
+  };
+  GXSetViewport(0, 0, 320, 240, 0, 1);
+  set_scissor(kScene);
+  for (int pass = 0; pass < 2; ++pass) {
+    fifo::write_extension(GX_DUVIRE_BEGIN_OFFSCREEN, 64u, 32u);
+    GXDrawDone();
+    EXPECT_EQ(state_.renderViewport, (webgpu::Viewport{0, 0, 64, 32, 0, 1}));
+    EXPECT_EQ(state_.renderScissor, (gfx::ClipRect{0, 0, 64, 32}));
+    set_scissor(kScene);
+    EXPECT_EQ(state_.logicalScissor, kScene) << "as in the scene, but not as before";
+    GXSetViewport(0, 0, 8, 8, 0, 1);
+    set_scissor(kPass);
+  }
+  fifo::write_extension(GX_DUVIRE_END_OFFSCREEN);
+  NextFrame();
+  EXPECT_EQ(state_.renderViewport, (webgpu::Viewport{0, 0, 320, 240, 0, 1}));
+  EXPECT_EQ(state_.renderScissor, kScene);
+  set_scissor(kPass);
+  EXPECT_EQ(state_.renderScissor, kPass);
+}
+
 TEST_F(Widescreen, StretchesWhatCoversTheScreen) {
   EXPECT_TRUE(IsStretched({0, 100, 640, 120}));
   EXPECT_EQ(wide_projection_scale(), 1);

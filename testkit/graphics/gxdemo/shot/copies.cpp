@@ -103,9 +103,15 @@ Marks DrawOffscreen() {
   write_extension(GX_DUVIRE_BEGIN_OFFSCREEN, std::uint32_t{kSide}, std::uint32_t{kSide});
   DrawTexturedRect(kWholeScreen);
   Copy(address, GX_TF_RGBA8);
+  GXSetScissor(0, 0, kSide, kSide / 4);
   write_extension(GX_DUVIRE_END_OFFSCREEN);
 
   Show("after the pass", address, GX_TF_RGBA8, kYellow, kBlue, marks);
+  // The scissor is the scene's again, so the pass's has to be set anew.
+  GXSetScissor(0, 0, kSide, kSide / 4);
+  UseColoredVertices();
+  DrawRect(kWholeScreen, kWhite);
+  marks.push_back({"the scissor", 16, 8, ToRgba(kWhite)});
   marks.push_back({"the scene is kept", 16, 32, ToRgba(kRed)});
   return marks;
 }
