@@ -21,12 +21,16 @@ void write_transform(Program& program, std::uint32_t i) {
   Code& code = program.vertex;
   if (gen.genType == GX_TG_SRTG) return code.line("var tc{0}_tmp = vec3f(tc{0}.xy, 1.0f);", i);
 
-  if (program.info.attrMask[GX_VA_TEX0MTXIDX + i])
-    code.line("var tc{0}_tmp = tc{0} * ubuf.postex_mtx[in_texmtxidx{0} / 3u];", i);
-  else if (has_matrix(gen))
-    code.line("var tc{0}_tmp = tc{0} * ubuf.postex_mtx[{1}];", i, gen.matrix / kRowsPerMatrix);
-  else
+  if (program.info.attrMask[GX_VA_TEX0MTXIDX + i]) {
+    // The identity's number lies behind the last matrix.
     code.line("var tc{0}_tmp = tc{0}.xyz;", i);
+    code.line("if (in_texmtxidx{0} < {1}u) {{ tc{0}_tmp = tc{0} * ubuf.postex_mtx[in_texmtxidx{0} / 3u]; }}", i,
+              std::uint32_t{GX_IDENTITY});
+  } else if (has_matrix(gen)) {
+    code.line("var tc{0}_tmp = tc{0} * ubuf.postex_mtx[{1}];", i, gen.matrix / kRowsPerMatrix);
+  } else {
+    code.line("var tc{0}_tmp = tc{0}.xyz;", i);
+  }
   if (gen.genType == GX_TG_MTX2x4) code.line("tc{0}_tmp.z = 1.0f;", i);
 }
 

@@ -157,10 +157,27 @@ Rgba ProjectedAndShifted() {
   constexpr float kProjection[3][4]{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0, 0.5f}};
   constexpr float kShift[3][4]{{1, 0, 0, 0.1f}, {0, 1, 0, -0.1f}, {0, 0, 1, 0}};
   UseQuarters();
-  GXLoadTexMtxImm(kProjection, GX_TEXMTX0 + 27, GX_MTX3x4);
-  GXLoadTexMtxImm(kShift, GX_PTTEXMTX0 + 57, GX_MTX3x4);
-  GXSetTexCoordGen2(GX_TEXCOORD0, GX_TG_MTX3x4, GX_TG_TEX0, GX_TEXMTX0 + 27, false, GX_PTTEXMTX0 + 57);
+  GXLoadTexMtxImm(kProjection, GX_TEXMTX9, GX_MTX3x4);
+  GXLoadTexMtxImm(kShift, GX_PTTEXMTX19, GX_MTX3x4);
+  GXSetTexCoordGen2(GX_TEXCOORD0, GX_TG_MTX3x4, GX_TG_TEX0, GX_TEXMTX9, false, GX_PTTEXMTX19);
   DrawTexturedRect(kSquare);
+  return ToRgba(kGreen);
+}
+
+// The identity's number seems to name what lies behind the last texture matrix: the normal matrices, or that matrix
+// again. Both would show the blue quarter.
+Rgba IdentityOfAVertex() {
+  constexpr float kToTheBlue[3][4]{{0, 0, 0.1f, 0}, {0, 0, 0.9f, 0}, {0, 0, 0, 0}};
+  UseQuarters();
+  GXLoadTexMtxImm(kToTheBlue, GX_TEXMTX9, GX_MTX3x4);
+  GXLoadNrmMtxImm(kToTheBlue, GX_PNMTX0);
+  GXSetVtxDesc(GX_VA_TEX0MTXIDX, GX_DIRECT);
+  duvire_begin_draw(GX_QUADS, GX_VTXFMT0, 4);
+  for (const auto& [s, t] : {std::pair(0.0f, 0.0f), {1.0f, 0.0f}, {1.0f, 1.0f}, {0.0f, 1.0f}}) {
+    duvire_put_u8(GX_IDENTITY);
+    PutFloats(64 * s, 64 * t, 0, s + 0.5f, t);
+  }
+  duvire_end_draw();
   return ToRgba(kGreen);
 }
 
@@ -204,6 +221,7 @@ constexpr std::pair<const char*, Rgba (*)()> kCases[]{{"a start alpha", StartAlp
                                                       {"the line", WideLine},
                                                       {"the points", LargePoints},
                                                       {"the texture matrices", ProjectedAndShifted},
+                                                      {"the identity of a vertex", IdentityOfAVertex},
                                                       {"the indirect stage", Indirect},
                                                       {"the spot light", SpotLight}};
 
