@@ -6,11 +6,12 @@ for shot in formats copy palette offscreen interpolation; do
   "$gxdemo" shot $shot $shot.png >$shot.txt || fail "$shot is wrong: $(head $shot.txt)"
 done
 
+# A window of another shape has black bars beside the picture.
 on_a_screen 1024x768 "$gxdemo" resize >resized
 diff - resized <<END || fail "the window doesn't show the picture after every change"
 start 640x480 ff0001 00ff01 00ff01 00ff01
-wider 1000x600 ff0002 00ff02 00ff02 00ff02
-vsync 1000x600 ff0003 00ff03 00ff03 00ff03
+wider 1000x600 ff0002 00ff02 00ff02 000000
+vsync 1000x600 ff0003 00ff03 00ff03 000000
 smaller 720x540 ff0004 00ff04 00ff04 00ff04
 replaced 720x540 ff0005 00ff05 00ff05 00ff05
 END

@@ -35,7 +35,7 @@ clock: stands, frames are skipped
 window: resumed
 > resize 680 500
 > wait window: resized to 680x500
-window: resized to 680x500, frame buffer 680x500
+window: resized to 680x500, frame buffer 667x500
 > clock
 clock: runs, frames are drawn
 END

@@ -98,7 +98,7 @@ State state_with(const DuvireWindowSize& size) {
 void initialize(const DuvireSurfaceDesc& desc) {
   set_display_size(desc.width, desc.height, desc.scale);
   set_scale(0);
-  set_aspect_fit(false);
+  set_aspect_fit(true);
   shutdown();
 }
 
