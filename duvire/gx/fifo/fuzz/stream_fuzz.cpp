@@ -129,18 +129,29 @@ void StartAfresh(base::ByteView input) {
   GXDrawDone();
 }
 
+// False if the work came upon something malformed.
+bool IsSound(const std::function<void()>& work) {
+  t_decoding = true;
+  bool sound = true;
+  try {
+    work();
+  } catch (const Malformed&) {
+    sound = false;
+  }
+  t_decoding = false;
+  return sound;
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   static Layer layer;
   layer.Frame([input = base::ByteView(data, size)] {
     StartAfresh(input);
-    t_decoding = true;
-    try {
-      ProcessPieces(base::BigEndian(input));
-    } catch (const Malformed&) {
+    IsSound([&] { ProcessPieces(base::BigEndian(input)); });
+    // What the stream's draws have left to the end of the frame. Each pipeline is tried once.
+    while (!IsSound(gfx::end_pipeline_frame)) {
     }
-    t_decoding = false;
     if (gfx::is_offscreen()) gfx::end_offscreen();
   });
   return 0;
