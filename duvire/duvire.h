@@ -25,8 +25,10 @@ typedef struct DuvireInfo {
   DuvireWindowSize window_size;
 } DuvireInfo;
 
-// Gives a layer that works, or ends the process.
+// Gives a layer that works, or ends the process. The console's calls for its system, and those that set graphics state,
+// may come before it.
 DuvireInfo duvire_initialize(const DuvireConfig* config);
+// The end of the process does it too, if the game hasn't.
 void duvire_shutdown(void);
 
 // The events since the last call, up to a `DUVIRE_EVENT_NONE`. While the game is paused, waits for one.

@@ -50,6 +50,9 @@ extern bool g_textureComponentSwizzleSupported;
 // While it is set, an error of WebGPU or a lost device ends the process; otherwise they are warnings.
 extern std::atomic<bool> g_initialized;
 
+// Ends the process, with a message, when the game draws while there is no device.
+void require_device(const char* drawn);
+
 // Whether the next device checks every call. A release build leaves the checks out unless this is set beforehand.
 extern bool g_validation;
 

@@ -57,7 +57,7 @@ TimingReport g_window;
 
 // A copy that outlives the frame.
 std::string_view intern_name(std::string_view name) {
-  static std::set<std::string, std::less<>> names;
+  static auto& names = *new std::set<std::string, std::less<>>;
   const auto found = names.find(name);
   return found != names.end() ? *found : *names.emplace(name).first;
 }

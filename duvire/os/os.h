@@ -9,7 +9,8 @@
 extern "C" {
 #endif
 
-// The steps of `OSInit`, in its order. Without a `mem1_size` in the configuration there is no memory and no arena.
+// `OSInit` may come before `duvire_initialize`; then the memory is there after both. These are its steps. Without a
+// `mem1_size` in the configuration there is no memory and no arena.
 void DuvireOSInitMemory(void);
 void DuvireFillBootInfo(void);
 void DuvireInitClock(void);

@@ -1,6 +1,7 @@
 // The console's main memory, its boot words and its arena.
 #include "duvire/os/config.h"
 #include "duvire/os/internal.h"
+#include "duvire/os/memory.h"
 #include "duvire/os/os.h"
 
 #include <cstdint>
@@ -29,6 +30,13 @@ std::uintptr_t round_up(std::uintptr_t address, std::uintptr_t alignment) {
   return round_down(address + alignment - 1, alignment);
 }
 
+void run_steps() {
+  DuvireOSInitMemory();
+  DuvireFillBootInfo();
+  DuvireInitClock();
+  DuvireInitArena();
+}
+
 } // namespace
 
 void duvire::store_boot_word(std::size_t offset, std::uint32_t value) {
@@ -36,11 +44,11 @@ void duvire::store_boot_word(std::size_t offset, std::uint32_t value) {
 }
 
 void OSInit() {
-  if (std::exchange(AlreadyInitialized, true)) return;
-  DuvireOSInitMemory();
-  DuvireFillBootInfo();
-  DuvireInitClock();
-  DuvireInitArena();
+  if (!std::exchange(AlreadyInitialized, true)) run_steps();
+}
+
+void duvire::os::finish_early_init() {
+  if (AlreadyInitialized && MEM1Start == nullptr) run_steps();
 }
 
 void DuvireOSInitMemory() {

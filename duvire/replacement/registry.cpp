@@ -111,7 +111,7 @@ std::optional<TextureSourceKey> Registry::match(const TextureSourceKey& key) con
 }
 
 Registry& registry() {
-  static Registry instance;
+  static Registry& instance = *new Registry; // textures are looked up until the process ends
   return instance;
 }
 

@@ -59,7 +59,7 @@ Vertices present_vertices(const Vertices& vertices) {
   while (first_absent < vertices.count && !vertices.is_absent(first_absent)) ++first_absent;
   if (first_absent == vertices.count) return vertices;
 
-  static ByteBuffer present;
+  static ByteBuffer& present = *new ByteBuffer;
   present.clear();
   for (std::uint32_t i = 0; i < vertices.count; ++i)
     if (!vertices.is_absent(i)) present.append(vertices.vertex(i));

@@ -34,6 +34,7 @@ struct DisplayList {
   bool overflowed = false;
 } sList;
 
+bool sRunning;
 ProcessingMode sProcessingMode = ProcessingMode::Deferred;
 bool sFrameActive;
 std::atomic<GXDrawDoneCallback> sDrawDoneCallback;
@@ -144,24 +145,31 @@ bool has_command_tap() { return sCommandTap != nullptr; }
 GXDrawDoneCallback set_draw_done_callback(GXDrawDoneCallback callback) { return sDrawDoneCallback.exchange(callback); }
 
 void init(ProcessingMode mode) {
-  shutdown();
-  std::free(sBufferData);
-  sBufferData = static_cast<std::uint8_t*>(std::malloc(kFirstCapacity));
-  if (!sBufferData) Log.fatal("fifo::init: failed to allocate {} bytes", kFirstCapacity);
-  sBufferCapacity = kFirstCapacity;
-  sBufferSize = 0;
-  sInDisplayList = sFrameActive = false;
-  sList = {};
-  sStreamBase = sPublished = sProcessed = 0;
-  sWorkerWake = 0;
-
+  if (sRunning) shutdown();
+  sRunning = true;
+  if (!sBufferData) {
+    sBufferData = static_cast<std::uint8_t*>(std::malloc(kFirstCapacity));
+    if (!sBufferData) Log.fatal("fifo::init: failed to allocate {} bytes", kFirstCapacity);
+    sBufferCapacity = kFirstCapacity;
+  }
   sProcessingMode = mode;
   if (mode == ProcessingMode::Threaded)
     sWorkerThread =
         thread::Thread({"Duvire FIFO processor", thread::Priority::Normal, thread::CacheDomain::Joined}, worker_main);
 }
 
-void shutdown() { sWorkerThread = {}; }
+void shutdown() {
+  sRunning = false;
+  sWorkerThread = {};
+  sProcessingMode = ProcessingMode::Deferred;
+  std::free(std::exchange(sBufferData, nullptr));
+  sBufferCapacity = sBufferSize = 0;
+  sInDisplayList = sFrameActive = false;
+  sList = {};
+  sStreamBase = sPublished = sProcessed = 0;
+  sWorkerWake = 0;
+}
+
 ProcessingMode processing_mode() { return sProcessingMode; }
 void begin_frame() { sFrameActive = true; }
 

@@ -24,7 +24,9 @@ void set_command_tap(CommandTap tap);
 bool has_command_tap();
 GXDrawDoneCallback set_draw_done_callback(GXDrawDoneCallback callback);
 
+// What was written before the start is processed with what follows.
 void init(ProcessingMode mode);
+// Discards what isn't processed.
 void shutdown();
 ProcessingMode processing_mode();
 void begin_frame();

@@ -55,7 +55,7 @@ bool can_upload(const TextureSource& source) {
 
 // How much of the hashing found what it had found before.
 void count_outcome(base::ByteView bytes, Hash128 hash) {
-  static std::map<std::pair<const std::uint8_t*, std::size_t>, Hash128> last_hashes;
+  static auto& last_hashes = *new std::map<std::pair<const std::uint8_t*, std::size_t>, Hash128>;
   ++perf::g.hash_calls;
   perf::g.hash_bytes += bytes.size();
   const auto [last, is_new] = last_hashes.try_emplace({bytes.data(), bytes.size()}, hash);
