@@ -19,19 +19,7 @@ std::pair<Display*, Window> OnScreen() {
   return {static_cast<Display*>(display), SDL_GetNumberProperty(properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0)};
 }
 
-} // namespace
-
-DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint32_t height) {
-  DuvireConfig config = HeadlessConfig(backend);
-  config.surface.type = DUVIRE_SURFACE_SDL_WINDOW;
-  config.window_width = width;
-  config.window_height = height;
-  return config;
-}
-
-Picture ReadWindow() {
-  duvire::gfx::synchronize();
-  const auto [display, window] = OnScreen();
+Picture ReadPixels(Display* display, Window window) {
   XWindowAttributes shape{};
   XGetWindowAttributes(display, window, &shape);
   XImage* const image = XGetImage(display, window, 0, 0, static_cast<unsigned>(shape.width),
@@ -49,6 +37,30 @@ Picture ReadWindow() {
     }
   }
   XDestroyImage(image);
+  return picture;
+}
+
+} // namespace
+
+DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint32_t height) {
+  DuvireConfig config = HeadlessConfig(backend);
+  config.surface.type = DUVIRE_SURFACE_SDL_WINDOW;
+  config.window_width = width;
+  config.window_height = height;
+  return config;
+}
+
+Picture ReadWindow() {
+  duvire::gfx::synchronize();
+  const auto [display, window] = OnScreen();
+  return ReadPixels(display, window);
+}
+
+Picture ReadScreen() {
+  Display* const display = XOpenDisplay(nullptr);
+  if (display == nullptr) Log.fatal("There is no X screen");
+  Picture picture = ReadPixels(display, DefaultRootWindow(display));
+  XCloseDisplay(display);
   return picture;
 }
 

@@ -12,7 +12,10 @@ DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint3
 // What the X server shows in the layer's window once every ended frame is presented. The window must lie on the screen.
 Picture ReadWindow();
 
-// Gives it the keyboard, as a window manager would.
+// All that the X server shows, other programs' windows included.
+Picture ReadScreen();
+
+// Gives the window the keyboard, as a window manager would.
 void FocusWindow();
 
 } // namespace testkit

@@ -1,6 +1,7 @@
 // Makes and examines the pictures of scenes.
 #include "testkit/graphics/pictures.h"
 #include "testkit/graphics/gxdemo/command.h"
+#include "testkit/graphics/window.h"
 
 #include <fmt/format.h>
 
@@ -44,6 +45,11 @@ int Pixel(Arguments arguments) {
   const Colour colour = picture->At(*ParseNumber(arguments[1]), *ParseNumber(arguments[2]));
   fmt::print("{} {} {}\n", colour.red, colour.green, colour.blue);
   return 0;
+}
+
+int SaveScreen(Arguments arguments) {
+  if (arguments.size() != 1) return kBadArguments;
+  return testkit::SavePng(arguments[0], testkit::ReadScreen()) ? 0 : 1;
 }
 
 // From 0 to 255.
@@ -135,6 +141,7 @@ int Compare(Arguments arguments) {
 
 const Command kTestCard{"test-card", "OUT.png WIDTHxHEIGHT", "makes a picture to present", TestCard};
 const Command kPixel{"pixel", "FILE.png X Y", "prints a pixel's red, green and blue", Pixel};
+const Command kScreen{"screen", "OUT.png", "saves what the X screen shows", SaveScreen};
 const Command kCompare{
     "compare-present", "IN.png SHOWN.png [area] [fxaa]",
     "finds the picture between the bars, and counts its pixels that a plain computation gives otherwise", Compare};
