@@ -3,7 +3,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/mods/games.h"
 #include "launcher/mod_services/mod_updater.h"
-#include "platform/folder_claim.h"
+#include "platform/claim/folder_claim.h"
 
 #include <algorithm>
 
