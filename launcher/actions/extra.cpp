@@ -11,6 +11,7 @@
 #include "platform/user_folder.h"
 
 #include <algorithm>
+#include <array>
 
 namespace launcher {
 namespace {
@@ -65,6 +66,15 @@ std::string ConverterRefusal(App::ExtraState& state) {
   return state.found.converter_present ? "" : Tr("the converter isn't next to the game");
 }
 
+// Making and removing take the whole folders, so neither begins while some of the player's data lies in one.
+std::string DataRefusal(const App& app, const Source& source) {
+  const PlayerData data = app.DataOfPlayer();
+  const bool has_data =
+      std::ranges::any_of(std::array{app.ExtraFolder(source), app.ExtraFolder2(source), app.ExtraFolder3(source)},
+                          [&](const fs::path& folder) { return !folder.empty() && data.LiesIn(folder); });
+  return has_data ? Tr("your own saves or settings lie in the folder of these files: move them first") : "";
+}
+
 // Why the converter can't start; empty when it can.
 std::string Refusal(App& app, const Source& source, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
   if (const std::string refusal = ConverterRefusal(state); !refusal.empty()) return refusal;
@@ -81,7 +91,7 @@ std::string Refusal(App& app, const Source& source, App::ExtraState& state, cons
   }
   if (app.info.player_files_read_only)
     return Tr("this is a test run on the player's own files, which it never changes");
-  return app.data_job.Running() ? Tr("your data is being copied to its new folder") : "";
+  return app.data_job.Running() ? Tr("your data is being copied to its new folder") : DataRefusal(app, source);
 }
 
 // Whether the player has to be told first how long it takes.
@@ -207,6 +217,11 @@ void App::ExtraRemove(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || state->job.running() || info.player_files_read_only || data_job.Running()) return;
   const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  if (const std::string refusal = DataRefusal(*this, row); !refusal.empty()) {
+    state->show_answer = true;
+    state->make_message = Fmt(Tr("Not everything could be removed (%s)."), refusal.c_str());
+    return Log("extra: " + state->make_message);
+  }
   const std::optional<std::error_code> error =
       extra::RemoveMade({ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)});
   state->last_result.reset();
