@@ -82,6 +82,13 @@ TEST_F(ExtraTest, RemovesWhatWasMade) {
   EXPECT_THAT(app.extra_jobs[0]->make_message, HasSubstr("Not everything could be removed ("));
 }
 
+TEST_F(ExtraTest, LeavesTheFolderInWhichSavesLie) {
+  folder_.Write("data/extra_assets/clash/card/save.gci", std::string("save"));
+  SetVariable("ZORV_CARD_DIR", Path("data/extra_assets/clash/card"));
+  EXPECT_THAT(Run("wait:extra|extraremove|quit"), HasSubstr("your own saves or settings lie in the folder"));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "data/extra_assets/clash/card/save.gci"));
+}
+
 // The source's first button is far below its texts.
 TEST_F(ExtraTest, IsWithinReachOfControllers) {
   info_.extra.sources[0].tab = "models";
