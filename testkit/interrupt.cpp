@@ -37,6 +37,17 @@ bool Changes(const Registers& registers) {
   return Writes(registers) || IsOneOf(kCalls, registers);
 }
 
+bool IsStep(Interruption interruption, const Registers& registers) {
+  switch (interruption) {
+  case Interruption::kKilled:
+    return Changes(registers);
+  case Interruption::kDiskFull:
+    return Writes(registers);
+  default:
+    return registers.orig_rax == SYS_pread64;
+  }
+}
+
 pid_t StartTraced(const std::function<void()>& work) {
   const pid_t child = fork();
   if (child == 0) {
@@ -67,15 +78,19 @@ bool Run(Interruption interruption, const std::function<void()>& work, int step)
     Registers registers{};
     ptrace(PTRACE_GETREGS, child, nullptr, &registers);
     if (!entering && failing) {
-      registers.rax = static_cast<unsigned long long>(-ENOSPC);
+      registers.rax = static_cast<unsigned long long>(interruption == Interruption::kDiskFull ? -ENOSPC : -EIO);
       ptrace(PTRACE_SETREGS, child, nullptr, &registers);
       failing = false;
-    } else if (entering && interruption == Interruption::kKilled && Changes(registers) && steps++ == step) {
-      kill(child, SIGKILL);
-    } else if (entering && interruption == Interruption::kDiskFull && Writes(registers) && steps++ >= step) {
-      registers.orig_rax = static_cast<unsigned long long>(-1); // no call at all
-      ptrace(PTRACE_SETREGS, child, nullptr, &registers);
-      failing = true;
+    } else if (entering && IsStep(interruption, registers)) {
+      const bool is_due = interruption == Interruption::kDiskFull ? steps >= step : steps == step;
+      ++steps;
+      if (is_due && interruption == Interruption::kKilled) {
+        kill(child, SIGKILL);
+      } else if (is_due) {
+        registers.orig_rax = static_cast<unsigned long long>(-1); // no call at all
+        ptrace(PTRACE_SETREGS, child, nullptr, &registers);
+        failing = true;
+      }
     }
     entering = !entering;
   }

@@ -1,4 +1,4 @@
-// Shows what a piece of work leaves behind when it is killed half way, or when the disk fills up under it.
+// Shows what a piece of work leaves behind when it is killed half way, or when a drive fails it.
 #pragma once
 
 #include <functional>
@@ -8,6 +8,7 @@ namespace testkit {
 enum class Interruption {
   kKilled,   // dies before a system call that would change a file or folder
   kDiskFull, // from a system call on, nothing new can be written
+  kBadSector // one read of a place in a file fails
 };
 
 // Runs `work` in a process of its own, interrupted at its first such call, again at its second, and so on until a run

@@ -48,6 +48,7 @@ std::vector<PackModel> pack_models(const std::vector<Gen4Result>& results, const
 
 std::vector<PackModel> planned_models(const DiscSource& source_folder) {
   const base::Bytes plan = source_folder.read("plan.tsv");
+  const std::vector<std::string> files = source_folder.sorted_names();
   std::istringstream lines(std::string(plan.begin(), plan.end()));
   std::vector<PackModel> models;
   for (std::string line; std::getline(lines, line);) {
@@ -55,11 +56,9 @@ std::vector<PackModel> planned_models(const DiscSource& source_folder) {
     if (line.empty() || line.starts_with('#')) continue;
     PackModel model = read_plan_line(line);
     if (!is_plain_file_name(model.name)) continue;
-    try {
-      model.pkx = source_folder.read("models/" + model.name + ".pkx");
-    } catch (const std::exception&) {
-      continue; // the plan also names the models whose conversion failed
-    }
+    const std::string file = "models/" + model.name + ".pkx";
+    if (!std::ranges::binary_search(files, file)) continue; // the plan also names the models whose conversion failed
+    model.pkx = source_folder.read(file);
     models.push_back(std::move(model));
   }
   return models;

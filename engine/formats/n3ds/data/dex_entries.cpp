@@ -1,5 +1,6 @@
 #include "engine/formats/n3ds/data/dex_entries.h"
 
+#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/nuvo.h"
 #include "engine/formats/n3ds/data/text.h"
@@ -82,6 +83,8 @@ Outcome write_entries(Nuvo& nuvo, const std::string& language, const Edition& ed
   std::vector<std::u32string> lines;
   try {
     lines = nuvo.text_units(language, edition.text_file);
+  } catch (const cmr::ReadFailed&) {
+    throw;
   } catch (const std::exception& error) {
     return {.message = "not found (" + std::string(error.what()) + ")"};
   }

@@ -1,9 +1,11 @@
 #include "engine/formats/n3ds/plan/groups.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/n3ds/dump/detect.h"
 #include "engine/formats/n3ds/dump/packing.h"
+#include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/model/model.h"
 
 #include <algorithm>
@@ -46,6 +48,8 @@ GroupNames all_names(const Garc& models, int threads) {
   cmr::run_jobs(names.size(), threads, [&](std::size_t group) {
     try {
       names[group] = model_texture_name(models, group);
+    } catch (const cmr::ReadFailed&) {
+      throw;
     } catch (const std::exception&) {
       // One damaged group costs one creature its model, not the run.
     }

@@ -2,6 +2,7 @@
 
 #include "base/environment.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/support/fingerprint.h"
 
@@ -58,6 +59,8 @@ FirstSteps::FirstSteps(const fs::path& lists, const std::string& dump) {
   try {
     const JV list = json_read_file(lists / "gen57_speed_numbers.json");
     if (list.at("version").integer() == 1) of_dump_ = list.at("dumps").at(dump_fingerprint(dump));
+  } catch (const cmr::ReadFailed&) {
+    throw;
   } catch (const Fail&) {
     // The models come out the same, only later.
   }

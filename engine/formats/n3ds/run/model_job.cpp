@@ -4,6 +4,7 @@
 #include "base/folders.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/convert/convert.h"
@@ -127,6 +128,8 @@ JobResult make_one(const JobContext& context, const PlanItem& item) {
     return result;
   } catch (const WriteFailed&) {
     throw;
+  } catch (const cmr::ReadFailed&) {
+    throw;
   } catch (const std::exception& failure) {
     write_all(report, error_report(item, failure.what()));
     throw std::runtime_error(jesc(failure.what()));
@@ -152,6 +155,8 @@ JobTally run_model_jobs(const JobContext& context, const std::vector<const PlanI
       ++tally.made;
       tally.bytes += result.bytes;
     } catch (const WriteFailed&) {
+      throw;
+    } catch (const cmr::ReadFailed&) {
       throw;
     } catch (const std::exception& failure) {
       lock.lock();

@@ -44,7 +44,7 @@ struct JobResult {
 };
 
 // Does nothing when the model file and the report are there, whole. For a model that can't be converted it writes a
-// report that says why, and throws. A `WriteFailed` leaves no report.
+// report that says why, and throws. A failed write or a `ReadFailed` leaves no report.
 JobResult make_one(const JobContext& context, const PlanItem& item);
 
 struct JobTally {
@@ -54,7 +54,7 @@ struct JobTally {
 };
 
 // Runs the jobs on so many threads, with a "progress" line after each: `prefix` and the item's name. A model that can't
-// be converted doesn't stop the others; a `WriteFailed` does, and is thrown. Of several jobs for one model file all
+// be converted doesn't stop the others; those two do, and are thrown. Of several jobs for one model file all
 // but the first fail.
 JobTally run_model_jobs(const JobContext& context, const std::vector<const PlanItem*>& items, int threads,
                         std::string_view prefix = {});

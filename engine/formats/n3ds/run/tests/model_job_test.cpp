@@ -2,8 +2,11 @@
 
 #include "engine/formats/cmr/json/json.h"
 #include "engine/formats/cmr/source/fsys_members.h"
+#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/cmr/source/tests/memory_source.h"
+#include "engine/formats/n3ds/plan/groups.h"
 #include "engine/formats/n3ds/run/job_report.h"
+#include "engine/formats/n3ds/run/steps.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "testkit/converters/discs.h"
 #include "testkit/handheld/creature.h"
@@ -102,6 +105,29 @@ TEST_F(ModelJobs, EndTheRunWhenAModelCannotBeWritten) {
   fs::create_directories(model_path(context_, own_) += ".part");
   EXPECT_THROW(run_model_jobs(context_, {&own_, &gen57_}, 1), WriteFailed);
   EXPECT_THAT(out_.Files(), ElementsAre());
+}
+
+TEST_F(ModelJobs, EndTheRunWhereverTheDumpCannotBeRead) {
+  std::vector<std::string> ends;
+  const auto run = [&] {
+    try {
+      const OpenDump dump(inputs_ / "dump.3ds");
+      context_.garc = &dump.models;
+      const std::size_t groups = all_names(dump.models, 1).size();
+      out_.Write("end", run_model_jobs(context_, {&gen57_}, 1).made == 1 && groups > 0 ? "made" : "less is made");
+    } catch (const cmr::ReadFailed&) {
+      out_.Write("end", "stopped");
+    }
+  };
+  const auto keep_end = [&] { ends.push_back(text_or_empty(out_ / "end")); };
+  if (InterruptAtEveryStep(
+          testkit::Interruption::kBadSector, [&] { out_.Clear(); }, run, keep_end) < 0) {
+    GTEST_SKIP() << "processes can't be traced here";
+  }
+  EXPECT_GT(ends.size(), 20U);
+  EXPECT_EQ(ends.back(), "made");
+  ends.pop_back();
+  EXPECT_THAT(ends, testing::Each("stopped"));
 }
 
 TEST_F(ModelJobs, AreFinishedByTheNextRunWhereverTheyStopped) {
