@@ -17,6 +17,7 @@ done <<'END'
 encrypted.3ds this dump is encrypted; only decrypted dumps are supported
 update.cia this .cia is the game's update, not the game itself.
 more.cia this .cia is the game's downloadable content (DLC)
+cut.3ds this dump looks cut short or damaged: it ends before the game's files do.
 cut.cia this .cia looks cut short or damaged
 loop.3ds this dump looks cut short or damaged: its file table can't be read.
 END

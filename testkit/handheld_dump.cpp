@@ -36,11 +36,12 @@ void AddWholeDumps(FixtureFolder& out) {
                                            {1, {.segments = 20, .damage = CreatureDamage::kCornerBeyondVertices}},
                                            {2, {.segments = 20, .damage = CreatureDamage::kTexturesCutShort}}}))};
   out.Group("Dumps of a handheld game with creatures");
-  out.Add("dumps/demo.3ds", "model group 0 has colour corrections; 1 and 2 are damaged", MakeCartridgeDump(game));
-  base::Bytes download = MakeDownloadDump({.game = game});
-  out.Add("dumps/demo.cia", "the same as a digital copy", download);
+  base::Bytes cartridge = MakeCartridgeDump(game), download = MakeDownloadDump({.game = game});
+  out.Add("dumps/demo.3ds", "model group 0 has colour corrections; 1 and 2 are damaged", InFullLength(cartridge));
+  out.Add("dumps/demo.cia", "the same as a digital copy", InFullLength(download));
+  out.Add("dumps/cut.3ds", "a copy that has stopped in the models", cartridge);
   download.resize(0x2400);
-  out.Add("dumps/cut.cia", "its start alone", download);
+  out.Add("dumps/cut.cia", "a digital copy's start alone", download);
   constexpr std::uint32_t kFirstFolder = 24, kSibling = 4;
   base::PutNumber<std::endian::little>(game.file_system, kHandheldFolderTable + kFirstFolder + kSibling, kFirstFolder);
   out.Add("dumps/loop.3ds", "a folder is its own neighbour", MakeCartridgeDump(game));
@@ -49,9 +50,7 @@ void AddWholeDumps(FixtureFolder& out) {
                                                                {20, {}},
                                                                {30, {.species = 387, .segments = 20}},
                                                                {494, {.species = 494, .segments = 20}}}));
-  DiscImage whole{MakeCartridgeDump(game)};
-  whole.size = whole.content.size() + kModelArchiveSize;
-  out.Add("dumps/NUVO.3ds", "as long as it claims; model groups 10, 20 (6,144 triangles), 30 and 494", whole);
+  out.Add("dumps/NUVO.3ds", "model groups 10, 20 (6,144 triangles), 30 and 494", InFullLength(MakeCartridgeDump(game)));
 }
 
 } // namespace
@@ -82,8 +81,13 @@ base::Bytes MakeDownloadDump(const DownloadDump& dump) {
   return out.Take();
 }
 
+DiscImage InFullLength(base::Bytes dump) {
+  const std::uint64_t size = dump.size() + kModelArchiveSize;
+  return {.content = std::move(dump), .size = size};
+}
+
 void AddHandheldDumps(FixtureFolder& out) {
-  out.Group("Dumps of a handheld game, headers alone");
+  out.Group("Dumps of a handheld game, with one small file");
   out.Add("dumps/game.3ds", "a decrypted cartridge", MakeCartridgeDump());
   out.Add("dumps/encrypted.3ds", "an encrypted one", MakeCartridgeDump({.encrypted = true}));
   out.Add("dumps/game.cia", "a decrypted digital copy", MakeDownloadDump());

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "testkit/disc.h"
+#include "testkit/handheld/containers.h"
 
 #include <string_view>
 #include <vector>
@@ -11,7 +13,7 @@ namespace testkit {
 struct HandheldGame {
   std::string_view product_code = "CTR-P-H5TA";
   bool encrypted = false;
-  base::Bytes file_system; // of `MakeHandheldFileSystem`; without one the dump is headers alone
+  base::Bytes file_system = MakeHandheldFileSystem({{"a", {base::Bytes(16)}}});
 };
 
 // A cartridge image, as in files that end in ".3ds" or ".cci".
@@ -31,5 +33,8 @@ struct DownloadDump {
   std::vector<Content> contents = {{}};
 };
 base::Bytes MakeDownloadDump(const DownloadDump& dump = {});
+
+// As long as a game with a model archive claims to be.
+DiscImage InFullLength(base::Bytes dump);
 
 } // namespace testkit

@@ -237,9 +237,8 @@ HandheldFiles WholeGame::Files() const {
 }
 
 DiscImage WholeGame::Dump() const {
-  DiscImage dump{MakeCartridgeDump({.product_code = product_code, .file_system = MakeHandheldFileSystem(Files())})};
-  dump.size = dump.content.size() + kModelArchiveSize;
-  return dump;
+  return InFullLength(
+      MakeCartridgeDump({.product_code = product_code, .file_system = MakeHandheldFileSystem(Files())}));
 }
 
 void WholeGame::Write(const std::filesystem::path& folder) const {

@@ -1,7 +1,9 @@
 #include "games/zorv/launcher/handheld_dump.h"
 
 #include "base/folders.h"
+#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/n3ds/dump/partition.h"
+#include "engine/formats/n3ds/dump/romfs.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/i18n/i18n.h"
 
@@ -60,6 +62,17 @@ Refusal SentenceOf(n3ds::Refusal refusal, bool is_package) {
   }
 }
 
+bool HoldsItsFiles(const n3ds::ByteFile& dump, std::uint64_t game) {
+  try {
+    n3ds::RomFs(dump, game);
+    return true;
+  } catch (const cmr::ReadFailed&) {
+    throw;
+  } catch (const n3ds::Fail&) {
+    return false;
+  }
+}
+
 Refusal ReadProductCode(const n3ds::ByteFile& dump, std::string& code) {
   constexpr std::size_t kCodeLength = 9; // without the letter of the region
   const n3ds::GamePlace place = n3ds::locate_game(dump, 0);
@@ -69,7 +82,7 @@ Refusal ReadProductCode(const n3ds::ByteFile& dump, std::string& code) {
   if (const Refusal refusal = SentenceOf(header.refusal, place.is_package)) return refusal;
   if (header.product_code.size() < kCodeLength) return kNoCode;
   code = header.product_code.substr(0, kCodeLength);
-  return nullptr;
+  return HoldsItsFiles(dump, place.offset) ? nullptr : kCutShort;
 }
 
 Refusal Identify(const std::string& file, std::string& code) {

@@ -5,8 +5,8 @@
 
 namespace zorv {
 
-// Reads a few headers. Names the game by its product code without the region, and by its title when that is known; or
-// says in `message` why the file can't be used.
+// Reads the headers and the file table. Names the game by its product code without the region, and by its title when
+// that is known; or says in `message` why the file can't be used.
 bool IdentifyN3dsDump(const std::string& file, std::string& product_code, std::string& title, std::string& message);
 
 } // namespace zorv

@@ -40,8 +40,8 @@ void check(Refusal refusal, std::uint64_t title_id = 0) {
   if (refusal != Refusal::kNone) throw Fail(sentence_of(refusal, title_id), kUnusableInput);
 }
 
-void require_sound(bool sound) {
-  if (!sound) throw Fail("this dump looks cut short or damaged: its file table can't be read.", kUnusableInput);
+void require_sound(bool sound, const char* what = "its file table can't be read.") {
+  if (!sound) throw Fail(std::string("this dump looks cut short or damaged: ") + what, kUnusableInput);
 }
 
 // Unit by unit: pairs of surrogates stay apart.
@@ -117,7 +117,8 @@ RomFs::RomFs(ByteFile dump, std::uint64_t ncch_offset) : file(std::move(dump)) {
 
   const base::Bytes tree_bytes = file.read(partition.file_system, kHashTreeHeader);
   const LittleEndian hash_tree(tree_bytes);
-  if (tree_bytes.size() < kHashTreeHeader || hash_tree.Text(0, 4) != "IVFC") throw Fail("not IVFC", kUnusableInput);
+  if (tree_bytes.size() < kHashTreeHeader || hash_tree.Text(0, 4) != "IVFC")
+    throw Fail("not IVFC: this dump looks cut short or damaged.", kUnusableInput);
   level3_offset = partition.file_system + base::RoundUp(hash_tree.U32(8) + kHashTreeHeader, 0x1000);
 
   const base::Bytes header_bytes = file.read(level3_offset, kLevel3Header);
@@ -130,6 +131,10 @@ RomFs::RomFs(ByteFile dump, std::uint64_t ncch_offset) : file(std::move(dump)) {
   };
   Tree tree{{table_at(0x0C), kFolderEntry}, {table_at(0x1C), kFileEntry}, files};
   tree.walk(tree.folders.visit(0), "", 0);
+  for (const auto& [path, extent] : files) {
+    const bool is_there = extent.size == 0 || offset_sum(where(path).offset, extent.size) <= file.size;
+    require_sound(is_there, "it ends before the game's files do.");
+  }
 }
 
 Extent RomFs::where(const std::string& path) const {

@@ -19,7 +19,7 @@ struct Extent {
 
 // Read-only once it is built, so threads may share it.
 struct RomFs {
-  // Throws when the partition is missing, encrypted or damaged. A file may reach past the dump's end.
+  // Throws when the partition is missing, encrypted, damaged or cut short. A dump may lack the padding at its end.
   RomFs(ByteFile dump, std::uint64_t ncch_offset);
 
   // In the dump. Both throw for a path that isn't there.

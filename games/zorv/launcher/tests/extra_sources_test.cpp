@@ -47,6 +47,8 @@ TEST_F(DumpTest, SaysWhyAFileCantBeUsed) {
   short_header.resize(300);
   Bytes cut = MakeCartridgeDump();
   cut.resize(0x1000);
+  Bytes cut_in_a_file = MakeCartridgeDump();
+  cut_in_a_file.pop_back();
   const std::pair<Bytes, const char*> cases[] = {
       {{}, "not a 3DS game file"},
       {Bytes(4, 0x20), "not a 3DS game file"},
@@ -54,6 +56,7 @@ TEST_F(DumpTest, SaysWhyAFileCantBeUsed) {
       {short_header, "not a 3DS game file"},
       {empty, "has no game in it"},
       {cut, "cut short or damaged"},
+      {cut_in_a_file, "cut short or damaged"},
       {MakeCartridgeDump({.encrypted = true}), "decrypted copy of your own cartridge"},
       {MakeCartridgeDump({.product_code = "CTR-P-H5"}), "no readable game code"},
       {MakeDownloadDump({.game = {.encrypted = true}}), ".cia is encrypted"},

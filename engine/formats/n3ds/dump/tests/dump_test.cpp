@@ -29,6 +29,10 @@ class HandheldDump : public testing::Test {
 protected:
   RomFs open(const Bytes& dump) { return open_dump(folder_.Write("dump", dump).string()); }
   Garc archive(const Bytes& bytes) { return Garc(ByteFile(folder_.Write("archive", bytes).string()), 0); }
+  RomFs open_in_full_length(const Bytes& dump) {
+    InFullLength(dump).Write(folder_ / "dump");
+    return open_dump(folder_ / "dump");
+  }
   static Bytes cartridge(const Bytes& file_system) { return MakeCartridgeDump({.file_system = file_system}); }
 
   ScratchFolder folder_;
@@ -36,7 +40,7 @@ protected:
 
 TEST_F(HandheldDump, BothKindsGiveTheirFiles) {
   const HandheldGame game{.file_system =
-                              MakeHandheldFileSystem({{"a/b/c", {{1, 2, 3}}}, {"a/d", {{4}}}, {"\xE9", {{5}, 1000}}})};
+                              MakeHandheldFileSystem({{"a/b/c", {{1, 2, 3}}}, {"a/d", {{4}}}, {"\xE9", {{5}}}})};
   for (const Bytes& dump :
        {MakeCartridgeDump(game),
         MakeDownloadDump({.game = game, .contents = {{.index = 2}, {.index = 1, .present = false}, {}}})}) {
@@ -44,8 +48,20 @@ TEST_F(HandheldDump, BothKindsGiveTheirFiles) {
     EXPECT_EQ(rom.product_code, "CTR-P-H5TA");
     EXPECT_THAT(rom.read("a/b/c"), ElementsAre(1, 2, 3));
     EXPECT_THAT(rom.read("a/d"), ElementsAre(4));
-    EXPECT_EQ(rom.read("é").size(), 16U); // cut at the dump's end
+    EXPECT_THAT(rom.read("é"), ElementsAre(5));
     EXPECT_EQ(failure_of([&] { rom.read("a"); }), "no such file in the RomFS: a");
+  }
+}
+
+TEST_F(HandheldDump, OneThatEndsTooEarlyIsRefusedAndATrimmedOneIsNot) {
+  const HandheldGame game{.file_system = MakeHandheldFileSystem({{"a/b", {Bytes(5000)}}, {"a/c", {Bytes(1)}}})};
+  for (const Bytes& dump : {MakeCartridgeDump(game), MakeDownloadDump({.game = game})}) {
+    const auto cut = [&](std::size_t missing) { return Bytes(dump.begin(), dump.end() - std::ptrdiff_t(missing)); };
+    EXPECT_EQ(open(cut(15)).read("a/c").size(), 1U);
+    const std::size_t in_the_last_file = 16, between_the_files = 100, in_the_file_table = 5060, in_the_headers = 9000;
+    for (const std::size_t missing : {in_the_last_file, between_the_files, in_the_file_table, in_the_headers}) {
+      EXPECT_THAT(failure_of([&] { open(cut(missing)); }), HasSubstr("looks cut short or damaged")) << missing;
+    }
   }
 }
 
@@ -59,7 +75,7 @@ TEST_F(HandheldDump, WhatCannotBeUsedIsRefusedWithItsReason) {
       {Bytes(600), "(not NCSD)."},
       {with(MakeCartridgeDump(), 0x120, 0), "(not NCCH)."},
       {MakeCartridgeDump({.encrypted = true}), "this dump is encrypted"},
-      {MakeCartridgeDump(), "not IVFC"},
+      {cartridge({}), "not IVFC"},
       {with(MakeDownloadDump(), 4, 1), "not a 3DS game file"},
       {MakeDownloadDump({.contents = {{.encrypted = true}}}), "this .cia is encrypted"},
       {MakeDownloadDump({.title_kind = 0x40001}), "title id is 0004000100000000"},
@@ -101,14 +117,14 @@ TEST_F(HandheldDump, ArchivesHaveSlotsAndLimits) {
 TEST_F(HandheldDump, ArchivesAndTheTextKeyAreFoundByShape) {
   HandheldFiles files = HandheldGameFiles({});
   files["a/0/0/0"] = files["a/0/3/0"] = {{1, 2, 3}};
-  const Detected found = detect(open(cartridge(MakeHandheldFileSystem(files))));
+  const Detected found = detect(open_in_full_length(cartridge(MakeHandheldFileSystem(files))));
   EXPECT_THAT((std::array{found.models, found.personal, found.levelup, found.text}),
               ElementsAre("a/0/9/4", "a/0/1/7", "a/0/1/3", "a/0/3/2"));
   EXPECT_EQ(found.text_key, (TextKey{0x5679, 0x1235, 5}));
 
   files["a/0/9/4"].claimed_size = 0;
   files.erase("a/0/3/2");
-  EXPECT_THAT(failure_of([&] { detect(open(cartridge(MakeHandheldFileSystem(files)))); }),
+  EXPECT_THAT(failure_of([&] { detect(open_in_full_length(cartridge(MakeHandheldFileSystem(files)))); }),
               HasSubstr("could not find models, text (is"));
 }
 
@@ -123,7 +139,7 @@ TEST_F(HandheldDump, ArchivesThatUnpackToVeryMuchAreLookedAtQuickly) {
   members[25] = swelling;
   HandheldFiles files = HandheldGameFiles({});
   for (int copy = 0; copy < 100; ++copy) files["a/0/0/" + std::to_string(copy)] = {MakeGarc(members)};
-  const RomFs rom = open(cartridge(MakeHandheldFileSystem(files)));
+  const RomFs rom = open_in_full_length(cartridge(MakeHandheldFileSystem(files)));
 
   const std::clock_t start = std::clock();
   EXPECT_EQ(detect(rom).personal, "a/0/1/7");

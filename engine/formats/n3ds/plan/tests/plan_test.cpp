@@ -113,9 +113,8 @@ protected:
     }
     testkit::HandheldFiles files = testkit::WholeGame().Files();
     files["a/0/9/4"] = testkit::MakeModelArchive(groups);
-    testkit::DiscImage dump{testkit::MakeCartridgeDump({.file_system = testkit::MakeHandheldFileSystem(files)})};
-    dump.size = dump.content.size() + testkit::kModelArchiveSize;
-    dump.Write(dump_path_);
+    testkit::InFullLength(testkit::MakeCartridgeDump({.file_system = testkit::MakeHandheldFileSystem(files)}))
+        .Write(dump_path_);
     for (const auto& [name, text] : testkit::WholeGameLists()) folder_.Write(name, text);
   }
 

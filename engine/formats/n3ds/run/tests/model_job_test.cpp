@@ -30,9 +30,8 @@ class ModelJobs : public testing::Test {
 protected:
   static std::string write_dump(const fs::path& path) {
     const testkit::HandheldFiles files = testkit::HandheldGameFiles({{0, {.segments = 8, .texture_edge = 8}}});
-    testkit::DiscImage dump{testkit::MakeCartridgeDump({.file_system = testkit::MakeHandheldFileSystem(files)})};
-    dump.size = dump.content.size() + testkit::kModelArchiveSize;
-    dump.Write(path);
+    testkit::InFullLength(testkit::MakeCartridgeDump({.file_system = testkit::MakeHandheldFileSystem(files)}))
+        .Write(path);
     return path;
   }
 
