@@ -46,6 +46,11 @@ touch x/icons
 stopped 1 "x/icons/zibbdex"
 stopped 1 "x/icons/zibbdex"
 stages "base 0 8,tables 8 9,check 95 100"
+# Nothing of it stays when a list has changed since.
+sed -i 's/levels stand in/levels are made up/' lists/gen57_tables.json
+stopped 1 "x/icons/zibbdex"
+! grep -F "$already" said || fail "models of other lists have passed for these"
+grep -rq "levels are made up" x/gen57.work/pack_forms || fail "the pack is made from the old list"
 # A Gen 4 pack that is made anew gets its faces again.
 rm -r x/gen4
 stopped 1 "x/icons/zibbdex"

@@ -72,6 +72,7 @@ void make_models_mod(const FullRun& run) {
   for (const PlanItem* item : items) report.add(*item, read_record(report_path(context, *item)));
   const PackFiles files{context.stage, args.crlf};
   cmr::Json manifest = models_manifest(run.fingerprint, run.dump.rom.product_code, report.converted());
+  manifest.set("lists", run.lists);
   if (!args.only.empty()) manifest.set("complete", false);
   files.write("mod.json", manifest.dump(2, true));
   const double seconds = run.stopwatch.seconds();

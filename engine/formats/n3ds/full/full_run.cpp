@@ -39,8 +39,8 @@ OutputFolders::OutputFolders(const FullArgs& args)
 
 FullRun::FullRun(const FullArgs& given)
     : args(settled(given)), claims({args.out, args.gen4_pack, args.gen57_pack}), folders(args),
-      destinations(destinations_of(args)), fingerprint(dump_fingerprint(args.rom)), dump(args.rom),
-      disc(args.zorv_disc) {}
+      destinations(destinations_of(args)), fingerprint(dump_fingerprint(args.rom)), lists(lists_fingerprint(args.data)),
+      dump(args.rom), disc(args.zorv_disc) {}
 
 void FullRun::need_plan(const std::set<std::string>& packs) {
   if (!plan.items.empty()) return;
@@ -52,7 +52,7 @@ void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
   const bool already_made = folders.gen57 && !fs::exists(folders.reports()) &&
-                            models_are_current(folders.models.path(), run.fingerprint) &&
+                            models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data);
   say_stage("base", 0, 8);
   if (already_made) {

@@ -84,7 +84,7 @@ std::uint64_t count_in(const Json& stamp, std::string_view key) {
 
 class Gen57Stages {
 public:
-  explicit Gen57Stages(FullRun& run) : run_(run), work_(work_folder_of(run), run.fingerprint, run.args) {
+  explicit Gen57Stages(FullRun& run) : run_(run), work_(work_folder_of(run), run.fingerprint, run.lists, run.args) {
     const std::set<int> only = number_set(args_.gen57_only);
     for (int nat = kFirstGen57Species; nat <= kLastGen57Species; ++nat) {
       if (only.empty() || only.contains(nat)) species_.insert(nat);
@@ -247,7 +247,7 @@ private:
   Json stamp_pack() const {
     const fs::path file = work_.pack() / kGen57PackWork.file;
     Json stamp = read_json(file);
-    const Json maker = maker_members(run_.fingerprint);
+    const Json maker = maker_members(run_.fingerprint, run_.lists);
     for (const auto& [key, value] : maker.members) stamp.set(key, value);
     stamp.set("complete", args_.only.empty() && args_.gen57_only.empty() && args_.gen57_skip.empty());
     write_all(file, record_text(stamp, args_.crlf));
@@ -276,7 +276,8 @@ private:
 
 void make_gen57_pack(FullRun& run) {
   const fs::path& pack = run.folders.gen57->path();
-  if (run.args.gen57_only.empty() && gen57_pack_is_complete(pack, run.folders.gen4_path(), run.fingerprint) &&
+  if (run.args.gen57_only.empty() &&
+      gen57_pack_is_complete(pack, run.folders.gen4_path(), run.fingerprint, run.lists) &&
       !gen4_faces_are_lost(run, pack)) {
     remove_work_folder(run); // of a run that was stopped in its last moment
     draw_missing_pictures(run);

@@ -45,7 +45,8 @@ struct FullRun {
   cmr::OutputClaims claims;
   const OutputFolders folders;
   const Destinations destinations;
-  const std::string fingerprint;
+  const std::string fingerprint; // of the dump,
+  const std::string lists;       // and of the converter's lists
   const OpenDump dump;
   const OpenZorvDisc disc;
   Plan plan;

@@ -25,6 +25,10 @@ bool has(const Json& record, std::string_view key, const Json& value) {
   return member != nullptr && member->dump(-1, true) == value.dump(-1, true);
 }
 
+bool has_or_lacks(const Json& record, std::string_view key, const Json& value) {
+  return record.find(key) == nullptr || has(record, key, value);
+}
+
 bool counts_some(const Json& record, std::string_view key) {
   const Json* const member = record.find(key);
   return member != nullptr && member->kind == Json::Kind::integer && member->integer > 0;
@@ -46,18 +50,20 @@ bool has_members(const Json& record, const Json& members) {
   return std::ranges::all_of(members.members, [&](const auto& one) { return has(record, one.first, one.second); });
 }
 
-Json maker_members(const std::string& fingerprint) {
+Json maker_members(const std::string& fingerprint, const std::string& lists) {
   Json maker;
   maker.set("converter", kConverterVersion);
   maker.set("dump", fingerprint);
   maker.set("make", kGen57Make);
+  maker.set("lists", lists);
   return maker;
 }
 
-bool models_are_current(const fs::path& models_mod, const std::string& fingerprint) {
+bool models_are_current(const fs::path& models_mod, const std::string& fingerprint, const std::string& lists) {
   const Json manifest = read_record(models_mod / "mod.json");
   return has(manifest, "version", kConverterVersion) && counts_some(manifest, "count") &&
-         !has(manifest, "complete", false) && (manifest.find("dump") == nullptr || has(manifest, "dump", fingerprint));
+         !has(manifest, "complete", false) && has_or_lacks(manifest, "dump", fingerprint) &&
+         has_or_lacks(manifest, "lists", lists);
 }
 
 bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& lists) {
@@ -76,9 +82,11 @@ bool fits_gen4_pack(const fs::path& gen57_pack, const fs::path& gen4_pack) {
   return has(stamp, "gen4_toc", base::Fmt("%016" PRIx64, hash));
 }
 
-bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const std::string& fingerprint) {
-  const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
-  return has_members(stamp, maker_members(fingerprint)) && has(stamp, "complete", true) &&
+bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const std::string& fingerprint,
+                            const std::string& lists) {
+  Json stamp = read_record(gen57_pack / kGen57PackWork.file);
+  if (stamp.find("lists") == nullptr) stamp.set("lists", lists);
+  return has_members(stamp, maker_members(fingerprint, lists)) && has(stamp, "complete", true) &&
          fits_gen4_pack(gen57_pack, gen4_pack);
 }
 

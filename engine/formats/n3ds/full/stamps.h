@@ -15,10 +15,12 @@ std::string record_text(const cmr::Json& record, bool crlf);
 // Whether `record` has every member of `members`, with the same kind and value.
 bool has_members(const cmr::Json& record, const cmr::Json& members);
 
-// "converter", "dump" and "make": who made a Gen 5-7 pack, from what, and by which recipe.
-cmr::Json maker_members(const std::string& fingerprint);
+// "converter", "dump", "make" and "lists": who made a Gen 5-7 pack, from what, and by which recipe.
+cmr::Json maker_members(const std::string& fingerprint, const std::string& lists);
 
-bool models_are_current(const std::filesystem::path& models_mod, const std::string& fingerprint);
+// What was made before its lists were written down is current with any.
+bool models_are_current(const std::filesystem::path& models_mod, const std::string& fingerprint,
+                        const std::string& lists);
 // It must have cries when the folder of lists names any.
 bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::filesystem::path& lists);
 
@@ -26,6 +28,6 @@ bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::fil
 std::filesystem::path toc_of(const std::filesystem::path& gen4_pack);
 bool fits_gen4_pack(const std::filesystem::path& gen57_pack, const std::filesystem::path& gen4_pack);
 bool gen57_pack_is_complete(const std::filesystem::path& gen57_pack, const std::filesystem::path& gen4_pack,
-                            const std::string& fingerprint);
+                            const std::string& fingerprint, const std::string& lists);
 
 } // namespace n3ds

@@ -19,13 +19,13 @@ constexpr char kRecord[] = "state.json";
 
 } // namespace
 
-WorkFolder::WorkFolder(fs::path folder, const std::string& fingerprint, const FullArgs& args)
+WorkFolder::WorkFolder(fs::path folder, const std::string& fingerprint, const std::string& lists, const FullArgs& args)
     : path_(std::move(folder)), record_(read_record(path_ / kRecord)) {
   fs::create_directories(path_);
   log_.open(path_ / kLog, std::ios::app);
   log_line(std::string("==== run (nuvo_models_cpp) converter ") + kConverterVersion + " dump " + fingerprint);
 
-  Json inputs = maker_members(fingerprint);
+  Json inputs = maker_members(fingerprint, lists);
   inputs.set("engine", "cpp");
   inputs.set("only", args.gen57_only);
   if (!has_members(record_, inputs)) start_anew(std::move(inputs));
@@ -38,7 +38,7 @@ WorkFolder::WorkFolder(fs::path folder, const std::string& fingerprint, const Fu
 }
 
 void WorkFolder::start_anew(Json record) {
-  log_line("a new start (the work folder was for another dump, converter or subset): wiped");
+  log_line("a new start (the work folder was for another dump, converter or subset, or other lists): wiped");
   // First, or a run that is stopped half way would leave the record of steps whose files are gone.
   fs::remove(path_ / kRecord);
   for (const fs::directory_entry& entry : base::ListFolder(path_)) {

@@ -14,8 +14,9 @@ namespace n3ds {
 
 class WorkFolder {
 public:
-  // Makes the folder. Of one that was for another dump, converter or subset only the log stays.
-  WorkFolder(std::filesystem::path folder, const std::string& fingerprint, const FullArgs& args);
+  // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays.
+  WorkFolder(std::filesystem::path folder, const std::string& fingerprint, const std::string& lists,
+             const FullArgs& args);
 
   const std::filesystem::path& path() const { return path_; }
   // As it is built first; and with its forms, as all later steps have it.

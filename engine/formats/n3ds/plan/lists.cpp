@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/n3ds/fail.h"
+#include "engine/formats/n3ds/support/files.h"
 #include "engine/formats/n3ds/support/fingerprint.h"
 
 namespace n3ds {
@@ -30,6 +31,16 @@ std::string find_lists(const std::string& named) {
 void require_gen57_lists(const fs::path& lists) {
   if (fs::exists(lists / "gen57_tables.json")) return;
   throw Fail("The Gen 5-7 pack cannot be made: its lists (gen57_tables.json ...) do not come with this suite.");
+}
+
+std::string lists_fingerprint(const fs::path& lists) {
+  base::BigEndianWriter hashed;
+  for (const char* name : {kGen4PlanList, "gen4_tables.json", "gen57_cry_waves.json", "gen57_forms.json",
+                           "gen57_model_numbers.json", "gen57_tables.json", "nuvo_dex_map.json"}) {
+    const std::string list = fs::exists(lists / name) ? read_text(lists / name) : "";
+    hashed.U64(list.size()).Text(list);
+  }
+  return sha1_hex(hashed.bytes()).substr(0, 16);
 }
 
 void require_elements(std::size_t count, std::size_t needed, std::string_view list, std::string_view array) {

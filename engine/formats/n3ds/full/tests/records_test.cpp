@@ -48,10 +48,11 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
       EXPECT_EQ(is_current(), current) << members;
     }
   };
-  expect("mod.json", [&] { return models_are_current(here, "d"); },
+  expect("mod.json", [&] { return models_are_current(here, "d", "l"); },
          {{R"("version": "0.2.0", "count": 3)", true},
           {R"("version": "0.2.0", "count": 3, "dump": "d")", true},
           {R"("version": "0.2.0", "count": 3, "dump": "e")", false},
+          {R"("version": "0.2.0", "count": 3, "lists": "m")", false},
           {R"("version": "0.2.0", "count": 0)", false},
           {R"("version": "0.2.0", "count": 3.0)", false},
           {R"("version": "0.1.0", "count": 3)", false},
@@ -65,8 +66,10 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
 
   folder.Write("files/JNFSYS.TOC", "a"s);
   const std::string maker = R"("converter": "0.2.0", "dump": "d", )";
-  expect("gen57.json", [&] { return gen57_pack_is_complete(here, here, "d"); },
+  expect("gen57.json", [&] { return gen57_pack_is_complete(here, here, "d", "l"); },
          {{maker + R"("make": 6, "complete": true)", true},
+          {maker + R"("make": 6, "complete": true, "lists": "l")", true},
+          {maker + R"("make": 6, "complete": true, "lists": "m")", false},
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8c")", true},
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8d")", false},
           {maker + R"("make": 5, "complete": true)", false},
@@ -75,26 +78,29 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
 
 TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
   testkit::ScratchFolder folder;
-  const std::tuple<const char*, FullArgs, bool, bool> cases[] = {{"d", {}, true, true},
-                                                                 {"e", {}, false, false},
-                                                                 {"d", {.gen57_only = "494"}, false, false},
-                                                                 {"d", {.gen57_skip = "faces"}, false, true}};
-  for (const auto& [dump, args, keeps_steps, keeps_models] : cases) {
+  const std::tuple<const char*, const char*, FullArgs, bool, bool> cases[] = {
+      {"d", "l", {}, true, true},
+      {"e", "l", {}, false, false},
+      {"d", "m", {}, false, false},
+      {"d", "l", {.gen57_only = "494"}, false, false},
+      {"d", "l", {.gen57_skip = "faces"}, false, true}};
+  for (const auto& [dump, lists, args, keeps_steps, keeps_models] : cases) {
     folder.Clear();
-    WorkFolder(folder.path(), "d", {}).mark_done("pack");
-    EXPECT_EQ(folder.Files()["state.json"],
-              R"({"converter": "0.2.0", "dump": "d", "make": 6, "engine": "cpp", "only": "", "done": ["pack"]})");
+    WorkFolder(folder.path(), "d", "l", {}).mark_done("pack");
+    EXPECT_EQ(folder.Files()["state.json"], R"({"converter": "0.2.0", "dump": "d", "make": 6, "lists": "l", )"
+                                            R"("engine": "cpp", "only": "", "done": ["pack"]})");
     folder.Write("models/one", ""s);
     folder.Write("pack/gen57.json", ""s);
     folder.Write("faces/views.json", ""s);
 
-    EXPECT_EQ(WorkFolder(folder.path(), dump, args).is_done("pack"), keeps_steps);
+    EXPECT_EQ(WorkFolder(folder.path(), dump, lists, args).is_done("pack"), keeps_steps);
     auto files = folder.Files();
     EXPECT_EQ(files.contains("pack/gen57.json"), keeps_steps);
     EXPECT_EQ(files.contains("faces/views.json"), keeps_steps);
     EXPECT_EQ(files.contains("models/one"), keeps_models);
     const std::string head = "==== run (nuvo_models_cpp) converter 0.2.0 dump ";
-    const std::string wiped = "a new start (the work folder was for another dump, converter or subset): wiped\n";
+    const std::string wiped =
+        "a new start (the work folder was for another dump, converter or subset, or other lists): wiped\n";
     EXPECT_EQ(files["gen57.log"], head + "d\n" + wiped + head + dump + "\n" + (keeps_models ? "" : wiped));
   }
 }
@@ -104,7 +110,7 @@ TEST(WorkFolder, IsWipedWithoutThePacksThatItLinksTo) {
   folder.Write("gen4/gen4.json", ""s);
   folder.Write("work/state.json", "damaged"s);
   std::filesystem::create_directory_symlink(folder / "gen4", folder / "work/link");
-  const WorkFolder work(folder / "work", "d", {});
+  const WorkFolder work(folder / "work", "d", "l", {});
   EXPECT_THAT(folder.Files(), ElementsAre(Key("gen4/gen4.json"), Key("work/gen57.log"), Key("work/state.json")));
 }
 
