@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "base/hash.h"
 #include "engine/formats/cmr/convert/tests/creature.h"
 
@@ -7,12 +8,15 @@
 namespace cmr {
 namespace {
 
+void log_nothing(const std::string&) {}
+
 base::Bytes converted(const testkit::ModelPair& pair, std::int64_t max_bytes) {
-  return convert_file(
-             pair.battle.Make(), pair.game.Make(), pair.battle.name, [](const std::string&) {}, kFirstWeightStep,
-             kUsualNodeRule, max_bytes)
+  return convert_file(pair.battle.Make(), pair.game.Make(), pair.battle.name, log_nothing, kFirstWeightStep,
+                      kUsualNodeRule, max_bytes)
       .bytes;
 }
+
+std::uint64_t hash_of(const base::Bytes& file) { return base::Fnv1a(base::kFnvStandardStart, file); }
 
 TEST(AllModels, ConvertToFilesThatReadBack) {
   for (const testkit::ModelPair& pair : testkit::ModelPairs()) {
@@ -56,12 +60,27 @@ TEST(AllModels, EightAtOnceGiveTheBytesOfAlways) {
   std::vector<std::future<base::Bytes>> runs;
   for (int i = 0; i < 8; ++i) runs.push_back(std::async(std::launch::async, converted, fire, kModelBudget));
   for (std::future<base::Bytes>& run : runs) EXPECT_EQ(run.get(), alone);
+}
 
+// Players' models may not change by a bit. Whoever changes these on purpose gives the converter a new version.
+TEST(AllModels, BecomeTheSameBytesForever) {
   // Without fused multiply-add, the system's sine and its like differ in a last bit now and then.
-  if (!__builtin_cpu_supports("fma")) return;
-  EXPECT_EQ(base::Fnv1a(base::kFnvStandardStart, alone), 9987872548160339211U);
-  EXPECT_EQ(base::Fnv1a(base::kFnvStandardStart, converted({.battle = {.shear = true}}, kModelBudget)),
-            5112861037832786487U);
+  if (!__builtin_cpu_supports("fma")) GTEST_SKIP() << "needs a processor with fused multiply-add";
+  const testkit::ModelPair fire = {.battle = {.name = "fire", .flame_joints = true}, .game = {.flames = true}};
+  EXPECT_EQ(hash_of(converted(fire, kModelBudget)), 9987872548160339211U);
+  EXPECT_EQ(hash_of(converted({.battle = {.shear = true}}, kModelBudget)), 5112861037832786487U);
+
+  const std::tuple<std::string, const char*, std::uint64_t> frozen[] = {{"a", "x", 14823967169755185013U},
+                                                                        {"b", "x", 16011694484972596030U},
+                                                                        {"c", "x", 6266219809626767001U},
+                                                                        {"ashfoal", "ashfoal", 9852805349417143769U}};
+  for (const auto& [file, name, hash] : frozen) {
+    std::error_code error;
+    const auto read = [&](const char* ending) {
+      return base::ReadFile(FROZEN_MODELS "/" + file + ending, 1 << 20, error).value();
+    };
+    EXPECT_EQ(hash_of(convert_file(read(".sdr"), read(".pkx"), name, log_nothing).bytes), hash) << file;
+  }
 }
 
 } // namespace
