@@ -189,7 +189,7 @@ Pose Eval::sample(int action, int frames, const TimeFunction& time_fn) const {
   const int last_frame = action < 0 ? 0 : frames < 0 ? frames_of(action) : frames;
   std::size_t vertices = 0;
   for (const EvMesh& mesh : meshes_) vertices += mesh.positions.size();
-  check_frames(last_frame, sdr_->nodes.size() + vertices);
+  check_frames(last_frame, kValuesPerNode * sdr_->nodes.size() + vertices);
 
   const std::vector<double> times = sample_times(last_frame, time_fn);
   Pose pose = blank_pose(times.size(), sdr_->nodes.size());

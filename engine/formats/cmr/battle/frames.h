@@ -18,6 +18,9 @@ int frames_in(double seconds);
 // Until the last of its joints stops; 0 without any.
 int length_in_frames(const Animation& animation);
 
+// A posed node takes some 500 bytes a frame, and a vertex 70: so many values is a node.
+inline constexpr std::size_t kValuesPerNode = 7;
+
 // Throws when an animation is longer than a model file can hold, or when `values_per_frame` for each of its frames are
 // more than any real model has.
 void check_frames(int frames, std::size_t values_per_frame);

@@ -62,7 +62,7 @@ void check_slot_frames(const Pass& pass) {
     all_frames += static_cast<std::size_t>(frames);
     ++slot;
   }
-  check_frame_values(all_frames, pass.model.joints.size());
+  check_frame_values(all_frames, kValuesPerNode * pass.model.joints.size());
 }
 
 } // namespace

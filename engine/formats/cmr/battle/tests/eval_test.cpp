@@ -110,6 +110,9 @@ TEST_F(Evaluator, RefusesLengthsThatNoModelHas) {
 
   sdr.nodes[kGlass].mesh.verts.resize(1000);
   EXPECT_THAT([&] { eval().sample(kWait, 10'000); }, ThrowsMessage<std::runtime_error>(HasSubstr("too much")));
+  sdr.nodes[kGlass].mesh.verts.clear();
+  sdr.nodes.resize(145); // each takes more memory than a vertex
+  EXPECT_THAT([&] { eval().sample(kWait, 10'000); }, ThrowsMessage<std::runtime_error>(HasSubstr("too much")));
 }
 
 TEST_F(Evaluator, AWeightMustNameANode) {
