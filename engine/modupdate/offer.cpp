@@ -1,6 +1,7 @@
 #include "engine/modupdate/offer.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/shared.h"
 #include "engine/modupdate/internal.h"
@@ -103,8 +104,8 @@ std::string CompareMod(const UpdateFile& file, const Staged& staged) {
   }
   const std::vector<std::string> concealed = AddedPermissions(file.permissions, staged.permissions);
   if (!concealed.empty()) {
-    return "The update file leaves out permissions the mod really needs (" +
-           base::Join(PermissionTexts(concealed), "; ") + "). Refused.";
+    return Fmt(i18n::Tr("The update file leaves out permissions the mod really needs (%s). Refused."),
+               base::Join(PermissionTexts(concealed), "; ").c_str());
   }
   if (!manifest.author_key.empty() && manifest.author_key != file.public_key) {
     return "The mod names a different author key than the one that signed the update file. Refused.";

@@ -2,6 +2,7 @@
 
 #include "base/fail.h"
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 
 #include <algorithm>
 #include <array>
@@ -11,6 +12,9 @@ namespace engine::modupdate {
 namespace {
 
 using base::Fail;
+using base::Fmt;
+using i18n::Tr;
+using i18n::TrLater;
 using modcheck::KeyFingerprint;
 
 constexpr std::string_view kHttps = "https://", kHttp = "http://";
@@ -20,15 +24,16 @@ struct Meaning {
   const char* text;
 };
 constexpr std::array<Meaning, 8> kPermissions = {{
-    {"scripts", "Runs Luau scripts in the game's sandbox (they can read and change what the game offers them, nothing "
-                "else)"},
-    {"adds-rows", "Adds new entries to the game's tables (new Vorling, moves, items)"},
-    {"adds-story", "Adds or changes story rooms, scripts or objects"},
-    {"update-link", "Has an update link: the launcher may ask that address for newer versions"},
-    {"replaces-files", "Replaces game files (whole files, or files inside the game's archives)"},
-    {"changes-tables", "Changes numbers in the game's tables (stats, moves, trainers, shops...)"},
-    {"textures", "Replaces pictures (textures)"},
-    {"text-changes", "Rewrites game message text"},
+    {"scripts",
+     TrLater("Runs Luau scripts in the game's sandbox (they can read and change what the game offers them, nothing "
+             "else)")},
+    {"adds-rows", TrLater("Adds new entries to the game's tables (new Vorling, moves, items)")},
+    {"adds-story", TrLater("Adds or changes story rooms, scripts or objects")},
+    {"update-link", TrLater("Has an update link: the launcher may ask that address for newer versions")},
+    {"replaces-files", TrLater("Replaces game files (whole files, or files inside the game's archives)")},
+    {"changes-tables", TrLater("Changes numbers in the game's tables (stats, moves, trainers, shops...)")},
+    {"textures", TrLater("Replaces pictures (textures)")},
+    {"text-changes", TrLater("Rewrites game message text")},
 }};
 
 bool IsThisComputer(const std::string& url) {
@@ -101,12 +106,11 @@ TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& 
   const std::string now = KeyFingerprint(signer), before = KeyFingerprint(old_key);
   if (!handed_over) {
     return {TrustVerdict::different_key,
-            "This update is signed with a DIFFERENT key (" + now + ") than the one the mod's author used before (" +
-                before +
-                "), and the old key did not announce the change. That can mean the author lost the old key, or that "
-                "the mod changed hands, or that someone is pretending to be the author. Only go on if the author told "
-                "you, by a way you trust, that the new key is " +
-                now + ". Nothing is installed until you confirm.",
+            Fmt(Tr("This update is signed with a DIFFERENT key (%s) than the one the mod's author used before (%s), "
+                   "and the old key did not announce the change. That can mean the author lost the old key, or that "
+                   "the mod changed hands, or that someone is pretending to be the author. Only go on if the author "
+                   "told you, by a way you trust, that the new key is %s. Nothing is installed until you confirm."),
+                now.c_str(), before.c_str(), now.c_str()),
             old_key, signer};
   }
   if (!old_key.empty()) {
@@ -126,17 +130,17 @@ TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& 
 
 TrustVerdict WithoutKnownKeys(const std::string& signer, const std::filesystem::path& unusable_file) {
   return {TrustVerdict::different_key,
-          "The file with the authors' keys that the launcher has remembered is unusable (" + unusable_file.string() +
-              "), so it can't tell whether this update is signed with the same key as before. Only go on if the author "
-              "told you, by a way you trust, that the key is " +
-              KeyFingerprint(signer) +
-              ". Nothing is installed until you confirm. Delete that file to be asked as for a first update again.",
+          Fmt(Tr("The file with the authors' keys that the launcher has remembered is unusable (%s), so it can't tell "
+                 "whether this update is signed with the same key as before. Only go on if the author told you, by a "
+                 "way you trust, that the key is %s. Nothing is installed until you confirm. Delete that file to be "
+                 "asked as for a first update again."),
+              unusable_file.c_str(), KeyFingerprint(signer).c_str()),
           "", signer};
 }
 
 std::string PermissionText(const std::string& code) {
   const auto meaning = std::ranges::find(kPermissions, code, &Meaning::code);
-  return meaning == kPermissions.end() ? code : meaning->text;
+  return meaning == kPermissions.end() ? code : Tr(meaning->text);
 }
 
 std::vector<std::string> PermissionTexts(const std::vector<std::string>& codes) {
