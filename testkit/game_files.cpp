@@ -4,6 +4,7 @@
 #include "games/zorv/data/dol_tables.h"
 #include "testkit/game_data.h"
 #include "testkit/game_rules.h"
+#include "testkit/landscape.h"
 #include "testkit/noise.h"
 #include "testkit/picture.h"
 #include "testkit/script.h"
@@ -34,7 +35,7 @@ struct Texture {
   const char* name;
   int width;
   int height;
-  Colour colour;
+  Colour colour; // of a face; without one it is a landscape
   TextureFormat format;
   bool behind_table = false; // the member begins with a table that says where the texture lies
 };
@@ -48,7 +49,7 @@ constexpr Texture kTextures[] = {
     {"zibb_dance.fsys", "tamseli", 128, 128, kGreen, TextureFormat::kCompressed, true},
     {"zibb_body.fsys", "body249", 96, 128, kBlue, TextureFormat::kRgb5a3},
     {"chara_small.fsys", "charaface_small_l_kestel_0101", 64, 64, kRed, TextureFormat::kPalette256},
-    {"world_map.fsys", "menu_039", 256, 192, kGreen, TextureFormat::kRgb565},
+    {"world_map.fsys", "menu_039", 512, 384, {}, TextureFormat::kRgb565},
     {"title.fsys", "menu_042", 64, 64, kBlue, TextureFormat::kIntensity},
 };
 
@@ -56,7 +57,9 @@ FsysMember TextureMember(const Texture& texture, std::uint32_t index) {
   constexpr std::uint32_t kTableSize = 32;
   base::BigEndianWriter content;
   if (texture.behind_table) content.Zeros(12).U32(kTableSize).Zeros(kTableSize - 16);
-  content.Add(MakeTexture(DrawFace(texture.width, texture.height, texture.colour), texture.format));
+  const Picture picture = texture.colour == Colour{} ? Draw(texture.width, texture.height, kDusk)
+                                                     : DrawFace(texture.width, texture.height, texture.colour);
+  content.Add(MakeTexture(picture, texture.format));
   return Packed({.id = (index + 1) << 16, .type = kTexture, .name = texture.name, .stored = content.Take()});
 }
 

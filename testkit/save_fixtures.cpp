@@ -2,10 +2,10 @@
 
 #include "engine/memcard/backups.h"
 #include "engine/memcard/save_extension.h"
-#include "engine/memcard/thumbnail.h"
 #include "engine/playthrough/record.h"
 #include "engine/saveslots/slots.h"
 #include "testkit/cards.h"
+#include "testkit/landscape.h"
 #include "testkit/saves.h"
 
 #include <algorithm>
@@ -22,6 +22,7 @@ using zorv::save::ByteOrder;
 using zorv::save::Edition;
 
 constexpr const char* kKey = "pt_12345678_aa87f4c5"; // of ALEX
+constexpr const char* kRoseKey = "pt_12345678_4d944d06";
 
 MadeUpSave SaveOf(std::u16string trainer) {
   MadeUpSave save;
@@ -110,14 +111,15 @@ void AddSaveFolder(FixtureFolder& out) {
   const std::string slot = "save_folder/saves/s2/", setups = slot + "playthroughs/Card A/" + kKey;
   const CardFile save = MakeSaveFile();
   out.Add("save_folder/USA/Card A/rose.gci", "the first slot's save", MakeGci(MakeSaveFile(SaveOf(u"ROSE"))));
+  out.Add(std::string("save_folder/playthroughs/Card A/") + kRoseKey + ".png", "its picture",
+          MakePng(Draw(256, 192, kMorning)));
   out.Add(slot + "USA/Card A/alex.gci", "the active slot's save", MakeGci(save));
   out.Add(setups + ".json", "its playthrough record", std::string_view(engine::playthrough::ToJson(FullRecord())));
   engine::saveext::File extension;
   extension.id = kKey;
   extension.save_hash = engine::saveext::Hash64(save.data);
   out.Add(setups + ".ext", "its extension file", engine::saveext::Encode(extension));
-  const engine::memcard::thumbnail::Picture picture{64, 48, base::Bytes(64 * 48 * 4, 0x80)};
-  out.Add(setups + ".png", "its picture", engine::memcard::thumbnail::EncodePng(picture));
+  out.Add(setups + ".png", "its picture", MakePng(Draw(256, 192, kEvening)));
   out.Add("save_folder/saves/s5/USA/Card A/newer.gci", "a slot whose record is from a newer version",
           MakeGci(MakeSaveFile()));
   out.Add("save_folder/saves/s5/playthroughs/Card A/" + std::string(kKey) + ".json", "that record",
