@@ -122,6 +122,7 @@ public:
   void DrawDiscPage();
   void DrawExtraPage();
   void DrawExtraRow(int source);
+  void ShowLanguagePacks(); // on the Extra assets page
   void DrawPresetPage();
   void DrawSettingsPage();
   void DrawControlsPage();

@@ -63,11 +63,8 @@ diff -r {whole,stopped}/icons/zibbdex || fail "the stops have changed the pictur
 
 [ ! -e "$DIST/nuvo_models/gen57_tables.json" ] || exit 0 # this build was given filled lists
 program=$DIST dump=$made/NUVO.3ds
-launch delivered "extraconfirm:nuvo|wait:extra|shot:delivered.png"
-expect log "nuvo: failed (The Gen 5-7 pack cannot be made: its lists (gen57_tables.json ...) do not come with this suite.)"
-expect log "$ready not made yet"
+launch delivered "extramake:nuvo|wait:extra|shot:delivered.png"
+expect log "extra: nuvo: done (0 made, 0 kept, 0 bytes)"
+expect log "${ready%; Gen 5-7*}"
+if grep -F "Gen 5-7" log; then fail "a pack that can't be made is offered"; fi
 [ "$(ls delivered/extra_assets | xargs)" = "nuvo nuvo_gen4" ] || fail "something is left over"
-touch delivered/extra_assets/{nuvo,nuvo_gen4}/earlier
-launch delivered "extraconfirm:nuvo|wait:extra"
-expect log "nuvo: failed (The Gen 5-7 pack cannot be made"
-ls delivered/extra_assets/{nuvo,nuvo_gen4}/earlier || fail "the second Make has converted again"

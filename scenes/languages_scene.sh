@@ -17,7 +17,7 @@ ZORV_SETTINGS_DIR=$PWD/data ZORV_LAUNCHER_SCRIPT="$looked|set:system.language=ge
   timeout 60 "$DIST/zorv_launcher" --data-folder data --disc empty.iso >log 2>&1
 sed '/language: ge/,$d' log >before
 sed -n '/language: ge/,$p' log >after
-expect before "extra: brimhall: Converter missing"
-expect after "extra: brimhall: $(german "Converter missing")"
+expect before "extra: cmr: Not set up"
+expect after "extra: cmr: $(german "Not set up")"
 grep "disc check: " after || fail "the disc's verdict wasn't renewed"
 if grep -Fx "$(grep -m 1 "disc check: " before)" after; then fail "the disc's verdict stayed English"; fi

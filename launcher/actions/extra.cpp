@@ -125,6 +125,11 @@ std::string ResultLine(const MakeJob::Snapshot& result) {
          std::to_string(result.bytes) + " bytes)";
 }
 
+// Whether one source's packs fit depends on what the others have made.
+void LookAtAll(App& app) {
+  for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) app.ExtraLook(static_cast<int>(i));
+}
+
 fs::path FolderNamed(const App& app, const std::string& name) {
   return name.empty() ? fs::path() : app.info.settings_folder / "extra_assets" / name;
 }
@@ -165,7 +170,7 @@ void App::ExtraPoll() {
     if (!state.job.Poll()) continue;
     state.last_result = state.job.Get();
     Log("extra: " + source.id + ": " + ResultLine(*state.last_result));
-    ExtraLook(static_cast<int>(i));
+    LookAtAll(*this);
   }
 }
 
@@ -234,7 +239,7 @@ void App::ExtraRemove(int source) {
   state->make_message = *error ? Fmt(Tr("Not everything could be removed (%s)."), error->message().c_str())
                                : Tr("Removed. Make it again here whenever you like.");
   ReloadMods();
-  ExtraLook(source);
+  LookAtAll(*this);
 }
 
 } // namespace launcher

@@ -152,6 +152,25 @@ SecondStatus ComputeSecondStatus(const fs::path& folder, const GameInfo::ExtraSo
   return status;
 }
 
+std::vector<std::string> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found) {
+  struct Thing {
+    const std::string& title; // empty: there is no such thing
+    Status::State state;
+  };
+  const Thing things[] = {{source.models_title.empty() ? source.title : source.models_title, found.status.state},
+                          {source.second.title, found.second.state},
+                          {source.third.title, found.third.state}};
+  std::vector<std::string> titles;
+  bool is_whole = true;
+  for (const Thing& thing : things) {
+    if (thing.title.empty()) continue;
+    const bool is_there = thing.state == Status::kReady || thing.state == Status::kOutOfDate;
+    if (is_there) titles.push_back(Tr(thing.title));
+    is_whole = is_whole && is_there;
+  }
+  return is_whole ? std::vector<std::string>{Tr(source.title)} : titles;
+}
+
 std::vector<std::string> ListNames(const fs::path& file) {
   std::vector<std::string> names;
   AddNames(ReadJsonFile(file), names);

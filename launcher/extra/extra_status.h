@@ -13,6 +13,9 @@ Status ComputeStatus(const std::filesystem::path& folder, const GameInfo::ExtraS
 SecondStatus ComputeSecondStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource::Product& product,
                                  bool main_out_of_date, const char* level_key);
 
+// What is there of a source: under its own title when nothing is missing, otherwise each thing by its name.
+std::vector<std::string> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found);
+
 // Every "name" in a JSON file, in the file's order.
 std::vector<std::string> ListNames(const std::filesystem::path& file);
 

@@ -124,6 +124,7 @@ struct GameInfo {
     std::string disc_title;
     std::vector<std::string> disc_ids;
     std::string title;
+    std::string models_title; // of what isn't the second or third product; empty: `title`
     std::string make_label = engine::i18n::TrLater("Make");
     std::string description;
     std::string disc_setting;
@@ -155,6 +156,7 @@ struct GameInfo {
     std::vector<ExtraSource> sources;
     Identify identify_disc;
     std::function<bool(const std::string& disc_id)> is_other_edition;
+    bool makes_languages = false; // from the discs of other editions
     std::string language_setting;
     std::function<std::vector<Labelled>()> languages; // codes and names
     std::string languages_note;

@@ -98,9 +98,9 @@ void DrawVerdict(App& app, const DiscVerdict& verdict) {
   const GameInfo::ExtraAssets& extra = app.info.extra;
   if (verdict.type != DiscVerdict::kUnusable) {
     if (app.background.shaders_pending && app.background.shader_reported) DrawShaderProgress(app);
-  } else if (!extra.sources.empty() && extra.is_other_edition && extra.is_other_edition(verdict.disc_id)) {
+  } else if (extra.makes_languages && extra.is_other_edition && extra.is_other_edition(verdict.disc_id)) {
     Gap(4 * app.scale);
-    if (ImGui::Button(TrLbl("Go to the Extra assets page").c_str())) app.page = Page::kExtra;
+    if (ImGui::Button(TrLbl("Go to the Extra assets page").c_str())) app.ShowLanguagePacks();
   }
 }
 

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
+#include "launcher/extra/extra_status.h"
 #include "launcher/look/areas.h"
 #include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
@@ -14,7 +15,6 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;
-using extra::Status;
 
 constexpr float kLeastListHeight = 200;
 
@@ -43,9 +43,8 @@ std::vector<Tab> MakeTabs(const GameInfo& info) {
 void DrawInstalled(const App& app) {
   std::vector<std::string> installed;
   for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) {
-    App::ExtraState& state = *app.extra_jobs[i];
-    if (state.found.status.state == Status::kReady || state.found.status.state == Status::kOutOfDate) {
-      installed.push_back(Tr(app.info.extra.sources[i].title));
+    for (std::string& title : extra::InstalledTitles(app.info.extra.sources[i], app.extra_jobs[i]->found)) {
+      if (std::ranges::find(installed, title) == installed.end()) installed.push_back(std::move(title));
     }
   }
   WrappedText(kDim, installed.empty() ? Tr("Installed: nothing yet.")
@@ -133,6 +132,11 @@ void AskBeforeRemoval(App& app, int source) {
 }
 
 } // namespace
+
+void App::ShowLanguagePacks() {
+  page = Page::kExtra;
+  extra_tab_wanted = "languages";
+}
 
 void App::DrawExtraPage() {
   PageTitle(Tr("Extra assets"),

@@ -154,7 +154,9 @@ private:
                second = static_cast<unsigned long long>(run.second_count);
     const std::string size = HumanBytes(run.bytes);
     if (!source_.ready_note.empty()) {
-      return WrappedText(kGood, Fmt(Tr("Done (%s). %s"), size.c_str(), Tr(source_.ready_note).c_str()));
+      const std::string note = Tr(source_.ready_note);
+      return WrappedText(kGood, run.bytes == 0 ? Fmt(Tr("Done. %s"), note.c_str())
+                                               : Fmt(Tr("Done (%s). %s"), size.c_str(), note.c_str()));
     }
     if (!source_.enable_setting.empty()) {
       return WrappedText(kGood, Fmt(Tr("Done: %llu made, %llu kept as the game's own (%s). Turn it on with the setting "

@@ -221,16 +221,19 @@ void DrawLanguageRow(const Bar& bar) {
                              ? language == "us"
                              : std::ranges::find(available, language, &Labelled::first) != available.end();
   if (has_texts) return bar.Hint(Tr("Takes effect the next time the game starts."));
-  const char* const hint = Tr("Game text needs the European disc pack; menus added by this port are translated.");
   constexpr int kLines = 3; // the rows above and below are plain text, and leave room for that
-  if (available.size() > 1 || app.info.extra.sources.empty()) return bar.Hint(hint, kLines);
+  if (!app.info.extra.makes_languages) {
+    return bar.Hint(Tr("The game's own text stays English; menus added by this port are translated."), kLines);
+  }
+  const char* const hint = Tr("Game text needs the European disc pack; menus added by this port are translated.");
+  if (available.size() > 1) return bar.Hint(hint, kLines);
 
   const std::string button = TrLbl("Extra assets");
   const float width = ButtonWidth(button) + ImGui::GetStyle().ItemSpacing.x;
   if (bar.Room() < width + 220 * app.scale) return bar.Hint(hint, kLines); // the navigation leads there too
   bar.Hint(hint, kLines, width);
   ImGui::SameLine();
-  if (ImGui::Button(button.c_str())) app.page = Page::kExtra;
+  if (ImGui::Button(button.c_str())) app.ShowLanguagePacks();
 }
 
 void DrawSaveRow(const Bar& bar) {

@@ -21,6 +21,7 @@ constexpr char kProduct[] = "Vorling ZORV";
 constexpr std::size_t kDigestSize = 41;
 
 const char* (*sTranslate)(const char* text) = nullptr;
+bool sOffersLanguages = false;
 
 template <std::size_t kSize>
 void Store(char (&field)[kSize], std::string_view text) {
@@ -43,15 +44,20 @@ std::string EditionWord(char region) {
   }
 }
 
+const char* LanguagesHint(const std::string& id) {
+  return id == "GQVP01"
+             ? Tr("Your European copy is still useful: add it on the Extra assets page (\"Languages (from the "
+                  "European disc)\") to play the game in German, French, Italian and Spanish.")
+             : Tr("For other languages see the Extra assets page (for now only the European copy is used for "
+                  "them).");
+}
+
 std::string OtherEditionText(const std::string& id) {
-  const char* const hint =
-      id == "GQVP01" ? Tr("Your European copy is still useful: add it on the Extra assets page (\"Languages (from the "
-                          "European disc)\") to play the game in German, French, Italian and Spanish.")
-                     : Tr("For other languages see the Extra assets page (for now only the European copy is used for "
-                          "them).");
-  return Fmt(Tr("This is the %s version of Vorling ZORV: Tide of Embers (game ID %s).\n\nThe port needs the USA copy "
-                "(game ID GQVE01) as the main disc: please choose that one here. %s"),
-             EditionWord(id.size() > 3 ? id[3] : '\0').c_str(), id.c_str(), hint);
+  const std::string text =
+      Fmt(Tr("This is the %s version of Vorling ZORV: Tide of Embers (game ID %s).\n\nThe port needs the USA copy "
+             "(game ID GQVE01) as the main disc: please choose that one here. %s"),
+          EditionWord(id.size() > 3 ? id[3] : '\0').c_str(), id.c_str(), sOffersLanguages ? LanguagesHint(id) : "");
+  return text.substr(0, text.find_last_not_of(' ') + 1);
 }
 
 std::string OtherGameText(const PortDiscProbeInfo& disc) {
@@ -192,6 +198,8 @@ private:
 const char* zorv::disc::Tr(const char* text) { return sTranslate != nullptr ? sTranslate(text) : text; }
 
 void PortZORV_DiscVerifySetTranslator(const char* (*translate)(const char* text)) { sTranslate = translate; }
+
+void PortZORV_DiscVerifyOffersLanguages(bool offers) { sOffersLanguages = offers; }
 
 void PortZORV_JudgeDisc(const char* path, bool (*progress)(uint64_t done, uint64_t total, void* context), void* context,
                         PortZORV_DiscVerdict* verdict) {

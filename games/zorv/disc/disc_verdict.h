@@ -29,6 +29,9 @@ typedef struct PortZORV_DiscVerdict {
 // What texts are shown as; null for English. To be set before the first disc is judged.
 void PortZORV_DiscVerifySetTranslator(const char* (*translate)(const char* text));
 
+// Whether the player can make other languages from the game's other editions. Unless told so, no verdict speaks of it.
+void PortZORV_DiscVerifyOffersLanguages(bool offers);
+
 // The first look at an image takes long, for it reads the whole disc. `progress`, which may be null, is called every
 // 16 MiB; false stops the check.
 void PortZORV_JudgeDisc(const char* path, bool (*progress)(uint64_t done, uint64_t total, void* context), void* context,

@@ -1,12 +1,19 @@
 #include "games/zorv/launcher/extra_sources.h"
 
+#include "base/folders.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/manifest.h"
 #include "games/zorv/launcher/handheld_dump.h"
 #include "games/zorv/launcher/pack_match.h"
+#include "launcher/extra/converters.h"
+#include "launcher/sys/sys.h"
+
+#include <algorithm>
 
 namespace zorv {
 namespace {
 
+namespace fs = std::filesystem;
 using engine::i18n::TrLater;
 
 using Source = launcher::GameInfo::ExtraSource;
@@ -17,6 +24,7 @@ Source ClashMeridian() {
       .disc_title = TrLater("Vorling Clash Meridian (USA)"),
       .disc_ids = {"RWNE01"},
       .title = TrLater("Clash Meridian battle models and Gen 4 Vorling"),
+      .models_title = TrLater("Clash Meridian battle models"),
       .make_label = TrLater("Make models and Gen 4 pack"),
       .description = TrLater(
           "The program cmr_models, which ships with the game, converts the Vorling models on that disc into extra "
@@ -156,6 +164,7 @@ Source NuvoDump() {
       .disc_title = "Vorling Nuvo Solenne / Nuvo Lunette (3DS)",
       .disc_ids = {"CTR-P-H5T", "CTR-P-H5V"},
       .title = TrLater("Nuvo Solenne / Nuvo Lunette models, Gen 4 and Gen 5-7 Vorling"),
+      .models_title = TrLater("Nuvo Solenne / Nuvo Lunette models"),
       .make_label = TrLater("Make models and Gen 4 + Gen 5-7 packs"),
       .description = TrLater(
           "The program nuvo_models, which ships with the game, converts the Vorling models in your own Nuvo Solenne or "
@@ -209,11 +218,59 @@ Source NuvoDump() {
   };
 }
 
+// A converter that was named for this run brings lists of its own.
+bool HasGen57Lists(const Source& nuvo, const fs::path& game_folder) {
+  return !launcher::sys::EnvPath(nuvo.program_variable.c_str()).empty() ||
+         base::IsFile(launcher::extra::ConverterPath(nuvo, game_folder).parent_path() / "gen57_tables.json");
+}
+
+void LeaveOutGen57(Source& nuvo) {
+  nuvo.title = TrLater("Nuvo Solenne / Nuvo Lunette models and Gen 4 Vorling");
+  nuvo.make_label = TrLater("Make models and Gen 4 pack");
+  nuvo.description = TrLater(
+      "The program nuvo_models, which ships with the game, converts the Vorling models in your own Nuvo Solenne or "
+      "Nuvo "
+      "Lunette dump into ZORV's model format, in the folder extra_assets/nuvo in your data folder. The dump must be a "
+      "decrypted copy: a cartridge dump (.3ds or .cci) or a digital copy (.cia). An encrypted copy, an update or DLC "
+      ".cia, or a folder can't be used. Your ZORV disc (the Disc page) is needed too: it says which models ZORV has. "
+      "The "
+      "models and the Gen 4 pack take about ten minutes. This version can't make the Gen 5, 6 and 7 Vorling: it comes "
+      "without the lists that they need. Afterwards pick \"Models: Nuvo Solenne / Nuvo Lunette\" or the Gen 4 choices "
+      "in "
+      "a New Game's setup.");
+  std::erase_if(nuvo.arguments, [](const std::string& part) { return part == "--gen57-pack" || part == "{out3}"; });
+  nuvo.third = {};
+  nuvo.long_work_note.clear();
+}
+
 } // namespace
 
 const std::vector<Source>& ExtraSources() {
   static const std::vector<Source> sources = {ClashMeridian(), Brimhall(), EuropeanLanguages(), Japanese(), NuvoDump()};
   return sources;
+}
+
+bool IsMade(const fs::path& settings_folder, const Source& source) {
+  engine::mods::Manifest manifest;
+  std::string unused;
+  return engine::mods::ReadManifest(settings_folder / "extra_assets" / source.id, manifest, unused) &&
+         manifest.id == source.mod_id;
+}
+
+bool CanBeMade(const Source& source, const fs::path& game_folder) {
+  const bool is_delivered = source.program == "cmr_models" || source.program == "nuvo_models";
+  return is_delivered || base::IsFile(launcher::extra::ConverterPath(source, game_folder));
+}
+
+std::vector<Source> OfferedSources(const fs::path& game_folder, const fs::path& settings_folder) {
+  std::vector<Source> offered;
+  std::ranges::copy_if(ExtraSources(), std::back_inserter(offered), [&](const Source& source) {
+    return CanBeMade(source, game_folder) || IsMade(settings_folder, source);
+  });
+  Source& nuvo = offered.back();
+  const fs::path gen57_pack = settings_folder / "extra_assets" / nuvo.third.folder / nuvo.third.file;
+  if (!HasGen57Lists(nuvo, game_folder) && !base::IsFile(gen57_pack)) LeaveOutGen57(nuvo);
+  return offered;
 }
 
 } // namespace zorv

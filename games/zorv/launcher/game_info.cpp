@@ -44,13 +44,6 @@ bool Exists(const fs::path& path) {
   return fs::exists(path, error);
 }
 
-fs::path GameProgram() {
-  const fs::path folder = sys::ProgramFolder();
-  const std::string name = sys::ProgramName("zorv");
-  const fs::path beside = folder / name, below = folder / "game" / name;
-  return !Exists(beside) && Exists(below) ? below : beside;
-}
-
 // What starts the launcher again after an update: the player's starter opens the newest version.
 fs::path RestartProgram() {
   const fs::path folder = sys::ProgramFolder();
@@ -187,8 +180,10 @@ std::vector<launcher::Labelled> AvailableLanguages() {
   return known;
 }
 
-void DescribeExtraAssets(GameInfo::ExtraAssets& extra) {
-  extra.sources = ExtraSources();
+void DescribeExtraAssets(const GameInfo& info, GameInfo::ExtraAssets& extra) {
+  extra.sources = OfferedSources(info.game_program.parent_path(), info.settings_folder);
+  extra.makes_languages = languages::CanBeMade();
+  PortZORV_DiscVerifyOffersLanguages(extra.makes_languages);
   extra.identify_disc = IdentifyDisc;
   extra.is_other_edition = IsOtherEdition;
   extra.language_setting = "system.language";
@@ -207,7 +202,7 @@ GameInfo DescribeGame(const cli::Options& options, const std::vector<std::string
   DescribeDisc(info);
   DescribeMods(info);
   DescribeSaves(info);
-  DescribeExtraAssets(info.extra);
+  DescribeExtraAssets(info, info.extra);
   SetUpUpdates(info.updates, sys::ProgramFolder());
 
   info.command_line_disc = options.disc;

@@ -135,6 +135,11 @@ private:
                     "(US) the game shows English text."),
                  name, name);
     }
+    if (!languages::CanBeMade()) {
+      return Fmt(Tr("This is a save of the European game, played in %s. There is no language pack for it here, so the "
+                    "game shows English text. Nothing in the save was changed."),
+                 name);
+    }
     return Fmt(Tr("This is a save of the European game, played in %s. The language pack here doesn't have %s (add the "
                   "European disc on the Extra assets page to get it), so the game shows English text. Nothing in the "
                   "save was changed."),

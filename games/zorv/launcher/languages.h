@@ -20,6 +20,9 @@ struct Pack {
 // From the "extra_assets" of a data or settings folder. A pack that is missing or can't be read adds nothing.
 Pack ReadPack(const std::filesystem::path& folder);
 
+// Whether the player can make a pack from a disc of another edition.
+bool CanBeMade();
+
 // Ids and names, English first.
 std::vector<launcher::Labelled> Available(const Pack& pack);
 

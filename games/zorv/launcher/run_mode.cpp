@@ -1,6 +1,7 @@
 #include "games/zorv/launcher/run_mode.h"
 
 #include "base/files.h"
+#include "launcher/sys/sys.h"
 #include "launcher/sys/text.h"
 #include "platform/user_folder.h"
 
@@ -46,6 +47,14 @@ std::filesystem::path DataFolder() { return PortUser_Folder(kProduct); }
 std::filesystem::path SettingsFolder() {
   const std::string folder = launcher::Environment("ZORV_SETTINGS_DIR");
   return folder.empty() ? DataFolder() : base::WithoutTrailingSeparators(folder);
+}
+
+std::filesystem::path GameProgram() {
+  const std::filesystem::path folder = launcher::sys::ProgramFolder();
+  const std::string name = launcher::sys::ProgramName("zorv");
+  const std::filesystem::path beside = folder / name, below = folder / "game" / name;
+  std::error_code unknown;
+  return !std::filesystem::exists(beside, unknown) && std::filesystem::exists(below, unknown) ? below : beside;
 }
 
 bool IsTestRun() { return std::ranges::any_of(kTestRunSwitches, IsOn); }

@@ -11,6 +11,8 @@ inline constexpr char kProduct[] = "Vorling ZORV"; // names the player's data fo
 std::filesystem::path DataFolder();
 std::filesystem::path SettingsFolder(); // the data folder, unless ZORV_SETTINGS_DIR names another
 
+std::filesystem::path GameProgram(); // beside the launcher, or in the folder "game" there
+
 // Whether a variable of the environment says that a script or a test drives this run.
 bool IsTestRun();
 

@@ -22,8 +22,7 @@ std::vector<Definition> GameSettings() {
       Definition::Enum(
           "system.language", Category::kSystem, "Language",
           "The language of the game's texts, menus and pictures. English (US) is the USA game unchanged. The others "
-          "need a language pack, which the launcher's Extra assets page makes from the European disc or, for Japanese, "
-          "from the Japanese one; texts that the pack lacks stay English. Applies at the next start of the game.",
+          "need a language pack; texts that the pack lacks stay English. Applies at the next start of the game.",
           LanguageChoices(), "us", "us")
           .Preference(),
       Definition::Enum("playthrough.new_rule_set", Category::kSystem, "New playthroughs: rule set",

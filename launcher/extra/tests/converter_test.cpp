@@ -302,6 +302,15 @@ TEST_F(StatusTest, TellsWhatElseIsMade) {
   for (const char* description : {"", "[]", R"({"id": "Pack"})"})
     EXPECT_THAT(look(description), StartsWith("0 Pack: not"));
 
+  GameInfo::ExtraSource source{.title = "Models and packs", .models_title = "Models"};
+  source.second.title = "Pack";
+  source.third.title = "Big pack";
+  Findings found{.status = {.state = Status::kOutOfDate}, .second = {.state = Status::kReady}};
+  EXPECT_THAT(InstalledTitles(source, found), ElementsAre("Models", "Pack"));
+  found.third.state = Status::kReady;
+  EXPECT_THAT(InstalledTitles(source, found), ElementsAre("Models and packs"));
+  EXPECT_THAT(InstalledTitles(source, {}), testing::IsEmpty());
+
   folder_.Write("names.json", std::string(R"([{"name": "A, b", "names": "x"}, {"of": {"name": "\u00e9"}}, "name"])"));
   EXPECT_THAT(ListNames(folder_ / "names.json"), ElementsAre("A, b", "é"));
 }

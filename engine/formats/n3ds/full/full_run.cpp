@@ -54,7 +54,7 @@ void run_full(const FullArgs& args) {
   const bool already_made = folders.gen57 && !fs::exists(folders.reports()) &&
                             models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data);
-  say_stage("base", 0, 8);
+  say_stage("base", 0, folders.gen57 ? 8 : 100);
   if (already_made) {
     say_progress(1, 1, "models and Gen 4 pack are already made");
   } else {

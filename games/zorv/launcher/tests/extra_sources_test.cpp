@@ -12,6 +12,7 @@ namespace {
 
 using base::Bytes;
 using testing::HasSubstr;
+using testing::Not;
 using testkit::DownloadDump;
 using testkit::MakeCartridgeDump;
 using testkit::MakeDownloadDump;
@@ -78,6 +79,26 @@ TEST_F(DumpTest, SaysWhyAFileCantBeUsed) {
   for (std::size_t size = 0; size < whole.size(); size += 61) {
     EXPECT_THAT(Identify(Bytes(whole.begin(), whole.begin() + static_cast<std::ptrdiff_t>(size))), HasSubstr("That "));
   }
+}
+
+TEST(ExtraSourcesTest, AreOfferedWhenSomethingCanBeMadeOfThemOrIsThere) {
+  const testkit::ScratchFolder folder;
+  const auto offered = [&] {
+    std::string ids;
+    for (const auto& source : OfferedSources(folder / "game", folder.path())) ids += source.id + " ";
+    return ids;
+  };
+  const auto nuvo = [&] { return OfferedSources(folder / "game", folder.path()).back(); };
+  EXPECT_EQ(offered(), "cmr nuvo ");
+  EXPECT_THAT(nuvo().title + nuvo().make_label + nuvo().third.folder, Not(HasSubstr("Gen 5-7")));
+  EXPECT_THAT(nuvo().arguments, Not(testing::Contains("{out3}")));
+
+  folder.Write("extra_assets/brimhall/mod.json", std::string(R"({"id": "brimhall-characters", "game": "GQVE01"})"));
+  EXPECT_EQ(offered(), "cmr brimhall nuvo ");
+  folder.Write("game/zorv_languages/zorv_languages", std::string());
+  EXPECT_EQ(offered(), "cmr brimhall languages languages_jp nuvo ");
+  folder.Write("game/nuvo_models/gen57_tables.json", std::string());
+  EXPECT_EQ(nuvo().third.folder, "nuvo_gen57");
 }
 
 class PackTest : public testing::Test {
