@@ -107,6 +107,7 @@ public:
   void LoadLook(Display& display); // fonts and style, for the scale
   void Frame();
   void PageTitle(const char* title, const std::string& subtitle);
+  void ShowPage(Page wanted); // nothing else changes the page
   int GroundIndex() const; // in `grounds`, or -1
   // Escape and the controller's back button cancel the window that is in front when the frame begins, and no other. On
   // a page itself only the button counts.

@@ -92,7 +92,7 @@ void App::LeaveEdit(std::function<void()> next) {
   if (edit.changes.empty()) return next();
   after_discard = std::move(next);
   edit_discard_wanted = true;
-  page = Page::kSave; // to see what would be lost
+  ShowPage(Page::kSave); // to see what would be lost
   Log("edit: asking whether to discard the changes");
 }
 

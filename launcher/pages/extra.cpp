@@ -71,7 +71,7 @@ void DrawTexturePacks(App& app) {
     }
     const std::string mods = TrLbl("Go to the Mods page");
     SameLineIfFits(ButtonWidth(mods));
-    if (SmallButton(mods.c_str())) app.page = Page::kMods;
+    if (SmallButton(mods.c_str())) app.ShowPage(Page::kMods);
   }
   ImGui::Spacing();
 }
@@ -134,7 +134,7 @@ void AskBeforeRemoval(App& app, int source) {
 } // namespace
 
 void App::ShowLanguagePacks() {
-  page = Page::kExtra;
+  ShowPage(Page::kExtra);
   extra_tab_wanted = "languages";
 }
 

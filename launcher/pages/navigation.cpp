@@ -24,11 +24,6 @@ constexpr ImVec4 kLitText = Rgb(217, 210, 236);
 constexpr ImVec4 kLitIcon = Rgb(197, 181, 236);
 constexpr int kFramesToPage = 3; // until the focus is there: the press that moves it must not move it further
 
-void CancelCapture(App& app) {
-  app.controls.ClearCapture();
-  app.controls.keyboard_test = false;
-}
-
 // Not every game has all of them.
 std::vector<PageName> PagesOf(const GameInfo& info) {
   std::vector<PageName> pages(std::begin(kPageIds), std::end(kPageIds));
@@ -52,9 +47,8 @@ void TurnPage(App& app, int step) {
   const std::vector<PageName> pages = PagesOf(app.info);
   const auto current = std::ranges::find(pages, app.page, &PageName::page);
   const PageName& next = pages[Neighbour(static_cast<std::size_t>(current - pages.begin()), pages.size(), step)];
-  app.page = next.page;
+  app.ShowPage(next.page);
   app.focus_nav = true;
-  CancelCapture(app);
   Log(std::string("pad: page ") + next.id);
 }
 
@@ -118,9 +112,8 @@ void DrawPageItem(App& app, const PageName& name, float height) {
   const bool is_current = app.page == name.page;
   const Item item = DrawItem(name.id, is_current, s, height);
   if (item.clicked) {
-    app.page = name.page;
+    app.ShowPage(name.page);
     app.enter_page = app.controller_mode;
-    CancelCapture(app);
   }
   if (is_current && app.focus_nav && !AnyPopupOpen()) {
     pad::FocusLastItem();
@@ -153,6 +146,13 @@ float Width(const App& app) {
 }
 
 } // namespace
+
+void App::ShowPage(Page wanted) {
+  page = wanted;
+  // The next key or button is meant for what the player sees now.
+  controls.ClearCapture();
+  controls.keyboard_test = false;
+}
 
 void TakeShortcuts(App& app) {
   if (app.enter_page_countdown > 0 && --app.enter_page_countdown == 0) app.enter_page = true;

@@ -10,7 +10,7 @@ namespace {
 // Shows the page and has `act` do something with the source of that id; without one, with the first.
 void WithSource(App& app, const std::string& id, const std::function<void(int source)>& act) {
   const std::vector<GameInfo::ExtraSource>& sources = app.info.extra.sources;
-  app.page = Page::kExtra;
+  app.ShowPage(Page::kExtra);
   const GameInfo::ExtraSource* const source = id.empty() ? sources.data() : extra::FindSource(sources, id);
   if (!id.empty() && source == nullptr) return Log("no such extra source: " + id);
   if (app.extra_jobs.empty()) return Log("no extra assets in this launcher");
@@ -27,7 +27,7 @@ void ChooseDisc(App& app, const std::string& argument) {
 }
 
 void ShowTab(App& app, const std::string& id) {
-  app.page = Page::kExtra;
+  app.ShowPage(Page::kExtra);
   app.extra_tab_wanted = base::AsciiLower(id);
 }
 

@@ -6,7 +6,7 @@ namespace launcher::script_steps {
 namespace {
 
 void AskModUpdater(App& app, const char* step, const std::string& argument) {
-  app.page = Page::kMods;
+  app.ShowPage(Page::kMods);
   bool known = true;
   app.mod_updater.DoStep(step, argument, known);
   if (known) return;
@@ -15,14 +15,14 @@ void AskModUpdater(App& app, const char* step, const std::string& argument) {
 }
 
 void AskModTools(App& app, const char* step, const std::string& argument) {
-  app.page = Page::kMods;
+  app.ShowPage(Page::kMods);
   bool known = true;
   app.mod_tools.DoStep(step, argument, known);
   if (!known) Log("expected modcheck:<id>|close, modpack:<id>=<zip file>, modon:<id>, modtools:on|close");
 }
 
 void TurnOn(App& app, const std::string& id) {
-  app.page = Page::kMods;
+  app.ShowPage(Page::kMods);
   app.mod_updater.BeginTurnOn(id);
 }
 

@@ -10,7 +10,7 @@ namespace launcher::script_steps {
 namespace {
 
 void ChooseReport(App& app, const std::string& argument) {
-  app.page = Page::kReports;
+  app.ShowPage(Page::kReports);
   app.LookAtReports(true);
   const auto number = static_cast<std::size_t>(std::max(std::atoi(argument.c_str()), 0));
   for (std::size_t i = 0; i < app.reports.size(); ++i) {
@@ -45,7 +45,7 @@ void DeleteReport(App& app, const std::string&) {
 }
 
 void ShowSession(App& app, const std::string& argument) {
-  app.page = Page::kReports;
+  app.ShowPage(Page::kReports);
   app.LookAtSessions();
   const int number = argument.empty() ? 1 : std::atoi(argument.c_str());
   const std::size_t count = app.sessions.size();

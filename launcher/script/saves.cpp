@@ -15,7 +15,7 @@ int Number(const std::string& text) { return std::atoi(text.c_str()); }
 
 // Shows the page and looks at the saves that there are now. False in a run that has no list of them.
 bool ShowSlots(App& app) {
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   app.LookAtSlots(true);
   if (!app.info.saves.saves_root.empty()) return true;
   Log("saves: this run has one memory card folder only (no list of saves)");
@@ -60,7 +60,7 @@ void ShowBackups(App& app, const std::string& argument) {
 }
 
 void ChooseBackup(App& app, const std::string& argument) {
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   if (!app.info.saves.saves_root.empty()) {
     app.LookAtSlots(true);
     if (!HasOpenSlot(app, "backup")) return;
@@ -79,7 +79,7 @@ void ChooseBackup(App& app, const std::string& argument) {
 }
 
 void RestoreBackup(App& app, const std::string& /*argument*/) {
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   app.RestoreBackup();
   Log(app.backup_message);
 }
@@ -87,7 +87,7 @@ void RestoreBackup(App& app, const std::string& /*argument*/) {
 // ---- The open save's windows
 
 void CopyCode(App& app, const std::string& /*argument*/) {
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   SaveSummary summary;
   if (!app.OpenSummary(summary) || summary.randomizer_code.empty()) {
     return Log("copycode: this save has no code to copy");
@@ -99,7 +99,7 @@ void CopyCode(App& app, const std::string& /*argument*/) {
 }
 
 void ChangeLooks(App& app, const std::string& argument) {
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   const std::string looks = AsciiLower(argument);
   if (looks == "close") {
     app.script_close = true;
@@ -110,7 +110,7 @@ void ChangeLooks(App& app, const std::string& argument) {
 }
 
 void ShowSpoilers(App& app, const std::string& argument) {
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   (AsciiLower(argument) == "close" ? app.script_close : app.spoilers_open) = true;
 }
 
@@ -163,7 +163,7 @@ void OpenEditor(App& app, const std::string& argument) {
 template <auto kAction>
 void InEditor(App& app, const std::string& argument) {
   if (app.edit_slot.empty()) return Log("edit: no save is open for editing (editopen:<n> first)");
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   kAction(app, argument);
 }
 

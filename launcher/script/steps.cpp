@@ -19,7 +19,7 @@ constexpr int kLeastWidth = 400, kLeastHeight = 300;
 void ShowPage(App& app, const std::string& id) {
   const auto page = std::ranges::find_if(kPageIds, [&](const PageName& name) { return AsciiLower(id) == name.id; });
   if (page == std::end(kPageIds)) return Log("no such page: " + id);
-  app.page = page->page;
+  app.ShowPage(page->page);
 }
 
 void Welcome(App& app, const std::string& argument) {
@@ -50,7 +50,7 @@ void SetSetting(App& app, const std::string& argument) {
 }
 
 void ShowTab(App& app, const std::string& id) {
-  app.page = Page::kSettings;
+  app.ShowPage(Page::kSettings);
   app.settings_tab_wanted = AsciiLower(id);
 }
 
@@ -78,9 +78,8 @@ bool Capture(App& app, const std::string& name, bool keyboard) {
   const auto action = engine::controls::ActionFromId(name);
   const auto input = engine::controls::GcInputFromId(name);
   if (!action && !input) return false;
-  app.page = Page::kControls;
+  app.ShowPage(Page::kControls);
   engine::settings_ui::ControlsPanel& controls = app.controls;
-  controls.ClearCapture();
   controls.capturing = true;
   controls.capture_keyboard = keyboard;
   controls.capture_port = controls.port;
@@ -107,7 +106,7 @@ void PressPadButton(App& app, const std::string& argument) {
 void ShowPort(App& app, const std::string& argument) {
   const int port = std::atoi(argument.c_str());
   if (port < 1 || port > engine::controls::kPortCount) return Log("expected port:1..4");
-  app.page = Page::kControls;
+  app.ShowPage(Page::kControls);
   app.controls.port = port - 1;
 }
 
@@ -118,7 +117,7 @@ void HoldTestKeys(App& app, const std::string& argument) {
     if (!key) return Log("no such key: " + name);
     app.test_keys.push_back(key->code);
   }
-  app.page = Page::kControls;
+  app.ShowPage(Page::kControls);
   app.controls.keyboard_test = !app.test_keys.empty();
 }
 
@@ -185,7 +184,7 @@ void DoDataStep(App& app, const std::string& argument) {
     app.script_close = true;
     return;
   }
-  app.page = Page::kSave;
+  app.ShowPage(Page::kSave);
   if (what == "first") return AnswerFirstDataQuestion(app, step.value);
   if (what == "move") return MoveData(app, agreed);
   if (what == "remove") return RemoveData(app, agreed);

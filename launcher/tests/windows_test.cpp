@@ -41,9 +41,10 @@ protected:
     EXPECT_EQ(app_.Run(), 0);
   }
 
-  static void Escape() {
-    for (const bool down : {true, false}) SendKey(SDL_SCANCODE_ESCAPE, down);
+  static void Press(SDL_Scancode key) {
+    for (const bool down : {true, false}) SendKey(key, down);
   }
+  static void Escape() { Press(SDL_SCANCODE_ESCAPE); }
 
   static void CloseWindow() {
     SDL_Event event{};
@@ -112,6 +113,20 @@ TEST_F(WindowsTest, AWindowThatNobodyHasJustAskedForWaitsForTheOthers) {
           Escape();
         },
         [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("modupq"))); }});
+}
+
+TEST_F(WindowsTest, AKeyIsMeantForThePageThatIsSeen) {
+  info_.register_settings = [standard = info_.register_settings](engine::settings::Registry& registry) {
+    standard(registry);
+    engine::controls::RegisterSettings(registry);
+  };
+  Play({[&] {
+          app_.DoStep("page:controls");
+          app_.controls.capturing = true;
+          app_.DoStep("page:save");
+        },
+        [] { Press(SDL_SCANCODE_F9); }, [&] { app_.DoStep("set:system.launcher_stays_open=on"); }});
+  EXPECT_THAT(Settings(), testing::Not(testing::HasSubstr("= f9\n")));
 }
 
 TEST_F(WindowsTest, AQuestionClosesWhenItsSaveIsNoLongerTheOneShown) {
