@@ -100,14 +100,15 @@ public:
   bool preset_asked = false;
   bool preset_pending = false;
   bool data_asked = false;
+  bool data_pending = false;
   static constexpr const char* kNoLanguage = "\x01"; // no setting has it, so that the first one is followed
   std::string followed_language = kNoLanguage;
 
   // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
   void LoadLook(Display& display); // fonts and style, for the scale
   void Frame();
-  void PageTitle(const char* title, const std::string& subtitle);
   void ShowPage(Page wanted); // nothing else changes the page
+  void PageTitle(const char* title, const std::string& subtitle);
   int GroundIndex() const; // in `grounds`, or -1
   // Escape and the controller's back button cancel the window that is in front when the frame begins, and no other. On
   // a page itself only the button counts.

@@ -58,8 +58,8 @@ std::optional<Preset> DrawPresets(const Registry& registry, const Options& optio
   return clicked;
 }
 
-// Asks before a custom set is given up. True when it was.
-bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& title, const Options& options) {
+// True when the user agrees to give up a custom set.
+bool DrawSwitchQuestion(Preset wanted, const std::string& title, const Options& options) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding); // as of other popups
   const bool open = ImGui::BeginPopupModal(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize);
   ImGui::PopStyleVar();
@@ -74,7 +74,6 @@ bool DrawSwitchQuestion(Registry& registry, Preset wanted, const std::string& ti
   const bool switched = ImGui::Button(TrLbl("Switch").c_str());
   ImGui::SameLine();
   const bool kept = ImGui::Button(TrLbl("Keep my settings").c_str());
-  if (switched) registry.ApplyPreset(wanted);
   const bool cancelled = options.cancelled ? options.cancelled() : ImGui::IsKeyPressed(ImGuiKey_Escape, false);
   if (switched || kept || cancelled) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
@@ -153,26 +152,27 @@ int ApplyLookPreset(Registry& registry, LookPreset preset) {
   return changed;
 }
 
-bool DrawPresetChooser(Registry& registry, const Options& options) {
+std::optional<Preset> AskBeforeSwitch(const Registry& registry, std::optional<Preset> clicked, const Options& options) {
   static Preset sPending = Preset::kOriginal;
-  const Preset current = registry.preset;
   const std::string question = TrLbl("Switch preset");
-  bool changed = false;
-  if (const std::optional<Preset> clicked = DrawPresets(registry, options); clicked && *clicked != current) {
-    if (current == Preset::kCustom) {
-      sPending = *clicked;
-      ImGui::OpenPopup(question.c_str());
-    } else {
-      registry.ApplyPreset(*clicked);
-      changed = true;
-    }
+  if (clicked && registry.preset != Preset::kCustom) return clicked;
+  if (clicked) {
+    sPending = *clicked;
+    ImGui::OpenPopup(question.c_str());
   }
+  return DrawSwitchQuestion(sPending, question, options) ? std::optional(sPending) : std::nullopt;
+}
+
+bool DrawPresetChooser(Registry& registry, const Options& options) {
+  std::optional<Preset> clicked = DrawPresets(registry, options);
+  if (clicked == registry.preset) clicked.reset();
+  const std::optional<Preset> chosen = AskBeforeSwitch(registry, clicked, options);
+  if (chosen) registry.ApplyPreset(*chosen);
   ImGui::Spacing();
-  changed = DrawLookPresets(registry, options) || changed;
-  changed = DrawSwitchQuestion(registry, sPending, question, options) || changed;
+  const bool look_changed = DrawLookPresets(registry, options);
   ImGui::Separator();
   DrawDifferences(registry, options);
-  return changed;
+  return chosen || look_changed;
 }
 
 } // namespace engine::settings_ui

@@ -7,6 +7,7 @@
 #include <imgui.h>
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -38,6 +39,10 @@ std::string ValueForPeople(const settings::Registry& registry, std::size_t i, co
 
 int ApplyLookPreset(settings::Registry& registry, LookPreset preset); // how many settings it changed
 
+// The preset to switch to now: the one that was clicked or, where that would replace the user's own changes, the one
+// for which he has agreed to that. Draws the question, so it is called in every frame.
+std::optional<settings::Preset> AskBeforeSwitch(const settings::Registry& registry,
+                                                std::optional<settings::Preset> clicked, const Options& options);
 bool DrawPresetChooser(settings::Registry& registry, const Options& options);
 // The table for `DrawSettingRow`, which `ImGui::EndTable` ends. A narrow one has each control below its text.
 bool BeginSettingRows(const char* id);

@@ -23,15 +23,16 @@ bool HoldsData(const std::filesystem::path& folder) {
 }
 
 void AskForFolder(App& app) {
-  // The settings of a player who closed both questions are those of the first start.
-  const bool is_new = !app.settings_existed || app.preset_pending;
+  // The settings of a player who closed one of the questions are those of the first start.
+  const bool is_new = !app.settings_existed || app.data_pending || app.preset_pending;
   if (app.data_asked || !is_new || app.info.player_files_read_only || !MayAsk(app, "ZORV_LAUNCHER_ASK_DATA")) return;
   const PortUserLocation location = PortUser_Location(app.info.name.c_str());
   if (HoldsData(location.path) || !location.canChange) return;
   if (!location.problem.empty()) {
     Log("first start: the data folder question is not asked (portable is not possible: " + location.problem + ")");
   } else if (location.mode == kPortUserDefault || location.mode == kPortUserTesting) {
-    app.ask_data = true;
+    app.ask_data = app.data_pending = true;
+    app.SaveLauncherState();
     Log("first start: asking where the data is kept");
   }
 }

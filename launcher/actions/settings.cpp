@@ -18,6 +18,7 @@ constexpr std::uint64_t kLongestMemory = 1 << 16;
 constexpr char kPresetAsked[] = "preset_asked=yes";
 constexpr char kPresetPending[] = "preset_pending=yes";
 constexpr char kDataAsked[] = "data_asked=yes";
+constexpr char kDataPending[] = "data_pending=yes";
 
 std::filesystem::path SettingsFile(const GameInfo& info) { return info.settings_folder / "settings.ini"; }
 
@@ -132,7 +133,7 @@ void App::ChoosePreset(engine::settings::Preset preset) {
 }
 
 void App::ReadLauncherState() {
-  preset_asked = preset_pending = false;
+  preset_asked = preset_pending = data_pending = false;
   std::error_code error;
   const auto text = base::ReadTextFile(info.settings_folder / "launcher.ini", kLongestMemory, error);
   for (std::string line : Split(text.value_or(""), '\n')) {
@@ -140,6 +141,7 @@ void App::ReadLauncherState() {
     preset_asked |= line == kPresetAsked;
     preset_pending |= line == kPresetPending;
     data_asked |= line == kDataAsked;
+    data_pending |= line == kDataPending;
   }
 }
 
@@ -152,7 +154,11 @@ void App::SaveLauncherState() {
   } else if (preset_pending) {
     text += Line(kPresetPending);
   }
-  if (data_asked) text += Line(kDataAsked);
+  if (data_asked) {
+    text += Line(kDataAsked);
+  } else if (data_pending) {
+    text += Line(kDataPending);
+  }
 
   std::error_code error;
   std::filesystem::create_directories(info.settings_folder, error);

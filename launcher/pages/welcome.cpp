@@ -65,8 +65,12 @@ void DrawComparison(const App& app) {
   ImGui::Spacing();
   WrappedText(kDim, Tr("You can change this any time on the Preset page. Each save remembers how it was started: when "
                        "it differs from your choice, the game asks at Continue whether to keep it or switch."));
-  WrappedText(kDim,
-              Tr("If you close this window without choosing, Enhanced is used and you are asked again next time."));
+  if (!app.preset_pending) return; // the player only wants to know
+  WrappedText(kDim, app.settings.preset == Preset::kEnhanced
+                        ? Tr("If you close this window without choosing, Enhanced is used and you are asked again next "
+                             "time.")
+                        : Tr("If you close this window without choosing, your settings stay as they are and you are "
+                             "asked again next time."));
 }
 
 // The buttons below have one row: up and down are free to move the texts.
@@ -79,15 +83,24 @@ void ScrollWithKeys() {
   if (step != 0) ImGui::SetScrollY(ImGui::GetScrollY() + static_cast<float>(4 * step) * ImGui::GetTextLineHeight());
 }
 
-// True once the player has decided.
+// True once the player has decided, or wants no other preset.
 bool DrawPresetButtons(App& app) {
-  const ImVec2 size((ImGui::GetContentRegionAvail().x - ImGui::GetStyle().ItemSpacing.x) / 2, 52 * app.scale);
-  const bool original = ImGui::Button(Lbl(Tr("Play Original"), "welcome-original").c_str(), size);
+  const std::string close_label = TrLbl("Close");
+  const float height = 52 * app.scale;
+  const float close_width = ButtonWidth(close_label) + height / 2;
+  const float room = ImGui::GetContentRegionAvail().x - close_width;
+  const ImVec2 size(room / 2 - ImGui::GetStyle().ItemSpacing.x, height);
+  std::optional<Preset> clicked;
+  if (ImGui::Button(Lbl(Tr("Play Original"), "welcome-original").c_str(), size)) clicked = Preset::kOriginal;
   ImGui::SameLine();
-  const bool enhanced = PrimaryButton(Lbl(Tr("Play Enhanced"), "welcome-enhanced").c_str(), size);
+  if (PrimaryButton(Lbl(Tr("Play Enhanced"), "welcome-enhanced").c_str(), size)) clicked = Preset::kEnhanced;
   ImGui::SetItemDefaultFocus();
-  if (original || enhanced) app.ChoosePreset(original ? Preset::kOriginal : Preset::kEnhanced);
-  return original || enhanced;
+  ImGui::SameLine();
+  const bool closed = ImGui::Button(close_label.c_str(), {close_width, height});
+
+  const std::optional<Preset> chosen = engine::settings_ui::AskBeforeSwitch(app.settings, clicked, app.options);
+  if (chosen) app.ChoosePreset(*chosen);
+  return chosen || closed;
 }
 
 } // namespace

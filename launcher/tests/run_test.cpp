@@ -136,6 +136,16 @@ TEST_F(RunTest, AsksNewPlayersAlone) {
   EXPECT_TRUE(std::filesystem::exists(folder_ / "data/settings.ini/not a file"));
 }
 
+TEST_F(RunTest, AsksAgainForTheFolderThatANewPlayerHasntChosen) {
+  for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
+  SetVariable("ZORV_LAUNCHER_ASK_DATA", "1");
+  constexpr char kQuestion[] = "first start: asking where the data is kept";
+  EXPECT_THAT(Run("welcome:enhanced|quit"), HasSubstr(kQuestion));
+  EXPECT_THAT(Run("quit"), HasSubstr(kQuestion));
+  EXPECT_THAT(Run("data:first=user|quit"), HasSubstr(kQuestion));
+  EXPECT_THAT(Run("quit"), Not(HasSubstr(kQuestion)));
+}
+
 TEST_F(RunTest, SavesACustomPresetThatChangesNothing) {
   Run("preset:enhanced|preset:custom|quit");
   EXPECT_THAT(Settings(), AllOf(HasSubstr("preset = custom"), HasSubstr("based_on = enhanced")));

@@ -45,6 +45,7 @@ protected:
     for (const bool down : {true, false}) SendKey(key, down);
   }
   static void Escape() { Press(SDL_SCANCODE_ESCAPE); }
+  static void Enter() { Press(SDL_SCANCODE_RETURN); }
 
   static void CloseWindow() {
     SDL_Event event{};
@@ -113,6 +114,31 @@ TEST_F(WindowsTest, AWindowThatNobodyHasJustAskedForWaitsForTheOthers) {
           Escape();
         },
         [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("modupq"))); }});
+}
+
+TEST_F(WindowsTest, OwnSettingsAreReplacedOnlyByAPlayerWhoAgrees) {
+  using engine::settings::Preset;
+  const auto ask = [&] { app_.show_welcome = true; };
+  const auto is_asked = [&] {
+    EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("welcome"), EndsWith("Switch preset")));
+    EXPECT_EQ(app_.settings.preset, Preset::kCustom);
+  };
+  Play({[&] { app_.DoStep("preset:original"), app_.DoStep("preset:custom"); }, ask, Enter,
+        [&] { is_asked(), Escape(); },
+        [] {
+          EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("welcome")));
+          Press(SDL_SCANCODE_RIGHT);
+        },
+        Enter,
+        [&] {
+          EXPECT_THAT(OpenWindows(), IsEmpty());
+          EXPECT_EQ(app_.settings.preset, Preset::kCustom);
+        },
+        ask, Enter, [&] { is_asked(), Enter(); },
+        [&] {
+          EXPECT_THAT(OpenWindows(), IsEmpty());
+          EXPECT_EQ(app_.settings.preset, Preset::kEnhanced);
+        }});
 }
 
 TEST_F(WindowsTest, AKeyIsMeantForThePageThatIsSeen) {
