@@ -20,6 +20,7 @@ using EditView = GameInfo::Saves::EditView;
 
 constexpr float kLeastBody = 240;
 constexpr float kLeastColumn = 360; // a label, a number and its two buttons
+constexpr float kLongestNote = 640; // what saving does to the playthrough, in any language
 
 void DrawChanges(const App& app, bool locked, const std::string& why) {
   const EditView& edit = app.edit;
@@ -28,7 +29,6 @@ void DrawChanges(const App& app, bool locked, const std::string& why) {
   if (count == 0) return WrappedText(kDim, Tr("No changes waiting."));
   WrappedText(edit.will_mark ? kWarn : kGood,
               Fmt(count == 1 ? Tr("%d change waiting.") : Tr("%d changes waiting."), static_cast<int>(count)));
-  WrappedText(kDim, edit.mark_note);
 }
 
 void DrawHead(App& app, const std::string& name, bool locked, const std::string& why) {
@@ -44,14 +44,31 @@ void DrawHead(App& app, const std::string& name, bool locked, const std::string&
   Gap(4 * app.scale);
 }
 
-void DrawTabs(EditView& edit) {
+void DrawTabs(App& app) {
+  EditView& edit = app.edit;
   ButtonRow row;
   for (int i = 0; i < static_cast<int>(edit.tabs.size()); ++i) {
     const ImVec4 colour = ImGui::GetStyleColorVec4(i == edit.tab ? ImGuiCol_ButtonActive : ImGuiCol_Button);
     ImGui::PushStyleColor(ImGuiCol_Button, colour);
-    if (row.Button(Lbl(edit.tabs[static_cast<std::size_t>(i)].label, Fmt("edittab%d", i)))) edit.tab = i;
+    if (row.Button(Lbl(edit.tabs[static_cast<std::size_t>(i)].label, Fmt("edittab%d", i)))) {
+      edit.tab = i;
+      app.edit_message.clear(); // it was about the other one
+    }
     ImGui::PopStyleColor();
   }
+}
+
+// What came of the last change, or what saving would do. Its room is kept while there is nothing to say: if the rows
+// below moved, the next click would hit another one.
+void DrawNote(const App& app) {
+  const float lines = ImGui::GetContentRegionAvail().x < kLongestNote * app.scale ? 2 : 1;
+  const float below = ImGui::GetCursorPosY() + lines * ImGui::GetTextLineHeight() + ImGui::GetStyle().ItemSpacing.y;
+  if (!app.edit_message.empty()) {
+    WrappedText(app.edit_message_ok ? kGood : kBad, app.edit_message);
+  } else if (!app.edit.changes.empty()) {
+    WrappedText(kDim, app.edit.mark_note);
+  }
+  ImGui::SetCursorPosY(std::max(ImGui::GetCursorPosY(), below));
 }
 
 void DrawSections(App& app, bool locked) {
@@ -148,8 +165,8 @@ void App::DrawEditSave() {
 
   ImGui::PushID("editsave");
   DrawHead(*this, slot->name, locked, why);
-  DrawTabs(edit);
-  if (!edit_message.empty()) WrappedText(edit_message_ok ? kGood : kBad, edit_message);
+  DrawTabs(*this);
+  DrawNote(*this);
   // The buttons stay in sight, unless the window is too low for that.
   const float room = ImGui::GetContentRegionAvail().y - 2 * ImGui::GetFrameHeightWithSpacing();
   const bool is_low = room < kLeastBody * scale;

@@ -67,6 +67,13 @@ protected:
     return (*page)->Scroll.y;
   }
 
+  static float EditorsRows() {
+    const auto rows = std::ranges::find_if(GImGui->Windows, [](const ImGuiWindow* window) {
+      return window->Active && std::string_view(window->Name).find("##editbody") != std::string_view::npos;
+    });
+    return (*rows)->Pos.y;
+  }
+
   App app_{info_};
 };
 
@@ -153,6 +160,20 @@ TEST_F(WindowsTest, AKeyIsMeantForThePageThatIsSeen) {
         },
         [] { Press(SDL_SCANCODE_F9); }, [&] { app_.DoStep("set:system.launcher_stays_open=on"); }});
   EXPECT_THAT(Settings(), testing::Not(testing::HasSubstr("= f9\n")));
+}
+
+// The next click goes where the player has seen something.
+TEST_F(WindowsTest, TheEditorsRowsKeepTheirPlaces) {
+  float rows = 0;
+  const auto are_there = [&] { EXPECT_EQ(EditorsRows(), rows); };
+  std::vector<std::function<void()>> steps = {[&] { app_.DoStep("editopen:1"); }};
+  for (const char* size : {"size:820x560", "size:1280x800"}) {
+    steps.insert(steps.end(), {[&, size] { app_.DoStep(size); }, [&] { rows = EditorsRows(); },
+                               [&] { app_.DoStep("editset:money=700"); }, are_there,
+                               [&] { app_.DoStep("editset:name=MUCH TOO LONG"); }, are_there,
+                               [&] { app_.DoStep("editrevert"); }, are_there});
+  }
+  Play(steps);
 }
 
 TEST_F(WindowsTest, AQuestionClosesWhenItsSaveIsNoLongerTheOneShown) {
