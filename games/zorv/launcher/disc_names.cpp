@@ -4,6 +4,7 @@
 #include "games/zorv/data/disc_entries.h"
 #include "launcher/sys/text.h"
 #include "platform/disc/disc.h"
+#include "platform/disc/disc_check.h"
 #include "platform/disc/disc_lease.h"
 
 #include <mutex>
@@ -31,28 +32,45 @@ NamesOfDisc ReadNames(const std::string& disc, std::string& error) {
   return read;
 }
 
+// An image that was copied anew or patched is another disc.
+struct DiscFile {
+  std::string path;
+  std::uint64_t size = 0; // 0: it isn't there
+  std::int64_t time = 0;
+
+  bool operator==(const DiscFile&) const = default;
+  // One that is unplugged counts as it was.
+  bool IsStill(const DiscFile& before) const { return *this == before || (size == 0 && path == before.path); }
+};
+
+DiscFile FileOf(const std::string& disc) {
+  DiscCheckStamp stamp{};
+  DiscCheck_Stamp(disc.c_str(), nullptr, 0, &stamp);
+  return {disc, stamp.size, stamp.time};
+}
+
 std::mutex sLock; // guards the rest. It is taken before the disc's lease.
+DiscFile sDisc;   // the one read last
 NamesOfDisc sRead;
-std::string sDisc; // that the names are from
-std::string sFailedDisc;
 
 } // namespace
 
 NamesOfDisc NamesFrom(const std::string& disc, const launcher::StopFlag& stop) {
   const std::lock_guard lock(sLock);
-  if (!disc.empty() && disc != sDisc && disc != sFailedDisc) {
+  if (disc.empty()) return {sRead.names, sRead.rules};
+  if (const DiscFile file = FileOf(disc); !file.IsStill(sDisc)) {
     const port_disc::DiscLease lease = port_disc::DiscLease::TakeUnlessStopped(stop);
     if (!lease) return {};
     std::string error;
     sRead = ReadNames(disc, error);
-    sDisc = sRead.names != nullptr ? disc : "";
-    if (sRead.names == nullptr) {
-      sFailedDisc = disc;
+    sRead.failed = sRead.names == nullptr;
+    sDisc = file;
+    if (sRead.failed) {
       launcher::Log("the save is shown without Vorling and item names: the names could not be read from the disc (" +
                     (error.empty() ? "no reason given" : error) + ")");
     }
   }
-  return {sRead.names, sRead.rules, !disc.empty() && disc == sFailedDisc};
+  return sRead;
 }
 
 } // namespace zorv

@@ -100,6 +100,18 @@ protected:
   bool free_ = true;
 };
 
+TEST_F(SavePagesTest, KnowTheDiscThatHasTakenThePlaceOfAnother) {
+  const fs::path disc = PlayerData() / "copied.iso";
+  const auto opens = [&] { return hooks_.edit_open(slot_.path(), disc.string(), view_, error_); };
+  fs::copy_file(Disc(), disc);
+  fs::resize_file(disc, 1000);
+  EXPECT_FALSE(opens());
+  fs::copy_file(Disc(), disc, fs::copy_options::overwrite_existing);
+  EXPECT_TRUE(opens()) << error_;
+  fs::remove(disc); // unplugged
+  EXPECT_TRUE(opens()) << error_;
+}
+
 TEST_F(SavePagesTest, TheEditorChangesWhatThePlayerDidAndNothingElse) {
   for (const ByteOrder order : {ByteOrder::kGameCube, ByteOrder::kPc}) {
     NewSlot(order);
