@@ -98,7 +98,7 @@ std::vector<fs::file_time_type> OutputTimes(const MakeRequest& request) {
 // A converter puts its folders in place one after the other, and may be stopped between two of them.
 std::string StoppedText(const MakeRequest& request, const std::vector<fs::file_time_type>& times_at_start) {
   if (!request.out3.empty() && HasUnfinishedWork(request.out3)) {
-    return Tr("Stopped. What is made so far is kept: press Make and it continues where it stopped.");
+    return Tr("Stopped. What is made so far is kept: start it again and it continues where it stopped.");
   }
   return OutputTimes(request) == times_at_start
              ? Tr("Stopped. Nothing was changed.")

@@ -46,7 +46,7 @@ Findings Look(const App& app, const GameInfo::ExtraSource& source) {
   found.third = extra::ComputeSecondStatus(third, source.third, outdated, "make");
   found.unfinished = found.third.state != Status::kReady && extra::HasUnfinishedWork(third);
   if (found.unfinished) {
-    found.third.explanation = Tr("It was started and stopped. Press Make: it continues where it stopped.");
+    found.third.explanation = Tr("It was started and stopped. Press Continue: it continues where it stopped.");
   }
   CheckMade(source, assets, found.third);
   return found;

@@ -126,17 +126,18 @@ private:
   }
 
   void DrawRun() {
-    if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
     const extra::Bar bar = extra::BarOf(state_.job.Get());
     ImGui::ProgressBar(bar.fraction, {-1, 0}, bar.text.c_str());
     WrappedText(kDim, source_.third.folder.empty()
                           ? Tr("This can take a while. The window stays usable; Cancel stops it and leaves nothing "
                                "half-made.")
                           : Tr("This takes a while. You can keep using the launcher or play meanwhile (the launcher "
-                               "stays open until it is done). Cancel pauses it: what is made so far is kept, and Make "
-                               "continues later."));
+  // The bar takes the place of the button that has begun the run: a second click there must not cancel it.
+                               "stays open until it is done). Cancel pauses it: what is made so far is kept, and "
+                               "it can continue later."));
   }
 
+    if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
   void DrawMake() {
     const bool goes_on = unfinished_ && !source_.third.folder.empty();
     const std::string label = goes_on ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());
