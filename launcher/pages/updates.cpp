@@ -196,6 +196,7 @@ void DrawOfferWindow(App& app) {
   } else if (offer.state == UpdateState::kOffered) {
     DrawOffer(app, offer.manifest);
   } else {
+  app.DrawBrowser(); // in which another folder is chosen
     DrawResult(app, offer);
   }
   ImGui::EndPopup();

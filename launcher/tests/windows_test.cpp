@@ -41,6 +41,12 @@ protected:
     EXPECT_EQ(app_.Run(), 0);
   }
 
+  void HaveUpdates() {
+    folder_.Write("updater.ini", std::string("asked=yes\n"));
+    info_.updates.feed = info_.updates.public_key = info_.updates.product = "none";
+    info_.updates.state_folder = folder_.path();
+  }
+
   static void Press(SDL_Scancode key) {
     for (const bool down : {true, false}) SendKey(key, down);
   }
@@ -104,9 +110,7 @@ TEST_F(WindowsTest, OneEscapeCancelsTheWindowInFrontAlone) {
 }
 
 TEST_F(WindowsTest, AWindowThatNobodyHasJustAskedForWaitsForTheOthers) {
-  folder_.Write("updater.ini", std::string("asked=yes\n"));
-  info_.updates.feed = info_.updates.public_key = info_.updates.product = "none";
-  info_.updates.state_folder = folder_.path();
+  HaveUpdates();
   Play({[&] { app_.page = Page::kSave, app_.slot_question = SlotQuestion::kRename; },
         [&] {
           app_.mod_updater.RequestCheck(true);
@@ -146,6 +150,17 @@ TEST_F(WindowsTest, OwnSettingsAreReplacedOnlyByAPlayerWhoAgrees) {
           EXPECT_THAT(OpenWindows(), IsEmpty());
           EXPECT_EQ(app_.settings.preset, Preset::kEnhanced);
         }});
+}
+
+TEST_F(WindowsTest, TheOfferOfAnUpdateOutlastsTheChoiceOfAFolder) {
+  HaveUpdates();
+  Play({[&] { app_.DoStep("padmode:on"), app_.update_state = UpdateState::kOffered, app_.open_offer = true; },
+        [&] { app_.BrowseFor({.mode = pad::FileBrowser::Mode::Folder, .title = ""}, [](const std::string&) {}); },
+        [&] {
+          EXPECT_EQ(OpenWindows().size(), 2U);
+          app_.browser.Finish((folder_ / "copies").string());
+        },
+        [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("offer"))); }});
 }
 
 TEST_F(WindowsTest, AKeyIsMeantForThePageThatIsSeen) {
