@@ -107,7 +107,10 @@ bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContex
 bool ItemIsLit() { return ImGui::IsItemHovered() || ItemHasCursor(); }
 
 void Explain(const std::string& text) {
-  if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || ItemHasCursor())) return;
+  // Beside an item that has the cursor, ImGui shows the text only until the mouse moves; then it would follow the
+  // mouse.
+  const bool is_chosen = ItemHasCursor() && ImGui::GetCurrentContext()->NavDisableMouseHover;
+  if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || is_chosen)) return;
   if (!ImGui::BeginTooltip()) return;
   WrappedText(kText, text, 24 * ImGui::GetFontSize());
   ImGui::EndTooltip();
