@@ -80,7 +80,10 @@ void DrawTools(App& app) {
     std::filesystem::create_directories(app.info.mods_folder, error);
     app.OpenInSystem(app.info.mods_folder);
   }
-  if (folder.Button(TrLbl("Look again"))) app.ReloadMods();
+  if (folder.Button(TrLbl("Look again"))) {
+    app.ReloadMods();
+    if (!app.mod_load_messages.empty()) app.Answered(Answer::kMods);
+  }
 
   ButtonRow list;
   if (list.Button(TrLbl("Check for mod updates"))) app.mod_updater.RequestCheck(true);
@@ -314,11 +317,11 @@ void DrawMessages(const App& app) {
   ImGui::BeginGroup();
   if (!app.mods_error.empty()) WrappedText(kBad, app.mods_error);
   for (const App::ModMessage& message : app.mod_messages) WrappedText(message.ok ? kGood : kBad, message.text);
-  ImGui::EndGroup();
-  app.ShowIfNew(Answer::kMods);
   for (const engine::mods::Message& message : app.mod_load_messages) {
     WrappedText(message.level != engine::mods::Message::Note ? kWarn : kDim, message.text);
   }
+  ImGui::EndGroup();
+  app.ShowIfNew(Answer::kMods);
 }
 
 } // namespace

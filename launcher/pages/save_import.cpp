@@ -15,6 +15,15 @@ std::string FactOf(const SaveSummary& summary, const char* label) {
   return fact != summary.facts.end() ? fact->second : "";
 }
 
+// As high as its text, whose end is what tells one from the other.
+bool DrawChoice(const char* id, const std::string& text, bool is_chosen) {
+  const ImVec2 corner = ImGui::GetCursorScreenPos();
+  const std::string lines = platform::ui::BreakLines(text, ImGui::GetContentRegionAvail().x);
+  const bool clicked = ImGui::Selectable(id, is_chosen, 0, {0, ImGui::CalcTextSize(lines.c_str()).y});
+  ImGui::GetWindowDrawList()->AddText(corner, ImGui::GetColorU32(kText), lines.c_str());
+  return clicked;
+}
+
 void DrawOffers(App& app) {
   if (app.import_scanned && app.import_offers.empty()) {
     WrappedText(kDim, "No Vorling ZORV save found in Dolphin's folders (this PC has no Dolphin, or none of its cards "
@@ -25,7 +34,7 @@ void DrawOffers(App& app) {
     const SaveSummary& summary = offer.check.summary;
     const std::string text =
         FactOf(summary, "Trainer") + "  -  " + FactOf(summary, "Play time") + "  -  " + offer.label;
-    if (!ImGui::Selectable(Lbl(text, std::to_string(i)).c_str(), app.import_choice == i)) continue;
+    if (!DrawChoice(("##" + std::to_string(i)).c_str(), text, app.import_choice == i)) continue;
     app.import_choice = i;
     app.import_error.clear();
   }
@@ -97,9 +106,7 @@ void DrawImportPanel(App& app, bool locked) {
   if (!app.import_error.empty()) WrappedText(kBad, app.import_error);
   if (app.import_file) {
     const std::string text = "The file you chose: " + app.import_file->check.trainer;
-    if (ImGui::Selectable(Lbl(text, "file").c_str(), app.import_choice == App::kImportFile)) {
-      app.import_choice = App::kImportFile;
-    }
+    if (DrawChoice("##file", text, app.import_choice == App::kImportFile)) app.import_choice = App::kImportFile;
   }
   if (const std::optional<GameInfo::ImportCheck> check = Shown(app)) DrawContents(app, *check, locked);
   ImGui::PopID();

@@ -132,15 +132,17 @@ private:
   bool DrawName(const store::Slot& slot) {
     constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
     const std::string shown = Shortened(slot.name, ImGui::GetContentRegionAvail().x);
+    ImVec2 corner = ImGui::GetCursorScreenPos();
+    corner.y += ImGui::GetStyle().FramePadding.y;
     ImGui::SetCursorPosY(ImGui::GetCursorPosY() - ImGui::GetStyle().FramePadding.y); // in line with the circle
-    ImGui::PushStyleVar(ImGuiStyleVar_SelectableTextAlign, {0, 0.5F});
     // It is as high as one line: the whole row lights up instead.
     for (const ImGuiCol colour : {ImGuiCol_HeaderHovered, ImGuiCol_HeaderActive, ImGuiCol_NavHighlight}) {
       ImGui::PushStyleColor(colour, 0);
     }
-    if (ImGui::Selectable(Lbl(shown, "name").c_str(), false, kFlags, {0, ImGui::GetFrameHeight()})) open_ = slot.id;
+    if (ImGui::Selectable("##name", false, kFlags, {0, ImGui::GetFrameHeight()})) open_ = slot.id;
     ImGui::PopStyleColor(3);
-    ImGui::PopStyleVar();
+    // Not as the label, which ends at "##".
+    ImGui::GetWindowDrawList()->AddText(corner, ImGui::GetColorU32(kText), shown.c_str());
     if (ItemIsLit()) {
       ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg1, ImGui::GetColorU32(ImGuiCol_HeaderHovered, 0.6F));
     }

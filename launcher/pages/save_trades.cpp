@@ -99,7 +99,7 @@ void DrawMonsView(App& app, bool locked) {
   const auto ticked = std::ranges::count_if(app.mons_ticked, [](char tick) { return tick != 0; });
   WrappedText(kText,
               base::Fmt("Room in this save's PC boxes: %d.  Ticked: %d.", app.mons.room, static_cast<int>(ticked)));
-  ImGui::BeginDisabled(locked);
+  ImGui::BeginDisabled(locked || ticked == 0);
   const char* const confirm =
       IsModded(app) ? saves.mod_extract_confirm.c_str() : "Copy the ticked Vorling into the PC boxes";
   if (PrimaryButton(confirm)) app.MonsConfirm();
