@@ -305,7 +305,7 @@ bool ParseManifest(std::string_view text, Manifest& out, std::string& error) {
   json::Reader reader{text};
   json::Value value;
   if (!reader.Document(value)) {
-    error = Fmt(Tr("not valid JSON (%s)"), reader.error.c_str());
+    error = Fmt(Tr("is not valid JSON (%s)"), reader.error.c_str());
     return false;
   }
   if (value.kind != json::Value::Object) {

@@ -49,7 +49,7 @@ std::string Problem(const fs::path& folder, const std::string& mod_id, engine::m
   if (!base::IsFile(folder / engine::mods::kManifestFile)) return {};
   std::string error;
   if (!engine::mods::ReadManifest(folder, manifest, error)) {
-    return Fmt(Tr("The folder %s is there but its mod.json can't be read (%s)."), folder.c_str(), error.c_str());
+    return Fmt(Tr("The folder %s is there, but its mod.json %s."), folder.c_str(), error.c_str());
   }
   return manifest.id == mod_id ? std::string()
                                : Fmt(Tr("The folder %s holds another mod (%s)."), folder.c_str(), manifest.id.c_str());

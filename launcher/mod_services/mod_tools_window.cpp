@@ -21,11 +21,6 @@ namespace {
 
 constexpr char kId[] = "modtool";
 
-std::string SizeText(std::uint64_t bytes) {
-  const double size = static_cast<double>(bytes);
-  return bytes < 1'000'000 ? Fmt("%.0f KB", size / 1e3) : Fmt("%.1f MB", size / 1e6);
-}
-
 const ImVec4& ColourOf(Severity severity) {
   switch (severity) {
   case Severity::problem:
@@ -87,7 +82,7 @@ void Tools::DrawPacked(const modupd::Ui& ui) const {
   const engine::modcheck::PackResult& pack = result_.pack;
   if (result_.saved) {
     WrappedText(kGood,
-                Fmt(Tr("Packed. The zip is at %s (%s)."), result_.task.zip.c_str(), SizeText(pack.size).c_str()));
+                Fmt(Tr("Packed. The zip is at %s (%s)."), result_.task.zip.c_str(), HumanBytes(pack.size).c_str()));
     ui.Note(Fmt(Tr("SHA-256: %s. %d files in it, %d left out as junk."), pack.sha256.c_str(),
                 static_cast<int>(pack.files.size()), static_cast<int>(pack.left_out.size())));
     const std::string update_file = pack.update_file.filename().string();

@@ -20,8 +20,6 @@ using engine::modupdate::TrustVerdict;
 
 namespace {
 
-std::string Megabytes(std::uint64_t bytes) { return Fmt("%.1f MB", static_cast<double>(bytes) / 1e6); }
-
 const ImVec4& ColourOf(TrustVerdict::Kind kind) {
   switch (kind) {
   case TrustVerdict::refused:
@@ -83,7 +81,7 @@ void Updater::DrawProgress(const Ui& ui, Window& window) {
   if (downloading_) {
     const std::uint64_t done = done_bytes_;
     const float part = total_bytes_ == 0 ? 0 : static_cast<float>(done) / static_cast<float>(total_bytes_);
-    ImGui::ProgressBar(part, {-FLT_MIN, 0}, (Megabytes(done) + " / " + Megabytes(total_bytes_)).c_str());
+    ImGui::ProgressBar(part, {-FLT_MIN, 0}, (HumanBytes(done) + " / " + HumanBytes(total_bytes_)).c_str());
     ui.Note(Tr("The download is checked against the signed update file, scanned, and only then shown to you."));
   }
   window.Buttons();
@@ -113,7 +111,7 @@ void Updater::DrawNews(const Ui& ui, const Item& item) const {
   const std::string label = item.Label();
   ui.Heading(item.is_new ? Fmt(Tr("%s %s (not installed yet)"), label.c_str(), file.version.c_str())
                          : Fmt(Tr("%s: %s to %s"), label.c_str(), item.version.c_str(), file.version.c_str()));
-  ui.Note(Fmt(Tr("From %s. Download: %s."), HostOf(file.url).c_str(), Megabytes(file.size).c_str()));
+  ui.Note(Fmt(Tr("From %s. Download: %s."), HostOf(file.url).c_str(), HumanBytes(file.size).c_str()));
   if (!file.notes.empty()) {
     WrappedText(kText, Tr("What's new:"));
     ui.LongText("##notes", file.notes, 7);

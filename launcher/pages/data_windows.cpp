@@ -92,7 +92,7 @@ bool DrawMoveQuestion(App& app) {
   WrappedText(kText, Fmt(Tr("From: %s"), app.data_from.c_str()));
   WrappedText(kText, Fmt(Tr("To: %s"), app.data_to.c_str()));
   WrappedText(kDim, Fmt(Tr("%llu files, %s"), static_cast<unsigned long long>(app.data_total_files),
-                        Fmt("%.1f MB", static_cast<double>(app.data_total_bytes) / 1e6).c_str()));
+                        HumanBytes(app.data_total_bytes).c_str()));
   ImGui::Spacing();
   const std::filesystem::path& bin = app.info.saves.save_bin_folder;
   DrawStep(Tr("Everything is copied and the copy is checked before anything is switched. Your saves are never touched "

@@ -6,6 +6,7 @@
 #include "launcher/look/areas.h"
 #include "launcher/look/widgets.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace launcher {
@@ -48,7 +49,7 @@ public:
     WrappedText(app_.fonts.heading, kText, Tr(source_.title));
     DrawMade();
     WrappedText(kDim, Fmt(source_.is_dump ? Tr("From a %s dump. %s") : Tr("From a %s disc. %s"),
-                          Tr(source_.disc_title).c_str(), Tr(source_.description).c_str()));
+                          Tr(source_.disc_title).c_str(), Description().c_str()));
     Gap(4 * app_.scale);
     DrawFile();
     DrawFileCheck();
@@ -69,6 +70,13 @@ public:
 
 private:
   bool IsMade() const { return looked_ && (status_.state == Status::kReady || status_.state == Status::kOutOfDate); }
+
+  // It names folders as Windows does.
+  std::string Description() const {
+    std::string text = Tr(source_.description);
+    std::ranges::replace(text, '\\', static_cast<char>(std::filesystem::path::preferred_separator));
+    return text;
+  }
 
   static void DrawStatus(const auto& status) {
     WrappedText(ColourOf(status.state), status.short_line);
@@ -125,19 +133,19 @@ private:
     }
   }
 
+  // The bar takes the place of the button that has begun the run: a second click there must not cancel it.
   void DrawRun() {
     const extra::Bar bar = extra::BarOf(state_.job.Get());
     ImGui::ProgressBar(bar.fraction, {-1, 0}, bar.text.c_str());
+    if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
     WrappedText(kDim, source_.third.folder.empty()
                           ? Tr("This can take a while. The window stays usable; Cancel stops it and leaves nothing "
                                "half-made.")
                           : Tr("This takes a while. You can keep using the launcher or play meanwhile (the launcher "
-  // The bar takes the place of the button that has begun the run: a second click there must not cancel it.
                                "stays open until it is done). Cancel pauses it: what is made so far is kept, and "
                                "it can continue later."));
   }
 
-    if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
   void DrawMake() {
     const bool goes_on = unfinished_ && !source_.third.folder.empty();
     const std::string label = goes_on ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());

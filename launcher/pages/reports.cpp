@@ -96,11 +96,10 @@ void DrawRow(App& app, const Report& report) {
   list.AddText({corner.x + 6 * s, corner.y + 2 * s}, ImGui::GetColorU32(kText), report.when.c_str());
   list.AddText({right - ImGui::CalcTextSize(kind).x, corner.y + 2 * s}, ImGui::GetColorU32(ColourOf(report.kind)),
                kind);
-  const std::string place =
-      (report.where.empty() ? Tr("moment unknown") : report.where) + "  -  " + reports::SizeText(report.bytes);
-  list.PushClipRect({corner.x + 6 * s, corner.y}, {right, corner.y + 2 * line + 8 * s}, true);
+  const std::string size = "  -  " + reports::SizeText(report.bytes);
+  const std::string where = report.where.empty() ? Tr("moment unknown") : report.where;
+  const std::string place = Shortened(where, width - 12 * s - ImGui::CalcTextSize(size.c_str()).x) + size;
   list.AddText({corner.x + 6 * s, corner.y + 4 * s + line}, ImGui::GetColorU32(kDim), place.c_str());
-  list.PopClipRect();
 }
 
 // A report's time and its kind share a line.

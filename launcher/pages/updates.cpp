@@ -29,8 +29,6 @@ struct Offer {
   std::string message;
 };
 
-std::string Megabytes(std::uint64_t bytes) { return base::Fmt("%.1f MB", static_cast<double>(bytes) / 1e6); }
-
 // Windows that take their size from their texts need to know where those wrap.
 void Text(const App& app, const ImVec4& colour, const std::string& text) {
   WrappedText(colour, text, kWidth * app.scale);
@@ -82,7 +80,7 @@ void DrawDownload(App& app, const Offer& offer) {
   Text(app, kText, offer.message);
   const float fraction = total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 0;
   ImGui::ProgressBar(fraction, {kWidth * app.scale, 0},
-                     base::Fmt(Tr("%s of %s"), Megabytes(done).c_str(), Megabytes(total).c_str()).c_str());
+                     base::Fmt(Tr("%s of %s"), HumanBytes(done).c_str(), HumanBytes(total).c_str()).c_str());
   if (ImGui::Button(TrLbl("Cancel").c_str())) app.update_job.Stop();
 }
 
@@ -145,7 +143,7 @@ void DrawPlace(App& app, const Manifest& manifest, const std::filesystem::path& 
 }
 
 void DrawOffer(App& app, const Manifest& manifest) {
-  const std::string installed = app.NewestInstalled(), size = Megabytes(manifest.size);
+  const std::string installed = app.NewestInstalled(), size = HumanBytes(manifest.size);
   const std::filesystem::path new_folder = NewFolder(app);
   Heading(app, base::Fmt(Tr("Version %s is available"), manifest.version.c_str()));
   Text(app, kDim,
@@ -196,9 +194,9 @@ void DrawOfferWindow(App& app) {
   } else if (offer.state == UpdateState::kOffered) {
     DrawOffer(app, offer.manifest);
   } else {
-  app.DrawBrowser(); // in which another folder is chosen
     DrawResult(app, offer);
   }
+  app.DrawBrowser(); // in which another folder is chosen
   ImGui::EndPopup();
 }
 

@@ -56,7 +56,7 @@ TEST(PlayerMods, AreWhatTheGameReads) {
   const LoadResult result = Load(options);
   ASSERT_EQ(result.added_rows.size(), 1U);
   EXPECT_EQ(Show(result), R"(
-2 The mod in "broken" can't be used: its mod.json not valid JSON (line 1: a text in quotes doesn't end).
+2 The mod in "broken" can't be used: its mod.json is not valid JSON (line 1: a text in quotes doesn't end).
 1 "packed.zip" in the mods folder is a packed file: unpack it into its own folder there (the folder with mod.json in it).
 2 The folders "twice-a" and "twice-b" both hold a mod with the id "twice"; only "twice-a" is used. Remove one of them.
 1 mods.ini line 16: expected "<mod id> = on" or "= off"

@@ -41,7 +41,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
       text,
       R"(1 "Pack.ZIP" in the mods folder is a packed file: unpack it into its own folder there (the folder with mod.json in it).
 2 The folders "A-mod" and "b-mod" both hold a mod with the id "TWICE"; only "A-mod" is used. Remove one of them.
-2 The mod in "broken" can't be used: its mod.json not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?)).
+2 The mod in "broken" can't be used: its mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?)).
 1 The folder "nested" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "no-file" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 )");
@@ -49,7 +49,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
   for (const BrokenFolder& folder : broken) reasons += folder.folder_name + ": " + folder.reason + "\n";
   EXPECT_EQ(reasons, R"(Pack.ZIP: a packed file: unpack it into its own folder in the mods folder
 b-mod: the same id "TWICE" as the mod in "A-mod", which is used instead
-broken: mod.json not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?))
+broken: mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?))
 )");
 }
 

@@ -46,7 +46,7 @@ TEST(Manifest, NamesTheBrokenRule) {
     std::string error;
   } kCases[] = {
       {R"("id": "a" "game": "zorv")",
-       "not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?))"},
+       "is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?))"},
       {R"("id": 5)", R"("id" must be a text in quotes)"},
       {R"("game": ["zorv", 5])", R"("game" must be a text or a list of texts, like ["a", "b"])"},
       {R"("priority": 2.5)", R"("priority" must be a whole number)"},

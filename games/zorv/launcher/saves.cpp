@@ -29,7 +29,8 @@ constexpr double kLongestTime = 1e12; // seconds; a damaged save may hold anythi
 
 std::string PlayTime(double seconds) {
   const long long whole = seconds >= 0 && seconds < kLongestTime ? static_cast<long long>(seconds) : 0;
-  return Fmt(Tr("%lld hours %02lld minutes"), whole / 3600, whole / 60 % 60);
+  const long long hours = whole / 3600;
+  return Fmt(hours == 1 ? Tr("%lld hour %02lld minutes") : Tr("%lld hours %02lld minutes"), hours, whole / 60 % 60);
 }
 
 std::string Grouped(std::uint32_t number) {

@@ -283,7 +283,7 @@ TEST_F(StatusTest, TellsWhatIsMade) {
   source_.mod_id = "other";
   EXPECT_THAT(Look(""),
               HasSubstr("0 Not set up|The folder " + (folder_ / "out").string() + " holds another mod (made)."));
-  EXPECT_THAT(Look(","), HasSubstr("its mod.json can't be read (not valid JSON"));
+  EXPECT_THAT(Look(","), HasSubstr("but its mod.json is not valid JSON"));
 }
 
 TEST_F(StatusTest, TellsWhatElseIsMade) {
