@@ -48,3 +48,17 @@ play wait:disc
 expect data/mods.ini "texpack-Sharp = on"
 "$DIST/zorv_data_mods" "$disc" --mods data/mods data/mods.ini >answer || true
 ! grep -F -- "-> 7 " answer || fail "a mod is on because a texture pack is"
+
+# Somebody else switches a mod on while the launcher is open. It is checked too, and the player's "no" holds or nothing
+# starts.
+: >log
+(until grep -q "step: page:disc" log; do sleep 0.05; done && sed -i 's/^demo.good = off/demo.good = on/' data/mods.ini) &
+play "wait:disc|$(printf 'page:disc|%.0s' {1..40})modtools:keep"
+in_order "check before switching on demo.good" "kept off after the check: demo.good" "started "
+expect data/mods.ini "demo.good = off"
+
+sed -i 's/^demo.good = off/demo.good = on/' data/mods.ini
+mkdir -p data/mods.ini.new/in_the_way
+play modtools:keep
+in_order "kept off after the check: demo.good" "play refused: The mod list couldn't be saved"
+! grep "started " log || fail "a mod runs that the player has refused"

@@ -19,6 +19,14 @@ std::string WrongSave(App& app) {
   return file.empty() ? std::string{} : saves.wrong_edition_of(file);
 }
 
+// The game reads the file. If that couldn't be written, a mod that the player has switched off would run.
+bool MissesModChanges(const App& app) {
+  if (app.mods_error.empty()) return false;
+  engine::mods::ModList known = app.mods_saved;
+  engine::mods::AddNewMods(known, app.mod_folders); // as the game does
+  return FormatModList(known) != FormatModList(app.mods);
+}
+
 void StartGame(App& app) {
   const std::filesystem::path& program = app.info.game_program;
   std::string error;
@@ -38,7 +46,8 @@ void StartGame(App& app) {
 }
 
 bool HasMoreToDo(const App& app) {
-  return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() || app.ConverterRuns();
+  return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() ||
+         app.ConverterRuns() || app.mod_tools.Busy(); // a mod is being packed
 }
 
 // Anything else the game has told the player itself.
@@ -88,6 +97,12 @@ void App::Play(bool force) {
   LookAtSlots(true);
   play_error = WrongSave(*this);
   if (!play_error.empty()) return Log("play refused: " + play_error);
+  SaveMods();
+  if (mods_outdated) ReloadMods(); // what somebody else has switched on is checked too
+  if (MissesModChanges(*this)) {
+    play_error = mods_error;
+    return Log("play refused: " + play_error);
+  }
   if (!mod_updater.ReadyToPlay()) {
     Log("play: starts once the mods are checked");
     play_pending = true;
@@ -97,7 +112,6 @@ void App::Play(bool force) {
 
   SaveSettings();
   TakeOthersSettings();
-  SaveMods();
   Log("play: " + settings.Summary());
   StartGame(*this);
   if (game_running && !HasMoreToDo(*this)) quit = true;
