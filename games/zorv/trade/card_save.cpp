@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/memcard/backups.h"
 #include "games/zorv/card_root/card_root.h"
@@ -39,8 +40,17 @@ fs::path CardRootOf(const CardSave& card) {
 
 // It stays where a game ends before the new save is put in place or dropped.
 fs::path StagedFor(const CardSave& card) {
-  fs::path staged = card.file;
+  fs::path staged = base::BehindLinks(card.file);
   return staged += ".trade.tmp";
+}
+
+// Under its own name from the first byte: a game that ends here leaves nothing that nobody knows of.
+bool WriteStaged(const CardSave& card, base::ByteView gci) {
+  const fs::path staged = StagedFor(card);
+  if (base::ReplaceFile(staged, gci, "")) return false;
+  std::error_code unused; // a disk without permissions
+  fs::permissions(staged, fs::status(card.file, unused).permissions() | fs::perms::owner_write, unused);
+  return true;
 }
 
 bool BackUp(const CardSave& card) {
@@ -82,7 +92,7 @@ bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
   const CardRootScope scope(CardRootOf(card));
   if (!IsStillOnCard(card, error)) return false;
   if (!BackUp(card)) return Fail(error, "The backup copy of the save could not be made.");
-  if (!base::ReplaceFile(StagedFor(card), gci) && playthrough::StageExtension(card.gci, gci)) return true;
+  if (WriteStaged(card, gci) && playthrough::StageExtension(card.gci, gci)) return true;
   Drop(card);
   return Fail(error, "The new save could not be written.");
 }
@@ -90,10 +100,11 @@ bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
 bool Commit(CardSave& card, std::string& error) {
   const CardRootScope scope(CardRootOf(card));
   if (!IsStillOnCard(card, error)) return false;
+  const fs::path replaced = base::BehindLinks(card.file);
   std::error_code problem;
-  fs::rename(StagedFor(card), card.file, problem);
+  fs::rename(StagedFor(card), replaced, problem);
   if (problem) return Fail(error, "The save could not be replaced.");
-  base::FlushName(card.file);
+  base::FlushName(replaced);
 
   const base::Bytes old = card.gci;
   base::Bytes gci;

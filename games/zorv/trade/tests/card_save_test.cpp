@@ -116,6 +116,19 @@ TEST_F(TradedSave, ReplacesOnlyTheSaveThatWasLoaded) {
   EXPECT_FALSE(playthrough::FindSave(root_ / "USA/Card A", card_.data, card_.file));
 }
 
+TEST_F(TradedSave, KeepsItsPermissionsAndItsPlaceBehindALink) {
+  namespace fs = std::filesystem;
+  const fs::path elsewhere = root_ / "stick.gci";
+  fs::rename(card_.file, elsewhere);
+  fs::create_symlink("../../stick.gci", card_.file);
+  fs::permissions(elsewhere, fs::perms{0660});
+  const Writer writer = WriterFor(card_);
+  ASSERT_TRUE(writer.stage(trader_.result(), error_) && writer.commit(error_)) << error_;
+  EXPECT_TRUE(fs::is_symlink(card_.file));
+  EXPECT_EQ(fs::status(elsewhere).permissions(), fs::perms{0660});
+  EXPECT_FALSE(HasOld());
+}
+
 TEST_F(TradedSave, TakesItsExtensionFileAlongThoughSomeoneLooksAtTheOldOneMeanwhile) {
   const Writer writer = WriterFor(card_);
   ASSERT_TRUE(writer.stage(trader_.result(), error_));
