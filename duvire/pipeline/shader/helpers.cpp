@@ -112,11 +112,11 @@ fn fetch_s16_{0}(p: Words, off: u32, frac: u32, le: bool) -> {1} {{
 fn fetch_f32_{0}(p: Words, off: u32, le: bool) -> {1} {{ return raw_fetch_f32_{0}(p, off, le); }}
 )";
 
-// Wraps to eight bits, where 1.0 is 255.
+// Wraps to eight bits, where 1.0 is 255. The GPU may come out a hair below a whole number, and so below 0.
 constexpr std::string_view kOverflowFunction = R"(
 fn tev_overflow_{0}(x: {0}) -> {0} {{
     let b = x * 255.0;
-    return (b - floor(b / 256.0) * 256.0) / 255.0;
+    return (b - floor((b + 0.01) / 256.0) * 256.0) / 255.0;
 }}
 )";
 
