@@ -71,8 +71,10 @@ struct Clamped {
   bool alpha = false;
 };
 
-// The functions that every module may call.
-std::string_view helper_functions();
+// The functions that a module may call.
+std::string_view all_helper_functions();
+// Only those that this code needs: the compiler checks every function that a module has.
+std::string helper_functions(std::string_view code);
 
 // The variable of a vertex attribute, or what stands in for one that the vertices lack.
 std::string attribute_value(const ShaderConfig& config, std::uint32_t attr);

@@ -188,8 +188,9 @@ wgpu::ShaderModule compile_checked(const std::string& label, std::string_view so
 std::string build_shader_source(const ShaderConfig& config, DstAlphaMode mode, std::uint32_t normalAttachment) {
   try {
     const Program program = write_program(config, mode, normalAttachment);
-    return fmt::format("{}{}{}{}", mode == DstAlphaMode::DualSource ? "enable dual_source_blending;\n" : "",
-                       helper_functions(), declarations(program), entry_points(program));
+    const std::string code = declarations(program) + entry_points(program);
+    return fmt::format("{}{}{}", mode == DstAlphaMode::DualSource ? "enable dual_source_blending;\n" : "",
+                       helper_functions(code), code);
   } catch (const Unsupported& problem) {
     Log.fatal("{}", problem.what());
   }
