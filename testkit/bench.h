@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cstdio>
 
+#include <sys/resource.h>
+
 namespace testkit {
 
 template <typename Work>
@@ -16,6 +18,13 @@ double BestSeconds(const Work& work, int runs = 9) {
     best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
   }
   return best;
+}
+
+// The most memory that this process has had so far.
+inline double PeakMegabytes() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
 inline void PrintFigure(const char* name, double figure, double goal, bool reached) {

@@ -8,8 +8,6 @@
 #include "testkit/noise.h"
 #include "testkit/scratch.h"
 
-#include <sys/resource.h>
-
 namespace {
 
 using engine::mods::LoadOptions;
@@ -30,12 +28,6 @@ void WriteMods(const testkit::ScratchFolder& home) {
     list += id + " = on\n";
   }
   home.Write("mods.ini", list);
-}
-
-double PeakMegabytes() {
-  rusage usage{};
-  getrusage(RUSAGE_SELF, &usage);
-  return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
 // The row job looks into every archive of a disc that holds hundreds of megabytes of them.
@@ -61,9 +53,9 @@ double MegabytesForALargeDisc(LoadOptions options) {
   home.Write("mods.ini", std::string("[default]\na = on\n"));
   options.mods_folder = home / "mods";
   options.list_file = home / "mods.ini";
-  const double before = PeakMegabytes();
+  const double before = testkit::PeakMegabytes();
   Load(options);
-  return PeakMegabytes() - before;
+  return testkit::PeakMegabytes() - before;
 }
 
 } // namespace

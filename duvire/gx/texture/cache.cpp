@@ -23,7 +23,6 @@ using namespace detail;
 using gfx::TextureHandle;
 
 constexpr std::uint64_t kContentBudget = 128 << 20;
-constexpr std::uint64_t kSweepInterval = 64;
 
 gfx::LruCache<TextureContentKey, TextureHandle> s_content_cache({.budget = kContentBudget}, [](const TextureHandle&) {
   ++s_stats.content_evictions;
@@ -170,7 +169,7 @@ void end_frame() {
              .replacement_bytes_published = streaming.published_bytes};
   ++s_frame_count;
   apply_pending_invalidations();
-  if (s_frame_count % kSweepInterval == 0) sweep_unused_objects();
+  age_objects();
   age_copy_textures();
   refresh_copy_gauges();
   refresh_content_gauges();

@@ -58,6 +58,8 @@ void end_frame();
 void shutdown();
 
 void set_content_cache_budget_for_testing(std::uint64_t bytes);
+// Of what is kept for the game's objects.
+void set_object_cache_budget_for_testing(std::uint64_t bytes);
 
 } // namespace texture
 } // namespace duvire::gx

@@ -44,6 +44,23 @@ TEST_F(TextureCache, ATextureIsMadeOnceForEachContent) {
   EXPECT_EQ(stats_.content_entries, 1U);
 }
 
+TEST_F(TextureCache, OldPicturesOfAFilmMakeRoomForNewOnes) {
+  set_content_cache_budget_for_testing(0);
+  set_object_cache_budget_for_testing(3 * 256);
+  const GXTexObj shown_throughout = Object(MainMemory(64).data());
+  const gfx::TextureHandle kept = Bind(shown_throughout).ref;
+  std::vector<std::weak_ptr<gfx::TextureRef>> pictures;
+  for (std::uint8_t picture = 1; picture <= 5; ++picture) {
+    texels_[0] = picture;
+    pictures.push_back(Bind(Object(texels_.data())).ref);
+    EXPECT_EQ(Bind(shown_throughout).ref, kept);
+    NextFrame();
+  }
+  std::vector<bool> gone;
+  for (const auto& picture : pictures) gone.push_back(picture.expired());
+  EXPECT_THAT(gone, testing::ElementsAre(true, true, true, false, false));
+}
+
 TEST_F(TextureCache, WhatCannotBeReadBindsNothing) {
   GXTexObj beyond_the_slots = Object(texels_.data(), GX_TF_C8);
   contents(beyond_the_slots).tlut = 20;
