@@ -17,3 +17,5 @@ cmp -s first.db cube/dawn_cache.db || fail "the second start didn't find every b
 
 for file in cube/dawn_cache.db cube/pipeline_cache.db; do head -c 8192 cube.png >$file; done
 shoot cube
+shoot cube
+grep -q "known at the start [1-9]" said || fail "damaged caches stay unused"

@@ -122,7 +122,7 @@ public:
 
   void store(base::ByteView key, base::ByteView bytes) {
     const std::scoped_lock lock(mutex_);
-    if (std::ssize(bytes) > kLargestValue || !open()) return;
+    if (stores_fail_ || std::ssize(bytes) > kLargestValue || !open()) return;
     const std::optional<StoredValue> value = pack(bytes, compress_buffer_);
     if (!value) return;
     const Digest digest = digest_of(key);
@@ -175,6 +175,8 @@ public:
     used_.clear();
     close();
     is_broken_ = false;
+    is_renewed_ = false;
+    stores_fail_ = false;
   }
 
   std::uint32_t deferred_count() const { return deferred_count_; }
@@ -189,8 +191,9 @@ private:
   // All of these but the last run with the mutex held.
 
   bool open() {
-    if (is_broken_ || db_.is_open()) return !is_broken_;
-    if (!prepare()) {
+    if (is_broken_) return false;
+    if (db_.is_open() && !db_.is_damaged()) return true;
+    if ((db_.is_damaged() || !prepare()) && !(renew() && prepare())) {
       Log.error("SQLite DB init failed");
       close();
       is_broken_ = true;
@@ -217,6 +220,12 @@ private:
            prepared(store_, "REPLACE INTO cache (key, value, size, compressed) VALUES (?, ?, ?, ?)");
   }
 
+  // Once in a run: a disk that damages the file again would go on with it.
+  bool renew() {
+    close();
+    return !std::exchange(is_renewed_, true) && db_.renew_if_damaged();
+  }
+
   void close() {
     load_ = {};
     store_ = {};
@@ -226,7 +235,7 @@ private:
   std::optional<std::int64_t> number(const char* sql) {
     Statement query(db_, sql);
     if (query && query.step() == SQLITE_ROW) return query.integer(0);
-    Log.error("Failed to {} statement '{}': {}", query ? "execute" : "prepare", sql, db_.error());
+    db_.check(false, fmt::format("Failed to {} statement '{}': {{}}", query ? "execute" : "prepare", sql));
     return std::nullopt;
   }
 
@@ -250,17 +259,25 @@ private:
   }
 
   Outcome store_row(const Digest& digest, const StoredValue& value) {
+    if (stores_fail_ || !open()) return Outcome::Failed;
     Transaction transaction(db_, Transaction::kWriteUnlessBusy);
     if (transaction.busy()) return Outcome::Busy;
-    if (!db_.check(transaction.active(), "Failed to open store transaction")) return Outcome::Failed;
+    if (transaction.active() && insert(digest, value) && transaction.commit()) {
+      used_.insert(digest);
+      return Outcome::Stored;
+    }
+    // As a rule the disk is full, and every further blob would only say so again.
+    stores_fail_ = !db_.is_damaged();
+    return Outcome::Failed;
+  }
+
+  bool insert(const Digest& digest, const StoredValue& value) {
     const bool is_bound = store_.bind(1, digest) && store_.bind(2, value.bytes) && store_.bind(3, value.size) &&
                           store_.bind(4, value.compressed);
     const bool is_inserted =
         db_.check(is_bound, kOperationFailed) && db_.check(store_.step() == SQLITE_DONE, "Failed to insert row: {}");
     store_.reset();
-    if (!is_inserted || !transaction.commit()) return Outcome::Failed;
-    used_.insert(digest);
-    return Outcome::Stored;
+    return is_inserted;
   }
 
   bool list_used_keys() {
@@ -310,7 +327,7 @@ private:
       const DeferredStore& next = deferred_.front();
       if (store_row(next.key, {next.bytes, next.size, next.compressed}) == Outcome::Busy) return;
     }
-    if (busy_periods_ <= kMostBusyWarnings)
+    if (busy_periods_ <= kMostBusyWarnings && !stores_fail_)
       Log.info("Shader cache: the database is free again; all {} entries that waited for it so far are stored{}",
                deferred_total_, busy_periods_ == kMostBusyWarnings ? " (further messages like this are left out)" : "");
   }
@@ -328,6 +345,8 @@ private:
   Statement load_;
   Statement store_;
   bool is_broken_ = false;
+  bool is_renewed_ = false;
+  bool stores_fail_ = false;
   std::int64_t last_old_row_ = 0;
   std::set<Digest> used_; // loaded or stored in this run
   base::Bytes compress_buffer_;

@@ -1,4 +1,5 @@
-// Keeps what WebGPU has compiled in dawn_cache.db. Any failure is a miss or a lost store. Any thread.
+// Keeps what WebGPU has compiled in dawn_cache.db. Any failure is a miss or a lost store, and a damaged file is begun
+// again. Any thread.
 #pragma once
 
 #include <cstddef>

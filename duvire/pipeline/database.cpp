@@ -197,20 +197,32 @@ void PipelineDatabase::delete_rows(const std::vector<std::int64_t>& rows) {
             "Failed to delete pipeline cache rows: {}");
 }
 
-std::vector<KnownPipeline> PipelineDatabase::open() {
-  if (!prepare() || !seed()) {
-    release();
-    return {};
-  }
-  if (db_.check(prune_old_versions<clear::PipelineConfig>(db_), "Failed to prune clear pipeline cache rows: {}"))
-    db_.check(prune_old_versions<gx::PipelineConfig>(db_), "Failed to prune GX pipeline cache rows: {}");
+std::vector<KnownPipeline> PipelineDatabase::read() {
   std::vector<KnownPipeline> known;
-  load<clear::PipelineConfig>(known);
-  load<gx::PipelineConfig>(known);
+  if (prepare() && seed()) {
+    if (db_.check(prune_old_versions<clear::PipelineConfig>(db_), "Failed to prune clear pipeline cache rows: {}"))
+      db_.check(prune_old_versions<gx::PipelineConfig>(db_), "Failed to prune GX pipeline cache rows: {}");
+    load<clear::PipelineConfig>(known);
+    load<gx::PipelineConfig>(known);
+    if (!db_.is_damaged()) return known;
+  }
+  release();
+  return known;
+}
 
-  const std::scoped_lock lock(mutex_);
-  takes_writes_ = true;
-  writer_ = thread::Thread({}, [this](std::stop_token stop) { write_until_stopped(stop); });
+std::vector<KnownPipeline> PipelineDatabase::open() {
+  std::vector<KnownPipeline> known = read();
+  std::vector<KnownPipeline> saved; // from a damaged file
+  if (db_.renew_if_damaged()) saved = std::exchange(known, read());
+  if (db_.is_open()) {
+    const std::scoped_lock lock(mutex_);
+    takes_writes_ = true;
+    writer_ = thread::Thread({}, [this](std::stop_token stop) { write_until_stopped(stop); });
+  }
+  for (const KnownPipeline& pipeline : saved) {
+    store(pipeline);
+    known.push_back(pipeline);
+  }
   return known;
 }
 
@@ -294,6 +306,7 @@ void PipelineDatabase::write_until_stopped(std::stop_token stop) {
   writes_pending_ = 0;
   lock.unlock();
   release();
+  db_.renew_if_damaged();
 }
 
 } // namespace duvire::gfx

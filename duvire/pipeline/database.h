@@ -39,7 +39,8 @@ struct PipelineCacheWrite {
   std::uint32_t first_frame_used = 0;
 };
 
-// After any failure, which it logs, it keeps nothing more; the pipeline cache works without it.
+// After any failure, which it logs, it keeps nothing more; the pipeline cache works without it. A damaged file is begun
+// again.
 class PipelineDatabase {
 public:
   PipelineDatabase();
@@ -59,6 +60,8 @@ private:
   using Batch = std::deque<PipelineCacheWrite>;
   enum class Outcome { Done, Busy, Failed };
 
+  // Leaves the file closed if it can't be used.
+  std::vector<KnownPipeline> read();
   bool prepare();
   void release();
   bool seed();

@@ -24,7 +24,11 @@ public:
   bool open(const std::string& path, int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, const char* vfs = nullptr);
   // After its statements are gone.
   void close() { handle_.reset(); }
+  // Empties and closes the file, if an error has shown since `open` that it is damaged or isn't laid out as its version
+  // says. Another program may have it open. False when there is nothing to gain from opening it again.
+  bool renew_if_damaged();
   bool is_open() const { return handle_ != nullptr; }
+  bool is_damaged() const { return is_damaged_; }
   sqlite3* handle() const { return handle_.get(); }
 
   const Module& log() const { return log_; }
@@ -44,7 +48,9 @@ private:
   };
 
   Module log_;
+  std::string path_;
   std::unique_ptr<sqlite3, Closer> handle_;
+  mutable bool is_damaged_ = false; // as `check` has found
 };
 
 // Parameters count from 1 and columns from 0.

@@ -8,10 +8,10 @@ namespace {
 
 using testing::ElementsAre;
 
-class BlobCache : public CacheFiles {
+class BlobCacheAlone : public CacheFiles {
 protected:
-  BlobCache() { g_config.cache_path = folder_.path().c_str(); }
-  ~BlobCache() override {
+  BlobCacheAlone() { g_config.cache_path = folder_.path().c_str(); }
+  ~BlobCacheAlone() override {
     webgpu::cache_shutdown();
     g_config.cache_path = nullptr;
   }
@@ -28,6 +28,10 @@ protected:
 
   const base::Bytes plain_ = base::Bytes(5000, 7);
   const base::Bytes noise_ = testkit::Noise(300);
+};
+
+class BlobCache : public BlobCacheAlone {
+protected:
   OtherProgram other_{folder_ / "dawn_cache.db"};
 };
 
@@ -57,6 +61,39 @@ TEST_F(BlobCache, ADamagedRowIsAMiss) {
   // A frame that says itself that it holds a terabyte.
   other_.Run("UPDATE cache SET compressed = 1, size = 1 << 40, value = x'28B52FFDE00000000000010000010000'");
   EXPECT_EQ(SizeOf(1), 0u);
+}
+
+TEST_F(BlobCacheAlone, ADamagedFileIsBegunAgain) {
+  const std::filesystem::path file = folder_ / "dawn_cache.db";
+  const auto change = [&](const char* sql) { OtherProgram(file).Run(sql); };
+  const std::pair<const char*, std::function<void()>> cases[]{
+      {"another file", [&] { folder_.Write("dawn_cache.db", std::string(8192, 'x')); }},
+      {"a cut file", [&] { std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2); }},
+      {"another table", [&] { change("DROP TABLE cache; CREATE TABLE cache (key)"); }},
+      {"a lost table", [&] { change("DROP TABLE cache"); }}};
+  for (const auto& [damage, spoil] : cases) {
+    for (int key = 1; key <= 40; ++key) Store(key, noise_);
+    webgpu::cache_shutdown();
+    spoil();
+    Load(1);
+    Store(2, plain_);
+    webgpu::cache_shutdown();
+    EXPECT_EQ(Load(2), plain_) << damage;
+  }
+  EXPECT_EQ(log_.Count("is damaged and begun again"), 4);
+
+  change("DROP TABLE cache");
+  Store(1, noise_);
+  Store(1, noise_);
+  EXPECT_EQ(Load(1), noise_) << "damaged while it was open";
+}
+
+TEST_F(BlobCache, AFullDiskIsToldOnce) {
+  Store(1, plain_);
+  other_.Run("CREATE TRIGGER full BEFORE INSERT ON cache BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
+  for (int key = 2; key < 5; ++key) Store(key, noise_);
+  EXPECT_EQ(log_.Count("disk is full"), 1);
+  EXPECT_EQ(Load(1), plain_);
 }
 
 TEST_F(BlobCache, PruningKeepsWhatThisRunLoadedOrStored) {
