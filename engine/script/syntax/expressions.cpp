@@ -81,6 +81,7 @@ Parser::Code Parser::ReadExpression(int above) {
       const std::string divisor = ReadExpression(op->right).One();
       left = {" " + helper_ + "(nil," + left.One() + "," + divisor + ")"};
     } else {
+      if (op->text == "and" || op->text == "or") AddLink(links_, "expression");
       left.text += Take();
       left.text += ReadExpression(op->right).text;
       left.shape = Shape::kOther;
@@ -168,6 +169,7 @@ Parser::Code Parser::ReadConditional() {
   };
   std::vector<Branch> branches;
   do {
+    AddLink(links_, "expression");
     std::string condition = Write("(");
     Drop();
     condition += ReadExpression().text + ")";
@@ -371,7 +373,9 @@ std::string Parser::ReadFunctionBody(const Token& open, bool add_self) {
   if (Accept(":")) SkipTypeOrPack();
 
   functions_.push_back({.varargs = varargs, .open_loops = 0});
+  const int links = links_; // the function may stand in the middle of an expression
   text += " " + helper_ + "();" + ReadBlock();
+  links_ = links;
   functions_.pop_back();
   return text + Close(open, "end");
 }

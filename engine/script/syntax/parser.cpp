@@ -4,6 +4,7 @@ namespace engine::script {
 namespace {
 
 constexpr int kDeepestNesting = 190; // Lua itself stops at 200
+constexpr int kMostLinks = 4000;
 
 // A name that no variable of the script begins with.
 std::string FreeHelperName(const std::vector<Token>& tokens) {
@@ -29,8 +30,15 @@ std::string Parser::Program() {
 }
 
 void Parser::GoDeeper(const char* what) {
-  if (++depth_ <= kDeepestNesting) return;
+  if (++depth_ > kDeepestNesting) FailTooDeep(what);
+}
+
+void Parser::FailTooDeep(const char* what) const {
   Fail(std::string("Exceeded allowed recursion depth; simplify your ") + what + " to make the code compile");
+}
+
+void Parser::AddLink(int& links, const char* what) const {
+  if (++links > kMostLinks) FailTooDeep(what);
 }
 
 void Parser::Drop() {

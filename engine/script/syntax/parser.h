@@ -66,6 +66,9 @@ private:
     int depth_;
   };
   void GoDeeper(const char* what);
+  [[noreturn]] void FailTooDeep(const char* what) const;
+  // For every "and", "or" and "elseif": Lua follows the whole chain of jumps again for each one that it adds.
+  void AddLink(int& links, const char* what) const;
 
   // What is read while it lives leaves no trace in the output, not even its line ends.
   class Unwritten {
@@ -165,6 +168,7 @@ private:
   int last_line_ = 1;    // where the last word taken ends
   int written_line_ = 1; // the line that the output has reached
   int depth_ = 0;
+  int links_ = 0;      // in the expressions of the statement that is being read
   Token suspect_;      // a block whose "end" stands elsewhere than its beginning
   std::string helper_; // the name of the native function in the output
   std::vector<Function> functions_;

@@ -17,6 +17,7 @@ std::vector<Parser::Statement> Parser::ReadStatements() {
   std::vector<Statement> statements;
   bool ended = false;
   while (!ended && !AtBlockEnd()) {
+    links_ = 0;
     Statement statement = ReadStatement();
     Accept(";");
     ended = statement.ends_block;
@@ -95,7 +96,9 @@ Parser::Statement Parser::ReadStatement() {
 std::string Parser::ReadIf() {
   std::string text;
   Token open;
+  int branches = 0;
   do {
+    AddLink(branches, "block");
     text += Take(); // "if" or "elseif"
     text += ReadExpression().text;
     open = Now();

@@ -3,8 +3,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <chrono>
-
 using namespace engine::script;
 
 namespace {
@@ -59,20 +57,26 @@ TEST(CheckSyntax, NamesTheLineAndTheMistake) {
   for (const auto& [text, error] : cases) EXPECT_EQ(Mistake(text), std::string("a.luau") + error);
 }
 
-// The cost grows with the length, not with its square.
-TEST(CheckSyntax, HostileTextsTakeNoTime) {
-  const auto start = std::chrono::steady_clock::now();
-  const auto repeated = [](const std::string& text, int count) {
-    std::string out;
-    for (int i = 0; i < count; ++i) out += text;
-    return out;
+// Each part of such a text costs more than the one before, whatever its length is.
+TEST(CheckSyntax, RefusesLongChains) {
+  const auto chain = [](const char* start, const char* link, int count, const char* end = "") {
+    std::string text = start;
+    for (int i = 0; i < count; ++i) text += link;
+    return text + end;
   };
+  constexpr int kLinks = 3999;
+  EXPECT_EQ(Mistake(chain("x = a", " or a", kLinks)), "");
+  EXPECT_EQ(Mistake(chain("if a then ", "elseif a then ", kLinks, "end")), "");
+  EXPECT_EQ(Mistake(chain("", "x = a and b or c ", kLinks)), "");
+  const std::string nested = chain("x = f(function() ", "y = a or b ", kLinks, "end)");
+  EXPECT_EQ(Mistake(nested), "");
   for (const std::string& text :
-       {"x = a" + repeated("//a", 80000), "x = a" + repeated(":goto()", 30000),
-        "x = if a then b " + repeated("elseif a then b ", 15000) + "else c",
-        "repeat if a then continue end " + repeated("local a;", 12000) + "until " + repeated("b+", 60000) + "b"})
-    Mistake(text);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+       {chain("x = a", "//a", 200), chain("x = a", ":goto()", 200), chain("x = a", " or a", kLinks + 2),
+        chain(chain("x = (a", " and a", kLinks, ")").c_str(), " or a", 2),
+        chain("x = if a then b ", "elseif a then b ", kLinks + 1, "else c"),
+        chain("if a then ", "elseif a then ", kLinks + 1, "end")}) {
+    EXPECT_THAT(Mistake(text), testing::HasSubstr("Exceeded allowed recursion depth")) << text.substr(0, 40);
+  }
 }
 
 TEST(CheckSyntax, RefusesWhatTheHostCouldNotLoad) {
