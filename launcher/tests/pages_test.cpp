@@ -1,10 +1,9 @@
 // Goes through the launcher's pages and windows as a player with nothing but a controller does.
 #include "launcher/app.h"
 #include "launcher/tests/scripted_launcher.h"
+#include "platform/program_places.h"
 
 #include <gmock/gmock.h>
-
-#include <thread>
 
 namespace launcher {
 namespace {
@@ -12,70 +11,69 @@ namespace {
 using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
-using PagesTest = ScriptedLauncher;
 
-// A controller that is plugged in once the launcher runs, and a hand that presses one button after the other.
-class Player {
-public:
-  explicit Player(std::vector<SDL_GamepadButton> buttons)
-      : thread_([buttons = std::move(buttons)] { Play(buttons); }) {}
-  ~Player() { thread_.join(); }
+class PagesTest : public ScriptedLauncher {
+protected:
+  // What an answer to the first question can put beside this program would outlast it, and answer for all that follow.
+  PagesTest() { RemovePortableData(); }
+  ~PagesTest() override { RemovePortableData(); }
 
-private:
-  static constexpr Uint32 kHold = 120, kThink = 500; // milliseconds
-
-  static void Play(const std::vector<SDL_GamepadButton>& buttons) {
-    while (!SDL_WasInit(SDL_INIT_GAMEPAD)) SDL_Delay(10);
-    SDL_Delay(kThink);
-    SDL_VirtualJoystickDesc controller;
-    SDL_INIT_INTERFACE(&controller);
-    controller.type = SDL_JOYSTICK_TYPE_GAMEPAD;
-    controller.naxes = SDL_GAMEPAD_AXIS_COUNT;
-    controller.nbuttons = SDL_GAMEPAD_BUTTON_DPAD_RIGHT + 1;
-    SDL_Joystick* const joystick = SDL_OpenJoystick(SDL_AttachVirtualJoystick(&controller));
-    for (const SDL_GamepadButton button : buttons) {
-      SDL_Delay(kThink);
-      SDL_SetJoystickVirtualButton(joystick, button, true);
-      SDL_Delay(kHold);
-      SDL_SetJoystickVirtualButton(joystick, button, false);
-    }
-    SDL_CleanupTLS(); // SDL does so only in threads of its own
+  // Plays as somebody who has never started the launcher.
+  std::string PlayFirst(App& app, const Steps& steps) {
+    for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
+    for (const char* variable : {"ZORV_LAUNCHER_ASK_DATA", "ZORV_LAUNCHER_ASK_PRESET"}) SetVariable(variable, "1");
+    return Play(app, steps);
   }
 
-  std::thread thread_;
+private:
+  static void RemovePortableData() {
+    const std::filesystem::path folder = FindPlaces().baseFolder;
+    for (const char* name : {"data_location.json", "portable"}) std::filesystem::remove_all(folder / name);
+  }
 };
+
+SDL_Joystick* PlugInController() {
+  SDL_VirtualJoystickDesc controller;
+  SDL_INIT_INTERFACE(&controller);
+  controller.type = SDL_JOYSTICK_TYPE_GAMEPAD;
+  controller.naxes = SDL_GAMEPAD_AXIS_COUNT;
+  controller.nbuttons = SDL_GAMEPAD_BUTTON_DPAD_RIGHT + 1;
+  return SDL_OpenJoystick(SDL_AttachVirtualJoystick(&controller));
+}
 
 TEST_F(PagesTest, LeadFromTheFirstQuestionToTheGame) {
   folder_.Write("home/Games/good.iso", std::string());
-  for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
+  App app(info_);
+  SDL_Joystick* controller = nullptr;
+  Steps steps = {[&] { controller = PlugInController(); }};
   constexpr SDL_GamepadButton kA = SDL_GAMEPAD_BUTTON_SOUTH;
-  const Player player({SDL_GAMEPAD_BUTTON_LEFT_SHOULDER,          // the launcher notices the controller
-                       kA, kA,                                    // the two questions
-                       SDL_GAMEPAD_BUTTON_DPAD_RIGHT, kA, kA, kA, // Choose, the folder, the disc
-                       SDL_GAMEPAD_BUTTON_START, SDL_GAMEPAD_BUTTON_DPAD_DOWN, kA});
-  EXPECT_THAT(Run(""), ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced"
-                                     "(.|\n)*disc: .*/Games/good.iso(.|\n)*started .*/game"));
+  for (const SDL_GamepadButton button : {SDL_GAMEPAD_BUTTON_LEFT_SHOULDER, // the launcher notices the controller
+                                         kA, kA,                           // the two questions
+                                         SDL_GAMEPAD_BUTTON_DPAD_RIGHT, kA, kA, kA, // Choose, the folder, the disc
+                                         SDL_GAMEPAD_BUTTON_START, SDL_GAMEPAD_BUTTON_DPAD_DOWN, kA}) {
+    steps.push_back([&, button] {
+      SDL_SetJoystickVirtualButton(controller, button, true);
+      InNextFrame(app, [&, button] { SDL_SetJoystickVirtualButton(controller, button, false); });
+    });
+  }
+  EXPECT_THAT(PlayFirst(app, steps),
+              ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced"
+                            "(.|\n)*disc: .*/Games/good.iso(.|\n)*started .*/game"));
 }
 
 TEST_F(PagesTest, CanBeUsedWithTheKeyboardAlone) {
-  for (const char* variable : {"HOME", "XDG_DATA_HOME"}) SetVariable(variable, (folder_ / "home").string());
-  info_.register_settings = [](engine::settings::Registry& registry) {
-    engine::settings::RegisterStandardSettings(registry);
-    registry.Add(engine::settings::Definition::Enum("system.language", engine::settings::Category::kSystem, "", "",
-                                                    {{"us", ""}}, "us", "us"));
-  };
-  info_.extra.language_setting = "system.language";
+  App app(info_);
+  Steps steps;
   // The two questions; then the focus shows up at the pages' names, and goes on to the button that chooses a disc.
-  const std::vector<SDL_Scancode> keys = {SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RIGHT,
-                                          SDL_SCANCODE_RIGHT, SDL_SCANCODE_RETURN};
-  info_.extra.languages = [&, frame = 0U]() mutable { // asked for in every frame
-    const std::size_t key = ++frame / 8;
-    if (key > 0 && key <= keys.size() && frame % 4 == 0) SendKey(keys[key - 1], frame % 8 == 0);
-    if (SDL_Event quit{.type = SDL_EVENT_QUIT}; key == keys.size() + 2) SDL_PushEvent(&quit);
-    return std::vector<Labelled>{};
-  };
-  EXPECT_THAT(Run(""), ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced"
-                                     "(.|\n)*file browser: Choose a file"));
+  for (const SDL_Scancode key :
+       {SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RIGHT, SDL_SCANCODE_RIGHT, SDL_SCANCODE_RETURN}) {
+    steps.push_back([key] {
+      for (const bool down : {true, false}) SendKey(key, down);
+    });
+  }
+  EXPECT_THAT(PlayFirst(app, steps),
+              ContainsRegex("data folder: your user folder(.|\n)*preset chosen in the first window: Enhanced"
+                            "(.|\n)*file browser: Choose a file"));
 }
 
 TEST_F(PagesTest, AskBeforeADoubtfulDiscIsPlayed) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/settings/standard_settings.h"
+#include "launcher/app.h"
 #include "launcher/launcher.h"
 #include "testkit/scratch.h"
 
@@ -68,11 +69,35 @@ protected:
   // Returns what the launcher logged.
   std::string Run(const std::string& script) {
     info_.launcher_script = script;
-    testing::internal::CaptureStderr();
-    const int exit_code = launcher::Run(info_);
-    const std::string log = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(exit_code, 0) << log;
-    return log;
+    return LogOf([this] { return launcher::Run(info_); });
+  }
+
+  using Steps = std::vector<std::function<void()>>;
+
+  // The same, with the next of the steps done whenever the launcher has come to rest, however long that takes.
+  std::string Play(App& app, const Steps& steps) {
+    constexpr int kFramesToRest = 6;
+    info_.launcher_script = "wait:none";
+    int frames = 0;
+    std::size_t next = 0;
+    const std::function<void()> look = [&] {
+      InNextFrame(app, look);
+      frames = app.background.busy ? 0 : frames + 1;
+      if (frames < kFramesToRest) return;
+      frames = 0;
+      if (next == steps.size()) {
+        app.quit = true;
+      } else {
+        steps[next++]();
+      }
+    };
+    InNextFrame(app, look);
+    return LogOf([&] { return app.Run(); });
+  }
+
+  static void InNextFrame(App& app, const std::function<void()>& act) {
+    const std::lock_guard lock(app.dialog_answers->mutex);
+    app.dialog_answers->waiting.push_back(act);
   }
 
   std::string Settings() const {
@@ -84,6 +109,14 @@ protected:
   GameInfo info_;
 
 private:
+  static std::string LogOf(const std::function<int()>& run) {
+    testing::internal::CaptureStderr();
+    const int exit_code = run();
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(exit_code, 0) << log;
+    return log;
+  }
+
   std::map<std::string, std::optional<std::string>> variables_; // as they were before
 };
 

@@ -19,27 +19,9 @@ protected:
     AddMadeUpSaves(info_, folder_ / "data");
     info_.saves.saves_folder_of = [this](const std::string& edition) { return folder_ / "data" / edition; };
     for (const char* root : {"data", "data/Tessiv"}) WriteMadeUpSave(folder_ / root / "USA/Card A/save.gci", "ALEX");
-    info_.register_settings = [](engine::settings::Registry& registry) {
-      engine::settings::RegisterStandardSettings(registry);
-      registry.Add(engine::settings::Definition::Enum("system.language", engine::settings::Category::kSystem, "", "",
-                                                      {{"us", ""}}, "us", "us"));
-    };
-    info_.extra.language_setting = "system.language";
   }
 
-  // Runs the launcher, and does the next of the steps whenever it has come to rest.
-  void Play(const std::vector<std::function<void()>>& steps) {
-    info_.launcher_script = "wait:none";
-    info_.extra.languages = [&, frame = 0, next = std::size_t{0}]() mutable { // asked for in every frame
-      frame = app_.background.busy ? 0 : frame + 1;
-      if (frame == 6) {
-        frame = 0;
-        app_.dialog_answers->waiting.push_back(next < steps.size() ? steps[next++] : [&] { app_.quit = true; });
-      }
-      return std::vector<Labelled>{};
-    };
-    EXPECT_EQ(app_.Run(), 0);
-  }
+  void Play(const Steps& steps) { ScriptedLauncher::Play(app_, steps); }
 
   void HaveUpdates() {
     folder_.Write("updater.ini", std::string("asked=yes\n"));
@@ -94,10 +76,9 @@ TEST_F(WindowsTest, OneEscapeCancelsTheWindowInFrontAlone) {
   info_.read_save = [&](const std::string& disc, const StopFlag& stop) {
     return info_.saves.read_save_of(folder_ / "data", disc, stop);
   };
-  std::vector<std::function<void()>> steps = {[&] { app_.ask_data = app_.show_welcome = true; }, Escape,
-                                              [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("welcome"))); },
-                                              Escape,
-                                              [&] { app_.page = Page::kSave, app_.SelectDisc("doubtful.iso"); }};
+  Steps steps = {[&] { app_.ask_data = app_.show_welcome = true; }, Escape,
+                 [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("welcome"))); }, Escape,
+                 [&] { app_.page = Page::kSave, app_.SelectDisc("doubtful.iso"); }};
   for (const auto& [id, open] : windows) {
     steps.insert(steps.end(), {open,
                                [id = id] {
