@@ -129,7 +129,7 @@ void MainLoop::LeaveControllerMode() {
 
 void MainLoop::UpdateControllers() {
   const bool has_focus = (SDL_GetWindowFlags(app_.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
-  app_.pad_input.Update(app_.gamepads.Handles(), has_focus && !app_.game_running);
+  app_.pad_input.Update(app_.gamepads.Handles(), has_focus && !app_.game_running, SDL_GetTicks());
   if (app_.pad_input.new_press && !app_.pad_forced) app_.SetController(true);
   PressForScript();
 }

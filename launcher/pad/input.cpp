@@ -93,8 +93,7 @@ constexpr Fed kFed[] = {
 
 } // namespace
 
-void Input::Update(const std::vector<PadInfo>& pads, bool active) {
-  const std::uint64_t now = SDL_GetTicks();
+void Input::Update(const std::vector<PadInfo>& pads, bool active, std::uint64_t now) {
   Buttons buttons{};
   RawButtons raw{};
   bool stick = false;

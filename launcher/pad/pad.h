@@ -45,8 +45,8 @@ struct Input {
   bool device_locked = false; // keeps `last_device`
   engine::controls::Device last_device = engine::controls::Device::kKeyboard;
 
-  // Without `active` everything counts as released.
-  void Update(const std::vector<PadInfo>& pads, bool active);
+  // Without `active` everything counts as released. `now`: in milliseconds, for the repeats of what is held.
+  void Update(const std::vector<PadInfo>& pads, bool active, std::uint64_t now);
   void Feed(ImGuiIO& io, bool suppress, bool shoulders);
   // For two frames, as a quick press on a controller.
   void Force(Btn button) { forced_frames[Index(button)] = 2; }

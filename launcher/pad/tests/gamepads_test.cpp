@@ -70,9 +70,10 @@ TEST_F(GamepadsTest, AreOneToTheLauncher) {
   SDL_Joystick* const xbox = SDL_GetJoystickFromID(PlugIn(0x045E, 0x028E, "First"));
   SDL_Joystick* const gamecube = SDL_GetJoystickFromID(PlugIn(0x057E, 0x0337, "Second"));
   pad::Input input;
+  std::uint64_t now = 0;
   const auto update = [&](bool active) {
     SDL_UpdateGamepads();
-    input.Update(gamepads_.Handles(), active);
+    input.Update(gamepads_.Handles(), active, now);
   };
   SDL_SetJoystickVirtualButton(xbox, SDL_GAMEPAD_BUTTON_SOUTH, true);
   update(true);
@@ -94,8 +95,7 @@ TEST_F(GamepadsTest, AreOneToTheLauncher) {
   EXPECT_TRUE(input.Fired(pad::Btn::Down));
   update(true);
   EXPECT_FALSE(input.Fired(pad::Btn::Down));
-  input.down_since[pad::Input::Index(pad::Btn::Down)] -= 421;
-  input.last_fired[pad::Input::Index(pad::Btn::Down)] -= 75;
+  now += 421;
   update(true);
   EXPECT_TRUE(input.Fired(pad::Btn::Down)) << "it is held";
 

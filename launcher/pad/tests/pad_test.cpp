@@ -24,11 +24,15 @@ protected:
     input_.last_device = Device::kXbox;
   }
 
-  // In the order of the launcher's main loop.
+  // In the order of the launcher's main loop. Each frame takes as long as any other, however busy the machine is: what
+  // is held for long repeats.
   void Frame() {
-    input_.Update(pads_, true);
+    constexpr int kMilliseconds = 16;
+    now_ += kMilliseconds;
+    input_.Update(pads_, true, now_);
     display_->BeginFrame();
     ImGuiIO& io = ImGui::GetIO();
+    io.DeltaTime = kMilliseconds / 1000.0F;
     keyboard_.Update(input_, io, io.WantTextInput);
     input_.Feed(io, keyboard_.open, false);
     ImGui::NewFrame();
@@ -76,6 +80,7 @@ protected:
   std::optional<Display> display_;
   Fonts fonts_;
   std::vector<PadInfo> pads_;
+  std::uint64_t now_ = 0;
   Input input_;
   Keyboard keyboard_;
   FileBrowser browser_;
