@@ -123,10 +123,11 @@ void App::OpenSlotIs(const std::string& id) {
 const store::Slot* App::OpenSlot() const { return open_slot.empty() ? nullptr : slots.Find(open_slot); }
 
 void App::SaveChanged(const std::string& id) {
-  known_rows.erase(id);
+  const std::string changed = id; // which may be that of the list that is read anew
+  known_rows.erase(changed);
   LookAtSlots(true);
   backups_looked_at = 0;
-  if (id == slots.Active().id) ActiveSaveChanged();
+  if (changed == slots.Active().id) ActiveSaveChanged();
 }
 
 void App::ActiveSaveChanged() {
