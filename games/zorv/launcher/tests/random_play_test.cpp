@@ -1,12 +1,18 @@
 // Plays random sequences of all that a player does with saves, with the game's own hooks, and looks after every step
 // that nothing is lost. ZORV_RANDOM_PLAY_SECONDS=600 plays for that long, ZORV_RANDOM_PLAY_SEED=N begins with game N.
+//
+// A save is lost when it lay somewhere before a step, on a card, in a backup, in the trash or as an export, and lies
+// nowhere after it. No step of the launcher loses one. A new save of the game, or an edited one, may push out the
+// oldest backups, as only the newest ten are kept; and the player may throw away what he has deleted or exported.
 #include "base/environment.h"
-#include "base/folders.h"
+#include "engine/update/layout.h"
 #include "games/zorv/card_root/card_root.h"
+#include "games/zorv/card_root/edited_save.h"
 #include "games/zorv/launcher/game_info.h"
 #include "games/zorv/launcher/tests/player_data.h"
+#include "games/zorv/launcher/tests/saves_on_disk.h"
 #include "launcher/app.h"
-#include "testkit/saves.h"
+#include "testkit/updates.h"
 
 #include <gmock/gmock.h>
 
@@ -19,113 +25,110 @@ namespace {
 namespace fs = std::filesystem;
 namespace backups = engine::memcard::backups;
 namespace slots = engine::memcard::slots;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using Trainers = SavesOnDisk::Trainers;
 
-constexpr const char* kCard = "USA/Card A";
+constexpr const char* kCard = SavesOnDisk::kCard;
+constexpr const char* kStarter = "Vorling ZORV Launcher.sh";
 constexpr std::size_t kMostSlots = 5;
-
-// Saves are known by their trainers, of whom no two have the same name.
-using Trainers = std::vector<std::string>;
-
-struct OnDisk {
-  std::string name;
-  Trainers card;    // the game loads the first
-  Trainers backups; // newest first
-
-  bool operator==(const OnDisk&) const = default;
-};
-using Disk = std::map<fs::path, OnDisk>; // by card root, of both editions
 
 class RandomPlay {
 public:
   explicit RandomPlay(unsigned seed) : random_(seed) {
     PlayerData().Clear();
-    ForgetActiveSave();
-    Start();
+    SaveDataFolder(false); // found once, before a link leads elsewhere
+    outside_.Write(games_ / kStarter, std::string("start"));
+    for (const testkit::ZipFile& file : testkit::GameFolder("0.7.3")) {
+      outside_.Write(games_ / running_ / file.name, file.content);
+    }
+    for (const char* part : {"", "saves", "USA", "tessiv"}) LinkSometimes(part);
+    for (int i = 0; i < 2; ++i, TakeOtherLauncher()) Start();
   }
+
   ~RandomPlay() {
-    app_.reset();
+    for (Launcher& launcher : launchers_) launcher.app.reset();
     unsetenv("ZORV_SAVE_NAME");
     UseTessivSaves(false);
+    PlayerData().Clear();
+    fs::remove(PlayerData().path()); // which may be a link
+    fs::create_directory(PlayerData().path());
   }
 
   void Step() {
     static constexpr std::pair<const char*, void (RandomPlay::*)()> kSteps[] = {
-        {"save", &RandomPlay::GameSaves},        {"save often", &RandomPlay::GameSavesOften},
-        {"put beside", &RandomPlay::PutBeside},  {"restore", &RandomPlay::Restore},
-        {"restore", &RandomPlay::Restore},       {"restore", &RandomPlay::Restore},
-        {"import", &RandomPlay::Import},         {"copy", &RandomPlay::Duplicate},
-        {"delete", &RandomPlay::Delete},         {"export", &RandomPlay::Export},
-        {"choose", &RandomPlay::Choose},         {"rename", &RandomPlay::Rename},
-        {"other disc", &RandomPlay::ChangeDisc}, {"start again", &RandomPlay::Start}};
+        {"save", &RandomPlay::GameSaves},
+        {"save often", &RandomPlay::GameSavesOften},
+        {"edit", &RandomPlay::Edit},
+        {"put beside", &RandomPlay::PutBeside},
+        {"restore", &RandomPlay::Restore},
+        {"restore", &RandomPlay::Restore},
+        {"restore", &RandomPlay::Restore},
+        {"restore by hand", &RandomPlay::RestoreByHand},
+        {"import", &RandomPlay::Import},
+        {"copy", &RandomPlay::Duplicate},
+        {"delete", &RandomPlay::Delete},
+        {"export", &RandomPlay::Export},
+        {"export all", &RandomPlay::ExportAll},
+        {"choose", &RandomPlay::Choose},
+        {"rename", &RandomPlay::Rename},
+        {"other disc", &RandomPlay::ChangeDisc},
+        {"start again", &RandomPlay::Start},
+        {"update", &RandomPlay::Update},
+        {"act unseeing", &RandomPlay::ActUnseeing}};
     const auto& [name, step] = kSteps[Below(std::size(kSteps))];
     SCOPED_TRACE(name);
-    if (Below(2) == 0) app_->OpenSlotIs(AnySlot());
-    if (app_->open_slot.empty()) app_->OpenSlotIs(slots::kMain.id);
-    before_ = Read();
+    if (Below(3) == 0) TakeOtherLauncher();
+    LookAgain();
+    if (Below(2) == 0) App().OpenSlotIs(AnySlot());
+    if (App().open_slot.empty()) App().OpenSlotIs(slots::kMain.id);
+    ThrowAway();
+
+    before_ = CardRoots();
     subject_.clear();
+    pushed_out_.clear();
+    const std::map<std::string, fs::path> saves = AllSaves();
     (this->*step)();
+    CheckNothingIsLost(saves);
     CheckOthers();
     CheckReports();
   }
 
 private:
+  // A process for itself, with its own edition and --save.
+  struct Launcher {
+    launcher::GameInfo info;
+    std::unique_ptr<launcher::App> app;
+    bool tessiv = false;
+    std::string save_name;
+  };
+
   std::size_t Below(std::size_t count) { return random_() % count; }
-  fs::path Folder() const { return SaveDataFolder(tessiv_); }
-  fs::path OpenRoot() const { return slots::RootOf(Folder(), app_->open_slot); }
-  std::string AnySlot() { return app_->slots.slots[Below(app_->slots.slots.size())].id; }
+  launcher::App& App() { return *launcher_->app; }
+  fs::path Folder() const { return SaveDataFolder(launcher_->tessiv); }
+  fs::path OpenRoot() { return slots::RootOf(Folder(), App().open_slot); }
+  std::string AnySlot() { return App().slots.slots[Below(App().slots.slots.size())].id; }
+  base::Bytes NewSave() { return disk_.NewSave(launcher_->tessiv ? save::Edition::kTessiv : save::Edition::kZorv); }
 
   // ---- The disk
 
-  base::Bytes NewSave() {
-    const std::string name = "T" + std::to_string(trainers_.size());
-    testkit::MadeUpSave save;
-    save.trainer.assign(name.begin(), name.end());
-    save.edition = tessiv_ ? save::Edition::kTessiv : save::Edition::kZorv;
-    base::Bytes gci = MakeGci(testkit::MakeSaveFile(save));
-    trainers_[Digest(gci)] = name;
-    return gci;
+  // A part of the data, or all of it, may lie behind a link: in a synchronised folder, or in that of an old version.
+  void LinkSometimes(const std::string& part) {
+    const std::size_t place = Below(6);
+    if (place > 1) return;
+    const fs::path there = outside_ / (place == 0 ? "cloud" : games_ / running_) / ("linked " + part);
+    const fs::path link = part.empty() ? PlayerData().path() : PlayerData() / part;
+    fs::create_directories(there);
+    fs::remove_all(link);
+    fs::create_directory_symlink(there, link);
   }
 
-  static std::size_t Digest(const base::Bytes& gci) {
-    return std::hash<std::string_view>()({reinterpret_cast<const char*>(gci.data()), gci.size()});
-  }
+  SavesOnDisk::CardRoots CardRoots() const { return disk_.In({SaveDataFolder(false), SaveDataFolder(true)}); }
+  std::map<std::string, fs::path> AllSaves() const { return disk_.Below({PlayerData().path(), outside_.path()}); }
 
-  std::string TrainerOf(const fs::path& file) const {
-    base::Bytes gci;
-    const auto known = engine::memcard::ReadWholeFile(file, gci) ? trainers_.find(Digest(gci)) : trainers_.end();
-    return known != trainers_.end() ? known->second : "no save: " + file.string();
-  }
-
-  Trainers TrainersIn(const fs::path& folder) const {
-    Trainers trainers;
-    base::VisitFilesBelow(folder, [&](const fs::directory_entry& file) {
-      trainers.push_back(TrainerOf(file));
-      return true;
-    });
-    return trainers;
-  }
-
-  Trainers TrainersOnCard(const fs::path& root) const {
-    Trainers trainers;
-    for (const fs::directory_entry& file : base::ListFolder(root / kCard)) trainers.push_back(TrainerOf(file));
-    return trainers;
-  }
-
-  Disk Read() const {
-    Disk disk;
-    for (const fs::path& folder : {SaveDataFolder(false), SaveDataFolder(true)}) {
-      for (const slots::Slot& slot : slots::Load(folder).slots) {
-        const fs::path root = slots::RootOf(folder, slot.id);
-        OnDisk& found = disk[root] = {slot.name, TrainersOnCard(root), {}};
-        for (const backups::Backup& backup : backups::List(backups::FolderFor(root))) {
-          for (const backups::File& file : backup.files) found.backups.push_back(TrainerOf(backup.folder / file.name));
-        }
-      }
-    }
-    return disk;
-  }
+  // The card's files; the game loads the first.
+  static std::vector<fs::directory_entry> Card(const fs::path& root) { return base::ListFolder(root / kCard); }
 
   // As a game that starts now finds it.
   static fs::path LoadedRoot() {
@@ -133,197 +136,304 @@ private:
     return CardRoot();
   }
 
-  // ---- The launcher
+  void ThrowAway() {
+    fs::remove(outside_ / "import.gci"); // or it would hide the loss of the imported save
+    if (Below(5) > 0) return;
+    fs::remove_all(outside_ / "bin");
+    fs::remove_all(outside_ / "exports");
+  }
+
+  // ---- The launchers
+
+  void TakeOtherLauncher() {
+    launcher_->save_name = base::Environment("ZORV_SAVE_NAME");
+    launcher_ = launcher_ == &launchers_[0] ? &launchers_[1] : &launchers_[0];
+    setenv("ZORV_SAVE_NAME", launcher_->save_name.c_str(), 1);
+    UseTessivSaves(launcher_->tessiv);
+    ForgetActiveSave();
+  }
+
+  void LookAgain() {
+    App().LookAtSlots(true);
+    App().RereadSave();
+  }
 
   void Settle() {
-    for (; app_->background.check.Running() || app_->background.work.Running(); std::this_thread::yield()) {
-      app_->TakeWorkerEnd();
+    for (; App().background.check.Running() || App().background.work.Running(); std::this_thread::yield()) {
+      App().TakeWorkerEnd();
     }
   }
 
   void PutDiscIn() {
-    app_->SelectDisc(tessiv_ ? "tessiv.iso" : "plain.iso");
+    App().SelectDisc(launcher_->tessiv ? "tessiv.iso" : "plain.iso");
     Settle();
   }
 
   void Start() {
-    const std::string named = app_ && Below(3) > 0 ? app_->slots.Find(AnySlot())->name : "";
-    app_.reset();
+    const std::string named = launcher_->app && Below(3) > 0 ? App().slots.Find(AnySlot())->name : "";
+    launcher_->app.reset();
     setenv("ZORV_SAVE_NAME", named.c_str(), 1); // --save
     UseTessivSaves(false);
     ForgetActiveSave();
-    info_ = DescribeGame({}, {});
-    info_.saves.save_bin_folder = outside_ / "bin";
-    info_.check_disc = [](const std::string& disc, const auto&) {
+    launcher::GameInfo& info = launcher_->info = DescribeGame({}, {});
+    info.saves.save_bin_folder = outside_ / "bin";
+    info.check_disc = [](const std::string& disc, const auto&) {
       return launcher::DiscVerdict{.type = launcher::DiscVerdict::kNotCompared,
                                    .edition = disc == "tessiv.iso" ? "Tessiv" : ""};
     };
-    info_.read_disc_pictures = nullptr;
-    info_.render_pictures = nullptr;
-    info_.prepare_shaders = nullptr;
-    app_.emplace(info_);
-    app_->LoadSettings();
-    app_->LookAtSlots(true);
+    info.read_disc_pictures = nullptr;
+    info.render_pictures = nullptr;
+    info.prepare_shaders = nullptr;
+    launcher_->app = std::make_unique<launcher::App>(info);
+    App().LoadSettings();
+    App().LookAtSlots(true);
     PutDiscIn();
   }
 
   // ---- The steps
+
+  // To be called before a save replaces the one that is loaded.
+  void MayPushOutOldest() {
+    const Trainers kept = disk_.InBackups(subject_);
+    for (std::size_t i = backups::kKept - 1; i < kept.size(); ++i) pushed_out_.insert(kept[i]);
+  }
 
   // By a clock that jumps by up to forty years either way. The game may name its file otherwise than an import does.
   void GameSaves() {
     constexpr std::int64_t kYear = 365 * 24 * 3600;
     subject_ = LoadedRoot();
     const std::int64_t now = std::time(nullptr) + (static_cast<std::int64_t>(Below(81)) - 40) * kYear;
-    const std::vector<fs::directory_entry> card = base::ListFolder(subject_ / kCard);
+    const std::vector<fs::directory_entry> card = Card(subject_);
     std::string name = Below(2) == 0 ? "alex.gci" : "01-GQVE-VorlingZORV.gci";
     if (!card.empty()) {
       const fs::path loaded = card[0];
+      const std::string trainer = disk_.TrainerOf(loaded);
       base::Bytes gci;
       std::string error;
+      MayPushOutOldest();
       ASSERT_TRUE(engine::memcard::ReadWholeFile(loaded, gci));
       backups::Add(backups::FolderFor(subject_), "Card A", loaded.filename(), gci, now, backups::kKept, &error);
       ASSERT_EQ(error, "");
+      EXPECT_EQ(disk_.InBackups(subject_)[0], trainer);
       fs::remove(loaded);
-      if (card.size() > 1) name = loaded.filename();
+      if (card.size() > 1 || Below(10) > 0) name = loaded.filename();
     }
     PlayerData().Write(subject_ / kCard / name, NewSave());
-    app_->LookAtSlots(true);
-    app_->RereadSave();
+    LookAgain();
   }
 
   void GameSavesOften() {
     for (std::size_t times = Below(backups::kKept + 2); times > 0; --times) GameSaves();
   }
 
+  void Edit() {
+    subject_ = LoadedRoot();
+    const std::vector<fs::directory_entry> card = Card(subject_);
+    if (card.empty()) return;
+    MayPushOutOldest();
+    base::Bytes gci;
+    std::string error;
+    ASSERT_TRUE(engine::memcard::ReadWholeFile(card[0], gci));
+    ASSERT_TRUE(playthrough::CommitEditedSave(card[0], gci, NewSave(), playthrough::Mark::kCheatsUsed, error)) << error;
+    App().SaveChanged(App().slots.Active().id);
+  }
+
   // Another save, by hand. The game then loads this one or the one before.
   void PutBeside() {
     subject_ = OpenRoot();
-    const std::string name = (Below(2) == 0 ? "00 " : "zoe ") + std::to_string(trainers_.size()) + ".gci";
+    const std::string name = (Below(2) == 0 ? "00 " : "zoe ") + std::to_string(random_()) + ".gci";
     PlayerData().Write(subject_ / kCard / name, NewSave());
-    app_->LookAtSlots(true);
-    app_->RereadSave();
+    LookAgain();
+  }
+
+  // The oldest, under the name that it bears. The player keeps what was on the card.
+  void RestoreByHand() {
+    subject_ = OpenRoot();
+    const std::vector<backups::Backup> kept = backups::List(backups::FolderFor(subject_));
+    if (kept.empty()) return;
+    for (const fs::directory_entry& file : Card(subject_)) {
+      fs::create_directories(outside_ / "exports");
+      fs::rename(file, outside_ / "exports" / (std::to_string(random_()) + ".gci"));
+    }
+    fs::create_directories(subject_ / kCard);
+    fs::copy_file(kept.back().folder / kept.back().files[0].name, subject_ / kCard / kept.back().files[0].name);
+    LookAgain();
   }
 
   void Restore() {
     subject_ = OpenRoot();
-    app_->LookAtBackups(true);
-    const OnDisk& before = before_[subject_];
-    ASSERT_EQ(app_->backups.size(), before.backups.size());
+    App().LookAtBackups(true);
+    const SavesOnDisk::Root& before = before_[subject_];
+    ASSERT_EQ(App().backups.size(), before.backups.size());
     if (before.backups.empty()) return;
     const std::size_t i = Below(before.backups.size());
-    app_->backup_choice = launcher::App::BackupKey(app_->backups[i], app_->backups[i].files[0]);
-    app_->RestoreBackup();
-    ASSERT_TRUE(app_->backup_message_ok) << app_->backup_message;
-    const OnDisk after = Read()[subject_];
-    Trainers card = before.card, kept = before.backups;
+    App().backup_choice = launcher::App::BackupKey(App().backups[i], App().backups[i].files[0]);
+    App().RestoreBackup();
+    ASSERT_TRUE(App().backup_message_ok) << App().backup_message;
+    Trainers card = before.card;
     if (card.empty()) card.emplace_back();
-    if (!before.card.empty()) kept.push_back(card[0]);
     card[0] = before.backups[i];
-    EXPECT_EQ(after.card, card);
-    EXPECT_EQ(std::set(after.backups.begin(), after.backups.end()), std::set(kept.begin(), kept.end()));
+    EXPECT_EQ(disk_.OnCard(subject_), card);
   }
 
   void Import() {
-    if (app_->slots.slots.size() >= kMostSlots) return Delete();
+    if (App().slots.slots.size() >= kMostSlots) return Delete();
     const fs::path file = outside_.Write("import.gci", NewSave());
-    ASSERT_TRUE(app_->ImportPick(file)) << app_->import_error;
+    ASSERT_TRUE(App().ImportPick(file)) << App().import_error;
     if (Below(4) == 0) {
       ChangeDisc();
-      EXPECT_FALSE(app_->ImportConfirm(-1));
+      EXPECT_FALSE(App().ImportConfirm(-1));
       return;
     }
-    ASSERT_TRUE(app_->ImportConfirm(tessiv_ ? 1 : 0)) << app_->slot_message;
+    ASSERT_TRUE(App().ImportConfirm(launcher_->tessiv ? 1 : 0)) << App().slot_message;
     subject_ = LoadedRoot();
     EXPECT_FALSE(before_.contains(subject_));
-    EXPECT_THAT(Read()[subject_].card, ElementsAre(TrainerOf(file)));
+    EXPECT_THAT(disk_.OnCard(subject_), ElementsAre(disk_.TrainerOf(file)));
   }
 
   void Duplicate() {
-    if (app_->slots.slots.size() >= kMostSlots) return Delete();
+    if (App().slots.slots.size() >= kMostSlots) return Delete();
     const fs::path source = OpenRoot(), loaded = LoadedRoot();
-    ASSERT_TRUE(app_->DuplicateSlot()) << app_->slot_message;
-    subject_ = slots::RootOf(Folder(), app_->slots.slots.back().id);
+    ASSERT_TRUE(App().DuplicateSlot()) << App().slot_message;
+    subject_ = slots::RootOf(Folder(), App().slots.slots.back().id);
     EXPECT_FALSE(before_.contains(subject_));
-    EXPECT_EQ(Read()[subject_].card, before_[source].card);
-    const bool is_named = NamedSlot(Folder()) == app_->slots.slots.back().id; // by a --save that fitted no save so far
+    EXPECT_EQ(disk_.OnCard(subject_), before_[source].card);
+    const bool is_named = NamedSlot(Folder()) == App().slots.slots.back().id; // by a --save that fitted no save so far
     EXPECT_EQ(LoadedRoot(), is_named ? subject_ : loaded);
   }
 
   void Delete() {
     subject_ = OpenRoot();
-    fs::remove_all(outside_ / "bin");
-    ASSERT_TRUE(app_->DeleteSlot()) << app_->slot_message;
-    Trainers all = before_[subject_].backups;
-    all.insert(all.end(), before_[subject_].card.begin(), before_[subject_].card.end());
-    EXPECT_THAT(TrainersIn(outside_ / "bin"), testing::UnorderedElementsAreArray(all));
-    EXPECT_THAT(Read()[subject_].card, IsEmpty());
+    ASSERT_TRUE(App().DeleteSlot()) << App().slot_message;
+    EXPECT_THAT(disk_.OnCard(subject_), IsEmpty());
+    EXPECT_THAT(disk_.InBackups(subject_), IsEmpty());
   }
 
+  // Into a folder of the player's own, or by mistake onto a save, as its path is written or as links lead there.
   void Export() {
     const bool onto_a_save = Below(2) == 0;
-    const fs::path other = std::next(before_.begin(), static_cast<int>(Below(before_.size())))->first;
-    const fs::path target = onto_a_save ? other / kCard / "alex.gci" : outside_ / "export.gci";
-    const Trainers& card = before_[OpenRoot()].card;
-    ASSERT_EQ(app_->ExportSlot(app_->open_slot, target), !onto_a_save && !card.empty()) << app_->slot_message;
-    if (!app_->slot_message_ok) return;
-    EXPECT_EQ(card[0], TrainerOf(target));
+    const fs::path card = std::next(before_.begin(), static_cast<int>(Below(before_.size())))->first / kCard;
+    const fs::path folder = !onto_a_save ? outside_ / "exports" : Below(2) == 0 ? card : fs::weakly_canonical(card);
+    const fs::path target = folder / (onto_a_save ? "alex.gci" : std::to_string(random_()) + ".gci");
+    if (!onto_a_save) fs::create_directories(folder);
+    const Trainers& saves = before_[OpenRoot()].card;
+    ASSERT_EQ(App().ExportSlot(App().open_slot, target), !onto_a_save && !saves.empty()) << App().slot_message;
+    if (!App().slot_message_ok) return;
+    EXPECT_EQ(saves[0], disk_.TrainerOf(target));
+  }
+
+  void ExportAll() {
+    const fs::path folder = outside_ / "exports" / std::to_string(random_());
+    App().ExportAllSaves(folder);
+    const std::map<std::string, fs::path> copies = disk_.Below({folder});
+    for (const auto& [root, saves] : before_) {
+      for (const std::string& save : saves.card) EXPECT_TRUE(copies.contains(save)) << save << " of " << root;
+    }
   }
 
   void Choose() {
     const std::string id = AnySlot();
-    ASSERT_TRUE(app_->ChooseSlot(id)) << app_->slot_message;
+    ASSERT_TRUE(App().ChooseSlot(id)) << App().slot_message;
     EXPECT_EQ(LoadedRoot(), slots::RootOf(Folder(), id));
   }
 
   void Rename() {
     subject_ = OpenRoot();
     const fs::path loaded = LoadedRoot();
-    ASSERT_TRUE(app_->RenameSlot("Name " + std::to_string(random_()))) << app_->slot_message;
-    EXPECT_EQ(Read()[subject_].card, before_[subject_].card);
+    ASSERT_TRUE(App().RenameSlot("Name " + std::to_string(random_()))) << App().slot_message;
+    EXPECT_EQ(disk_.OnCard(subject_), before_[subject_].card);
     EXPECT_EQ(LoadedRoot(), loaded);
   }
 
   void ChangeDisc() {
-    tessiv_ = !tessiv_;
+    launcher_->tessiv = !launcher_->tessiv;
     PutDiscIn();
+  }
+
+  // To one of four versions, also to one that was there before. The player mostly goes on with the new one.
+  void Update() {
+    const std::string version = "0.8." + std::to_string(Below(4));
+    const base::Bytes package = testkit::MakeZip(testkit::GameFolder(version));
+    const engine::update::InstallRequest request = {
+        .layout = engine::update::FindLayout(outside_ / games_ / running_, kStarter),
+        .manifest = testkit::ManifestOf(version, package),
+        .package = outside_.Write("package.zip", package),
+        .files = {"zorv_launcher", "zorv"},
+        .player_data = App().DataOfPlayer(),
+        .to_trash = [this](const fs::path& folder, std::string& error) { return App().BinFolder(folder, error); }};
+    std::string folder, error;
+    ASSERT_EQ(engine::update::Install(request, folder, error, {}), running_ != "game-" + version) << error;
+    if (!folder.empty() && Below(4) > 0) running_ = folder;
+  }
+
+  // In the other launcher, which still shows what it saw last.
+  void ActUnseeing() {
+    TakeOtherLauncher();
+    if (App().open_slot.empty()) return LookAgain();
+    subject_ = OpenRoot();
+    switch (Below(4)) {
+    case 0:
+      if (!App().backups.empty()) App().RestoreBackup();
+      break;
+    case 1:
+      App().DeleteSlot();
+      break;
+    case 2:
+      App().RenameSlot("Unseen");
+      break;
+    default:
+      App().ChooseSlot(AnySlot());
+    }
+    LookAgain();
   }
 
   // ---- After every step
 
+  void CheckNothingIsLost(const std::map<std::string, fs::path>& before) const {
+    const std::map<std::string, fs::path> after = AllSaves();
+    for (const auto& [save, place] : before) {
+      EXPECT_TRUE(after.contains(save) || pushed_out_.contains(save)) << save << " is lost, which was " << place;
+    }
+  }
+
   void CheckOthers() {
-    Disk before = before_, after = Read();
-    before.erase(subject_);
-    after.erase(subject_);
-    EXPECT_TRUE(before == after) << "a slot has changed that the step wasn't about";
+    SavesOnDisk::CardRoots after = CardRoots();
+    for (const auto& [root, saves] : before_) {
+      EXPECT_TRUE(root == subject_ || after[root] == saves) << "the step wasn't about " << root;
+    }
   }
 
   void CheckReports() {
     Settle();
-    ASSERT_EQ(app_->SavesFolder(), Folder());
+    ASSERT_EQ(App().SavesFolder(), Folder());
     const auto shown = [&](const std::string& id) {
-      const Trainers card = TrainersOnCard(slots::RootOf(Folder(), id));
+      const Trainers card = disk_.OnCard(slots::RootOf(Folder(), id));
       return card.empty() ? "empty" : card[0] + " (boy)";
     };
     const std::vector<slots::Slot> listed = slots::Load(Folder()).slots;
-    ASSERT_EQ(app_->slot_rows.size(), listed.size());
-    for (std::size_t i = 0; i < listed.size(); ++i) EXPECT_EQ(app_->slot_rows[i].trainer, shown(listed[i].id));
-    if (app_->OpenSlot() != nullptr) {
+    ASSERT_EQ(App().slot_rows.size(), listed.size());
+    for (std::size_t i = 0; i < listed.size(); ++i) EXPECT_EQ(App().slot_rows[i].trainer, shown(listed[i].id));
+    if (App().OpenSlot() != nullptr) {
       launcher::SaveSummary summary;
-      while (!app_->OpenSummary(summary) || app_->summary_job.Running()) std::this_thread::yield();
+      while (!App().OpenSummary(summary) || App().summary_job.Running()) std::this_thread::yield();
       const auto trainer = std::ranges::find(summary.facts, "Trainer", &launcher::Labelled::first);
-      EXPECT_EQ(trainer != summary.facts.end() ? trainer->second : "empty", shown(app_->open_slot));
+      EXPECT_EQ(trainer != summary.facts.end() ? trainer->second : "empty", shown(App().open_slot));
     }
-    EXPECT_EQ(slots::RootOf(Folder(), app_->slots.Active().id), LoadedRoot());
+    EXPECT_EQ(slots::RootOf(Folder(), App().slots.Active().id), LoadedRoot());
+    App().LookAtBackups(true);
   }
 
   std::mt19937 random_;
   testkit::ScratchFolder outside_;
-  std::map<std::size_t, std::string> trainers_; // by the digest of their saves
-  bool tessiv_ = false;
-  Disk before_;
-  fs::path subject_; // the one card root that the step may change
-  launcher::GameInfo info_;
-  std::optional<launcher::App> app_;
+  const fs::path games_ = "games"; // the player's folder with the versions
+  std::string running_ = "game-0.7.3";
+  SavesOnDisk disk_;
+  std::array<Launcher, 2> launchers_;
+  Launcher* launcher_ = launchers_.data(); // in which the player is
+
+  SavesOnDisk::CardRoots before_;
+  fs::path subject_;                 // the one card root that the step may change
+  std::set<std::string> pushed_out_; // by the step's new saves
 };
 
 TEST(RandomPlay, LosesNoSave) {
@@ -338,7 +448,6 @@ TEST(RandomPlay, LosesNoSave) {
     for (int step = 0; step < kSteps && !HasFailure(); ++step) play.Step();
   }
   std::printf("%d games of %d steps\n", games, kSteps);
-  PlayerData().Clear();
 }
 
 } // namespace
