@@ -8,16 +8,14 @@
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/card_file.h"
 #include "engine/memcard/save_extension.h"
+#include "engine/memcard/turn.h"
 
 #include <algorithm>
 #include <array>
 #include <charconv>
 #include <cstring>
 #include <ctime>
-#include <fcntl.h>
 #include <fstream>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace engine::memcard::backups {
 namespace {
@@ -85,22 +83,6 @@ std::vector<fs::path> RegularFiles(const fs::path& folder) {
   }
   return files;
 }
-
-// Launchers take turns at the backups of a save. Otherwise one would clear away what another is still writing.
-class Turn {
-public:
-  explicit Turn(const fs::path& save_folder) : folder_(open(save_folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    if (folder_ >= 0) flock(folder_, LOCK_EX);
-  }
-  ~Turn() {
-    if (folder_ >= 0) close(folder_);
-  }
-  Turn(const Turn&) = delete;
-  Turn& operator=(const Turn&) = delete;
-
-private:
-  int folder_;
-};
 
 void RemoveFolder(const fs::path& folder) {
   std::error_code unused;

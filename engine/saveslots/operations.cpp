@@ -5,6 +5,7 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "engine/memcard/card_file.h"
+#include "engine/memcard/turn.h"
 #include "engine/saveslots/internal.h"
 
 #include <algorithm>
@@ -20,6 +21,12 @@ constexpr const char* kNoSuchSave = "There is no such save.";
 constexpr std::string_view kCopy = " (copy)";
 
 std::string Reason(const std::error_code& problem) { return " (" + problem.message() + ")"; }
+
+// To be held from the reading of the list until it is written.
+Turn TakeTurn(const fs::path& folder) {
+  base::MakeFolders(SavesFolder(folder)); // a failure shows when the list is written
+  return Turn(SavesFolder(folder));
+}
 
 // One above every number that is listed, lies on disk or was deleted. 0 when the last one is taken.
 std::uint32_t NewNumber(const fs::path& folder, const Index& index) {
@@ -107,6 +114,7 @@ bool IsPlaceOnCard(const fs::path& card_folder, const std::string& file_name) {
 } // namespace
 
 bool SetActive(const fs::path& folder, const std::string& id, std::string& error) {
+  const Turn turn = TakeTurn(folder);
   Index index = Load(folder);
   if (!index.Find(id)) return Fail(error, kNoSuchSave);
   if (index.active == id) return true;
@@ -117,6 +125,7 @@ bool SetActive(const fs::path& folder, const std::string& id, std::string& error
 bool Create(const fs::path& folder, const std::string& name, std::string& id, std::string& error) {
   const std::string clean = CleanName(name);
   if (clean.empty()) return Fail(error, "The save needs a name.");
+  const Turn turn = TakeTurn(folder);
   const auto leave_empty = [](const fs::path&, const fs::path&, std::string&) { return true; };
   return AddSlot(folder, Load(folder), clean, leave_empty, id, error);
 }
@@ -124,6 +133,7 @@ bool Create(const fs::path& folder, const std::string& name, std::string& id, st
 bool Rename(const fs::path& folder, const std::string& id, const std::string& name, std::string& error) {
   const std::string clean = CleanName(name);
   if (clean.empty()) return Fail(error, "The save needs a name.");
+  const Turn turn = TakeTurn(folder);
   Index index = Load(folder);
   const auto slot = std::ranges::find(index.slots, id, &Slot::id);
   if (slot == index.slots.end()) return Fail(error, kNoSuchSave);
@@ -132,6 +142,7 @@ bool Rename(const fs::path& folder, const std::string& id, const std::string& na
 }
 
 bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_id, std::string& error) {
+  const Turn turn = TakeTurn(folder);
   const Index index = Load(folder);
   const Slot* slot = index.Find(id);
   if (!slot) return Fail(error, kNoSuchSave);
@@ -149,6 +160,7 @@ bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_i
 }
 
 bool Delete(const fs::path& folder, const std::string& id, const Remover& remover, std::string& error) {
+  const Turn turn = TakeTurn(folder);
   Index index = Load(folder);
   if (!index.Find(id)) return Fail(error, kNoSuchSave);
   const auto remove_files = [&](std::string& problem) {
@@ -183,6 +195,7 @@ bool ImportBytes(const fs::path& folder, const base::Bytes& bytes, const std::st
     if (!failed) failed = base::ReplaceFile(unfinished / card_folder / file_name, bytes);
     return !failed || Fail(problem, "Can't write the save into its folder: " + (root / card_folder).string());
   };
+  const Turn turn = TakeTurn(folder);
   return AddSlot(folder, Load(folder), clean, store, id, error);
 }
 

@@ -2,7 +2,7 @@
 //
 // A save folder F is the card root of the slot "main". F/saves/slots.json lists all slots, and the card root of each
 // further one is F/saves/s2, F/saves/s3 and so on. Every operation reads the list from disk and writes it back whole;
-// nobody runs two of them at once.
+// several launchers take turns at that.
 #pragma once
 
 #include "base/bytes.h"

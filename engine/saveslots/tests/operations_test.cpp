@@ -7,6 +7,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 namespace engine::memcard::slots {
 namespace {
 
@@ -150,6 +152,22 @@ TEST_F(SlotOperations, KeepASlotInTheListUntilItIsInTheTrash) {
         how, before, [&] { Delete(folder_.path(), "s2", move, error_); }, after);
     if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
   }
+}
+
+TEST_F(SlotOperations, OfSeveralLaunchersAllEndUpInTheList) {
+  constexpr std::size_t kLaunchers = 4, kSlots = 8;
+  std::vector<std::thread> launchers;
+  for (std::size_t i = 0; i < kLaunchers; ++i) {
+    launchers.emplace_back([&] {
+      std::string id, error;
+      for (std::size_t made = 0; made < kSlots; ++made) {
+        EXPECT_TRUE(Duplicate(folder_.path(), "main", id, error)) << error;
+        EXPECT_TRUE(fs::exists(RootOf(folder_.path(), id) / "USA/Card A/alex.gci"));
+      }
+    });
+  }
+  for (std::thread& launcher : launchers) launcher.join();
+  EXPECT_EQ(Names().size(), 1 + kLaunchers * kSlots);
 }
 
 TEST_F(SlotOperations, LeaveWholeSlotsWhenInterrupted) {

@@ -1,0 +1,29 @@
+// Launchers take turns at a folder of saves. Otherwise one would clear away what another is still writing, or write a
+// list without what another has just added.
+#pragma once
+
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace engine::memcard {
+
+// Waits for whoever is at the folder. Not to be nested.
+class Turn {
+public:
+  explicit Turn(const std::filesystem::path& folder)
+      : folder_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    if (folder_ >= 0) flock(folder_, LOCK_EX);
+  }
+  ~Turn() {
+    if (folder_ >= 0) close(folder_);
+  }
+  Turn(const Turn&) = delete;
+  Turn& operator=(const Turn&) = delete;
+
+private:
+  int folder_;
+};
+
+} // namespace engine::memcard
