@@ -101,8 +101,7 @@ public:
   bool preset_pending = false;
   bool data_asked = false;
   bool data_pending = false;
-  static constexpr const char* kNoLanguage = "\x01"; // no setting has it, so that the first one is followed
-  std::string followed_language = kNoLanguage;
+  std::optional<std::string> followed_language;
 
   // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
   void LoadLook(Display& display); // fonts and style, for the scale
@@ -206,8 +205,8 @@ public:
 
   Background background;
   int pictures_seen = 0;
-  std::string applied_icon = "\x01"; // no icon, so that the first one is applied
-  std::filesystem::path icon_file;   // empty: the program's own icon
+  std::optional<std::string> applied_icon;
+  std::filesystem::path icon_file; // empty: the program's own icon
   Texture icon_texture;
   std::vector<Texture> own_icon_textures;
   std::vector<Texture> disc_icon_textures;
@@ -522,12 +521,12 @@ public:
   bool report_message_ok = false;
   reports::ExportOptions export_options;
   Texture report_picture;
-  std::string report_picture_of = "\x01"; // no report
+  std::optional<std::string> report_picture_of;
   SDL_Point report_picture_size{};
   std::vector<reports::Session> sessions;
   std::size_t chosen_session = 0;
   reports::SessionBundle session_bundle;
-  std::string bundle_key = "\x01"; // no session
+  std::optional<std::string> bundle_key; // of the session in `session_bundle`
   bool session_window = false;
   std::string session_message;
   bool session_message_ok = false;

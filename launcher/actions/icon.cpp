@@ -72,7 +72,7 @@ void App::ApplyIconChoice() {
   }
   if (!key.empty()) {
     icon_file = KeepForDisc(info, key, icon_file);
-  } else if (icon_file.empty() && FindOwnIcon(info, applied_icon) == nullptr) {
+  } else if (icon_file.empty() && FindOwnIcon(info, *applied_icon) == nullptr) {
     icon_file = FindLastIcon(info);
     name = "last time's";
   }

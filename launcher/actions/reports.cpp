@@ -66,7 +66,7 @@ void App::LookAtSessions() {
   sessions = reports::ListSessions(info.logs_folder, info.recordings_folder, info.reports_folder);
   const auto again = std::ranges::find(sessions, chosen, &reports::Session::name);
   chosen_session = again == sessions.end() ? 0 : static_cast<std::size_t>(again - sessions.begin());
-  bundle_key = "\x01";
+  bundle_key.reset();
 }
 
 void App::SaveSession(std::string session_name, const std::string& path) {

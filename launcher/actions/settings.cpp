@@ -115,7 +115,7 @@ void App::FollowLanguage() {
   if (i == engine::settings::npos) return;
   const std::string language = settings.ValueText(i);
   if (language == followed_language) return;
-  const bool is_first = std::exchange(followed_language, language) == kNoLanguage;
+  const bool is_first = !std::exchange(followed_language, language);
   const bool translated = engine::i18n::SetLanguage(language);
   if (!is_first) RenewTexts(*this);
   Log("language: " + language + (translated ? " (texts of this port translated)" : " (English)"));

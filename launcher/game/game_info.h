@@ -79,7 +79,9 @@ struct GameInfo {
 
   // A save in the list of slots.
   struct SaveRow {
-    std::int32_t state = 0; // 1: a save that can be read
+    enum State : std::int32_t { kNothingToLoad, kReadable };
+
+    State state = kNothingToLoad;
     std::string trainer;
     std::string progress;
     std::string setup;

@@ -246,7 +246,7 @@ void DrawSaveRow(const Bar& bar) {
     if (app.slots.slots[i].id != active.id) continue;
     const GameInfo::SaveRow& row = app.slot_rows[i];
     std::string text = row.trainer;
-    if (row.state != 1) {
+    if (row.state != GameInfo::SaveRow::kReadable) {
       text = Tr(text.empty() ? "empty" : text.c_str());
     } else if (!row.progress.empty()) {
       text += ", " + row.progress;

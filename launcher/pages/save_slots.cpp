@@ -161,7 +161,7 @@ private:
   }
 
   static void DrawTrainer(const GameInfo::SaveRow& row) {
-    if (row.state == 1) {
+    if (row.state == GameInfo::SaveRow::kReadable) {
       WrappedText(kText, row.trainer);
     } else {
       WrappedText(kDim, Tr(row.trainer.empty() ? "empty" : row.trainer.c_str()));

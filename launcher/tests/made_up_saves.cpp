@@ -204,7 +204,7 @@ void AddMadeUpSaves(GameInfo& info, const fs::path& folder) {
     const std::string text = ReadMadeUpSave(slot / kSave);
     GameInfo::SaveRow row;
     if (text.empty()) return row;
-    row.state = text == "damaged" ? 0 : 1;
+    row.state = text == "damaged" ? GameInfo::SaveRow::kNothingToLoad : GameInfo::SaveRow::kReadable;
     row.trainer = text == "damaged" ? "a save that can't be read" : text;
     row.progress = "3 hours 07 minutes";
     row.setup = "Faithful";

@@ -117,7 +117,7 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
     row.trainer = TrLater("a save that can't be read");
     return row;
   }
-  row.state = 1;
+  row.state = GameInfo::SaveRow::kReadable;
   row.trainer = TrainerText(save);
   row.progress = PlayTime(save.play_time);
   const playthrough::SaveId id = playthrough::SaveIdOf(save);

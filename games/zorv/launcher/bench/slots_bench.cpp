@@ -26,7 +26,7 @@ int main() {
     app.known_rows.clear();
     look();
   });
-  if (app.slot_rows.size() != kSlots || app.slot_rows.back().state != 1) return 1;
+  if (app.slot_rows.size() != kSlots || app.slot_rows.back().state != launcher::GameInfo::SaveRow::kReadable) return 1;
   testkit::ExpectAtMost("list of 50 new saves, ms", first * 1e3, 100);
   testkit::ExpectAtMost("list of 50 unchanged saves, ms", testkit::BestSeconds(look) * 1e3, 5);
 }

@@ -56,7 +56,7 @@ TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
   EXPECT_EQ(SaveFileOf(slot_.path()), "");
   WriteSave();
   GameInfo::SaveRow row = SaveRowOf(slot_.path());
-  EXPECT_EQ(row.state, 1);
+  EXPECT_EQ(row.state, GameInfo::SaveRow::kReadable);
   EXPECT_EQ(row.trainer, "ALEX (boy)");
   EXPECT_EQ(row.setup, "Faithful · Vanilla (no setup file)");
   EXPECT_EQ(row.edition, "ZORV");
@@ -151,7 +151,7 @@ TEST_F(SavesTest, ComeFromOtherRegionsAndTools) {
   EXPECT_THAT(check.summary.notes, ElementsAre(StartsWith("Vorling and item names"), HasSubstr("Japanese game. It was"),
                                                StartsWith("Where you stood"), StartsWith("The game text is English")));
   slot_.Write("USA/Card A/a.gci", check.gci);
-  EXPECT_EQ(SaveRowOf(slot_.path()).state, 1);
+  EXPECT_EQ(SaveRowOf(slot_.path()).state, GameInfo::SaveRow::kReadable);
   Import(MakeSaveFile(japanese));
   EXPECT_THAT(error_, StartsWith("This file says it is from the USA game"));
 
