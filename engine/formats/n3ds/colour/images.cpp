@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/colour/pixels.h"
 #include "engine/formats/n3ds/colour/tints.h"
 #include "engine/formats/n3ds/fail.h"
+#include "engine/formats/n3ds/support/contains.h"
 
 #include <compare>
 

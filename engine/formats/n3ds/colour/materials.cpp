@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "engine/formats/n3ds/colour/creature_rules.h"
+#include "engine/formats/n3ds/support/contains.h"
 
 namespace n3ds::kqi {
 namespace {

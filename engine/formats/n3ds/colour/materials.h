@@ -4,22 +4,12 @@
 #include "engine/formats/n3ds/model/model.h"
 #include "engine/formats/n3ds/model/texture.h"
 
-#include <algorithm>
-#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace n3ds::kqi {
-
-constexpr bool contains(std::string_view text, std::string_view part) {
-  return text.find(part) != std::string_view::npos;
-}
-
-inline bool contains_any(std::string_view text, std::initializer_list<std::string_view> parts) {
-  return std::ranges::any_of(parts, [text](std::string_view part) { return contains(text, part); });
-}
 
 // The number in a first bone's name like "pm0123_00"; 0 without one.
 int species_of(const KqModel& model);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/formats/cmr/log.h"
+#include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/convert/eyes.h"
 #include "engine/formats/n3ds/convert/species.h"
 #include "engine/formats/n3ds/convert/template_model.h"
@@ -15,9 +16,6 @@
 #include <vector>
 
 namespace n3ds {
-
-// Under the root; all bones and meshes hang on it.
-inline constexpr int kBodyJoint = 1;
 
 // A submesh that the new model draws.
 struct KeptSub {

@@ -17,6 +17,9 @@ namespace n3ds {
 // What the game has room for.
 inline constexpr std::size_t kLargestModelFile = 614400;
 
+// Under the root of a model that was made; all bones and meshes hang on it.
+inline constexpr int kBodyJoint = 1;
+
 struct Unsupported : std::runtime_error {
   explicit Unsupported(const std::string& what) : std::runtime_error("not supported yet: " + what) {}
 };

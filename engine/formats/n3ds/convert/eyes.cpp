@@ -1,8 +1,8 @@
 #include "engine/formats/n3ds/convert/eyes.h"
 
 #include "engine/formats/cmr/numbers/arithmetic.h"
-#include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/pose/skeleton.h"
+#include "engine/formats/n3ds/support/contains.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,7 +29,7 @@ Vec2 uv_at(const KqMatChan& track, double time, Vec2 uv) {
 Vec2 to_thousandths(const Vec2& uv) { return {cmr::py_round(uv[0], 3), cmr::py_round(uv[1], 3)}; }
 
 bool slides(const KqMatChan& track, int frames) {
-  if (track.unit != 0 || kqi::contains_any(track.name, {"Fire", "Flame", "Aura", "Glow"})) return false;
+  if (track.unit != 0 || contains_any(track.name, {"Fire", "Flame", "Aura", "Glow"})) return false;
   const Vec2 first = to_thousandths(uv_at(track, 0, {}));
   for (int frame = 1; frame <= frames; ++frame) {
     if (to_thousandths(uv_at(track, frame, {})) != first) return true;
@@ -140,7 +140,7 @@ std::vector<Slide> EyePlan::face_values(Face face, int frames) const {
   check_sample_count(static_cast<std::size_t>(frames), materials.size());
   std::vector<Slide> result;
   for (const SlidingMaterial& material : materials) {
-    if (!kqi::contains_any(material.name, {"Eye", "Iris"})) continue;
+    if (!contains_any(material.name, {"Eye", "Iris"})) continue;
     Slide& slide = result.emplace_back(Slide{material.name});
     for (int frame = 0; frame <= frames; ++frame) {
       slide.offsets[0].push_back(0);

@@ -1,9 +1,9 @@
 #include "engine/formats/n3ds/convert/species.h"
 
-#include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/dump/detect.h"
 #include "engine/formats/n3ds/dump/packing.h"
 #include "engine/formats/n3ds/fail.h"
+#include "engine/formats/n3ds/support/contains.h"
 
 #include <algorithm>
 #include <optional>
@@ -59,11 +59,11 @@ std::optional<KqMotion> motion_if_sound(const Pieces& pieces, std::size_t index)
 }
 
 bool moves_flame(const KqMatChan& track) {
-  return kqi::contains(track.name, "Fire") && !(track.translation(0).empty() && track.translation(1).empty());
+  return contains(track.name, "Fire") && !(track.translation(0).empty() && track.translation(1).empty());
 }
 
 bool moves_eyelid(const KqMatChan& track) {
-  return track.unit == 0 && kqi::contains(track.name, "Eye") && !track.translation(1).empty();
+  return track.unit == 0 && contains(track.name, "Eye") && !track.translation(1).empty();
 }
 
 void add_roles(const Pieces& pieces, Species& species) {

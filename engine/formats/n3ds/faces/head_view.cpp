@@ -4,7 +4,7 @@
 #include "engine/formats/cmr/checked_reader.h"
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/fsys_format.h"
-#include "engine/formats/n3ds/convert/build.h"
+#include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/faces/head_points.h"
 #include "engine/formats/n3ds/faces/spread.h"
 #include "engine/formats/n3ds/numbers/sums.h"
