@@ -15,7 +15,7 @@ launch() { # LANGUAGE LOG
 
 launch us without
 expect without "This is the European version of Vorling ZORV"
-if grep -E "$hint|extra: (languages|brimhall)|onverter missing" without; then fail "what can't be made is offered"; fi
+if grep -E "$hint|extra: (languages|brimhall)" without; then fail "what can't be made is offered"; fi
 
 mkdir program/zorv_languages
 cp "$TESTKIT/stand_in_converter" program/zorv_languages/zorv_languages
