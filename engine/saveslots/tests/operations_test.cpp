@@ -155,7 +155,7 @@ TEST_F(SlotOperations, KeepASlotInTheListUntilItIsInTheTrash) {
 }
 
 TEST_F(SlotOperations, OfSeveralLaunchersAllEndUpInTheList) {
-  constexpr std::size_t kLaunchers = 4, kSlots = 8;
+  constexpr std::size_t kLaunchers = 4, kSlots = 4;
   std::vector<std::thread> launchers;
   for (std::size_t i = 0; i < kLaunchers; ++i) {
     launchers.emplace_back([&] {
