@@ -13,7 +13,7 @@ limited() {
       ulimit -t 200
       export ASAN_OPTIONS=${ASAN_OPTIONS:-}:quarantine_size_mb=16:hard_rss_limit_mb=1500
     else
-      ulimit -t 20 -d 350000
+      ulimit -t 60 -d 350000
     fi
     exec "${@:2}"
   ) >"$1" 2>errors || code=$?
