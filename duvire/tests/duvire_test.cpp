@@ -55,6 +55,7 @@ TEST(LayerStartDeathTest, ASurfaceThatNoBackendTakesIsFatal) {
 TEST(LayerStartDeathTest, AProcessEndsWellWithoutAShutdown) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto end_after = [](int frames, bool within_a_frame) {
+    testkit::ExcuseDrivers();
     const DuvireConfig config = HeadlessConfig(DUVIRE_BACKEND_VULKAN);
     duvire_initialize(&config);
     GXInit(nullptr, 0);
