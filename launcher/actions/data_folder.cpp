@@ -88,6 +88,8 @@ bool App::DataLocked(std::string& reason) {
 }
 
 void App::AskMoveData(bool portable) {
+  // The launcher starts again afterwards.
+  if (!edit.changes.empty()) return LeaveEdit([this, portable] { AskMoveData(portable); });
   const PortUserLocation location = PortUser_Location(info.name.c_str());
   std::string reason;
   if (DataLocked(reason)) return Refuse(*this, reason);

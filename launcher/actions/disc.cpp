@@ -16,6 +16,8 @@ std::vector<Texture> MakeTextures(SDL_Renderer* renderer, const auto& choices) {
 } // namespace
 
 void App::SelectDisc(const std::string& path) {
+  // The disc of the other edition has other saves.
+  if (!edit.changes.empty()) return LeaveEdit([this, path] { SelectDisc(path); });
   Log("disc: " + path);
   if (!settings.SetText("system.disc_path", path)) {
     play_error = base::Fmt(engine::i18n::Tr("This file name can't be used: %s"), path.c_str());

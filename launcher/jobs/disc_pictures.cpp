@@ -1,5 +1,5 @@
 // Makes icons and backgrounds from the pictures on the player's disc and those that the game has drawn. They are kept
-// beside the player's data, with a list of each kind, so that the disc is read only once.
+// beside the player's data, with a list of each kind, so that a disc image is read only once.
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -72,7 +72,9 @@ std::string TitleOf(const fs::path& picture) {
 
 class PictureMaker {
 public:
-  PictureMaker(const GameInfo& info, const std::string& key) : info_(info), key_(key) {}
+  // `stamp` changes with the disc image: one that was copied in part lacks pictures which the whole one has.
+  PictureMaker(const GameInfo& info, const std::string& key, std::string stamp)
+      : info_(info), key_(key), stamp_(std::move(stamp)) {}
 
   void TakeFromDisc(const std::string& disc, const StopFlag& stop) {
     if (ReadKept()) return;
@@ -94,6 +96,8 @@ private:
   fs::path IconFile(const std::string& name) const { return info_.icons_folder / (key_ + "_" + name); }
   fs::path GroundFile(const std::string& name) const { return info_.backgrounds_folder / (key_ + "_" + name); }
 
+  fs::path StampFile() const { return IconFile("image.txt"); }
+
   void AddIcon(const std::string& id, const std::string& label) {
     const fs::path file = IconFile(id + ".ico");
     icons.push_back({id, label, file, sys::ReadIcoSize(file, kPreviewSize)});
@@ -101,6 +105,7 @@ private:
 
   // What an earlier run has made; false unless all of it is still there.
   bool ReadKept() {
+    if (FirstLine(StampFile()) != stamp_) return false;
     std::error_code error;
     for (const auto& [id, label] : ReadList(IconFile("icons_v2.txt"))) {
       if (!fs::exists(IconFile(id + ".ico"), error)) return false;
@@ -141,6 +146,7 @@ private:
       WriteList(GroundFile("backgrounds.txt"), ground_list);
       Log(Fmt("backgrounds from the disc: %zu in %s", ground_list.size(), info_.backgrounds_folder.c_str()));
     }
+    base::ReplaceFileUnflushed(StampFile(), std::string_view(stamp_ + "\n"));
   }
 
   bool KeepGround(const std::string& id, const GameInfo::DiscPicture& picture) {
@@ -183,6 +189,7 @@ private:
 
   const GameInfo& info_;
   const std::string& key_;
+  const std::string stamp_;
 };
 
 } // namespace
@@ -190,7 +197,8 @@ private:
 void App::MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop) {
   const std::string key = SafeId(disc_id);
   if (!info.read_disc_pictures || info.icons_folder.empty() || key.empty()) return;
-  PictureMaker maker(info, key);
+  const auto& [size, time] = background.disc_stamp;
+  PictureMaker maker(info, key, std::to_string(size) + " " + std::to_string(time));
   maker.TakeFromDisc(disc, stop);
   if (stop) return; // the pictures may be incomplete
   maker.TakeRendered();

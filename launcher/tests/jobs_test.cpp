@@ -122,6 +122,9 @@ TEST_F(JobsTest, MakePicturesOnce) {
   std::filesystem::remove(app_.background.icon_choices[0].file);
   Work("plain.iso");
   EXPECT_EQ(reads, 2);
+  folder_.Write("whole.iso", "the disc, copied once more");
+  Work(folder_ / "whole.iso");
+  EXPECT_EQ(reads, 3);
   ASSERT_EQ(app_.background.ground_choices.size(), 2);
   EXPECT_EQ(app_.background.ground_choices[0].id, "rendered_hall");
 }

@@ -203,7 +203,7 @@ TEST_F(WindowsTest, NothingLosesTheChangesInTheSaveEditorUnasked) {
   };
   Play({[&] { app_.SelectDisc("good.iso"), app_.EditOpen(app_.slots.Active()); },
         [&] { app_.EditSet("name", "ANN"), app_.page = Page::kMods; }, CloseWindow, is_asked, [&] { app_.Play(false); },
-        is_asked,
+        is_asked, [&] { app_.SelectDisc("other.iso"); }, is_asked, [&] { app_.AskMoveData(true); }, is_asked,
         [&] {
           EXPECT_EQ(app_.edit.changes.size(), 1U);
           app_.EditRevert();
