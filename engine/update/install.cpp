@@ -33,10 +33,10 @@ bool IsThere(const fs::path& path) {
 }
 
 bool RefuseOwnChoice(const std::string& folder_name, std::string& error) {
-  return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s\\portable). An update "
+  return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s). An update "
                                   "would start a new game folder without them, so it can't be installed this way: "
                                   "download the new version by hand and move your portable folder over."),
-                               folder_name.c_str()));
+                               (fs::path(folder_name) / "portable").c_str()));
 }
 
 bool RefuseDataIn(const fs::path& folder, std::string& error) {

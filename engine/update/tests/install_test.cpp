@@ -117,9 +117,9 @@ TEST_F(InstallTest, ReplacesTheVersionThatThePlayerWentBackFromButNotItsSaves) {
 
   EXPECT_EQ(GoBackFrom("game-0.8.0"), "");
   folder_.Write("games/game-0.8.0/portable/save", std::string("save"));
-  EXPECT_THAT(InstallVersion("0.8.0"), HasSubstr("(game-0.8.0\\portable)"));
+  EXPECT_THAT(InstallVersion("0.8.0"), HasSubstr("(game-0.8.0/portable)"));
   EXPECT_EQ(folder_.Files()["games/game-0.8.0/portable/save"], "save");
-  EXPECT_THAT(InstallVersion("0.9.0", "game-0.8.0"), HasSubstr("(game-0.8.0\\portable)"));
+  EXPECT_THAT(InstallVersion("0.9.0", "game-0.8.0"), HasSubstr("(game-0.8.0/portable)"));
 }
 
 TEST_F(InstallTest, RemovesOfOldVersionsOnlyWhatTheirPackagesBrought) {
