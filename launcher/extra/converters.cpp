@@ -83,9 +83,10 @@ GameDiscChoice ChooseGameDisc(const Source& source, const std::string& disc, con
                               const std::string& plain_disc, const std::function<bool(const std::string&)>& usable) {
   if (!source.needs_plain_disc || edition.empty()) return {disc, {}};
   if (!plain_disc.empty() && plain_disc != disc && (!usable || usable(plain_disc))) return {plain_disc, {}};
-  return {{},
-          engine::i18n::Tr("Making the Gen 4 pack needs the plain Vorling ZORV disc once. Choose it on the Disc page, "
-                           "press Make, then choose your Vorling Tessiv disc again: you can play Tessiv afterwards")};
+  return {
+      {},
+      engine::i18n::Tr("Making the Gen 4 pack needs the plain Vorling ZORV disc once. Choose it on the Disc page, "
+                       "make the pack, then choose your Vorling Tessiv disc again: you can play Tessiv afterwards")};
 }
 
 std::string QueryVersion(const fs::path& program, const fs::path& output_file, std::int32_t milliseconds,

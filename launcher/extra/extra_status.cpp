@@ -57,7 +57,7 @@ std::string Problem(const fs::path& folder, const std::string& mod_id, engine::m
 
 Status NotMade(const std::string& problem, bool converter_present) {
   const char* const advice = converter_present
-                                 ? Tr("Choose the disc below and press Make.")
+                                 ? Tr("Choose the disc below to make them.")
                                  : Tr("The program that makes the models isn't next to the game, so they can't be "
                                       "made. Reinstall the game, or get the newest version.");
   return {.state = converter_present ? Status::kNotMade : Status::kNoConverter,
@@ -129,7 +129,7 @@ SecondStatus ComputeSecondStatus(const fs::path& folder, const GameInfo::ExtraSo
   const json::Value description = ReadJsonFile(folder / product.file);
   if (json::TextIn(description, "id") != product.mod_id) {
     return {.short_line = Fmt(Tr("%s: not made yet"), title.c_str()),
-            .explanation = Tr("It is made together with the models: choose the disc below and press Make.")};
+            .explanation = Tr("It is made together with the models: choose the disc below to make them.")};
   }
   const std::int64_t version = CountIn(description, "version", -1);
   SecondStatus status{.state = Status::kOutOfDate,

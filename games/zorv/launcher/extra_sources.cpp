@@ -199,7 +199,7 @@ Source NuvoDump() {
                  .recipe = 1,
                  .stale_note =
                      TrLater("It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
-                             "looked like another). It still works; press Make to get the right faces and cries.")},
+                             "looked like another). It still works; make it again to get the right faces and cries.")},
       .third = {.folder = "nuvo_gen57",
                 .file = "gen57.json",
                 .mod_id = "nuvo-solenne-lunette-gen57",

@@ -266,7 +266,7 @@ protected:
 
 TEST_F(StatusTest, TellsWhatIsMade) {
   EXPECT_EQ(Text(ComputeStatus(folder_ / "out", source_, true, "")),
-            "0 Not set up|Choose the disc below and press Make.");
+            "0 Not set up|Choose the disc below to make them.");
   EXPECT_THAT(Text(ComputeStatus(folder_ / "out", source_, false, "")), StartsWith("3 Converter missing|"));
   EXPECT_EQ(Look(R"(, "count": 1)"), "1 Ready: 1 model|");
   EXPECT_EQ(Look(R"(, "count": 2, "units": "sheep", "detail": "one black")"), "1 Ready: 2 sheep (one black)|");
