@@ -37,9 +37,12 @@ stopped 1 "error the Gen 4 pack builder (cmr_models) was not found next to this 
 full --gen57-pack ""
 [ "$(tail -1 said)" = "done 0 0 0" ] && [ ! -e x/nuvo.gen4src ] || fail "the Gen 4 pack alone isn't made"
 expect x/gen4/gen4.json '"recipe": 1'
+full --gen57-pack ""
+expect said "$already"
 
 # A limit on the size of files stands for a full disk. A model that can't be written is no model that can't be converted.
 no_room() { (set +x && trap '' XFSZ && ulimit -f 30 && stopped 1 "error cannot write $(pwd -P)/$1" "${@:2}") 2>&1 | cat; }
+rm -r x/gen4
 no_room x/nuvo.tmp/fsys/ --gen57-pack ""
 # A file where the pictures' folder belongs stops the installation, and keeps the work folder with the game's tables.
 touch x/icons
@@ -105,8 +108,17 @@ expect said "progress 1 1 faces (not drawn: zorv was not found)"
 expect said "done 314 6 "
 expect x/gen57/gen57.json '"complete": true'
 
-# After another dump, a Gen 4 pack that wasn't made again doesn't pass for the new one.
+# The delivered lists give no such pack, so nothing that it was made with is replaced.
 cp NUVO.3ds other.3ds && echo >>other.3ds
+delivered=(--gen57-only "" --data "$REPOSITORY/games/zorv/converters/nuvo_models/lists")
+two "${delivered[@]}"
+expect said "$already"
+expect said "done 0 0 0"
+cp -r x earlier
+stopped 1 "error The Gen 5-7 pack cannot be made: its lists" "${delivered[@]}" --rom other.3ds
+diff -r earlier x || fail "lists that can't make the pack have changed what belongs to it"
+
+# After another dump, a Gen 4 pack that wasn't made again doesn't pass for the new one.
 stopped 1 "stopped (exit 1)" --rom other.3ds --cmr-models /bin/false
 stopped 1 "is not there yet" --rom other.3ds --gen4-pack ""
 two --rom other.3ds --gen57-skip ,forms,,faces,pictures

@@ -16,8 +16,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr int kGen4Recipe = 1;
-
 // The folder itself is never gone, not for a moment.
 void make_empty(const fs::path& folder) {
   if (fs::is_symlink(folder)) fs::remove(folder);

@@ -51,13 +51,14 @@ void FullRun::need_plan(const std::set<std::string>& packs) {
 void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
-  const bool already_made = folders.gen57 && !fs::exists(folders.reports()) &&
+  const bool already_made = !fs::exists(folders.reports()) &&
                             models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data);
   say_stage("base", 0, folders.gen57 ? 8 : 100);
   if (already_made) {
     say_progress(1, 1, "models and Gen 4 pack are already made");
   } else {
+    if (folders.gen57) require_gen57_lists(run.args.data); // the earlier pack fits only what is replaced now
     run.need_plan({"nuvo", "gen4", "g57", "form"});
     make_models_mod(run);
     if (folders.gen4) make_gen4_pack(run);

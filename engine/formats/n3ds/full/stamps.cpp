@@ -5,6 +5,7 @@
 #include "engine/formats/n3ds/packs/files.h"
 #include "engine/formats/n3ds/packs/gen57/gen57.h"
 #include "engine/formats/n3ds/packs/model_files.h"
+#include "engine/formats/n3ds/plan/lists.h"
 #include "engine/formats/n3ds/run/options.h"
 #include "engine/formats/n3ds/support/files.h"
 
@@ -19,6 +20,7 @@ using cmr::Json;
 
 constexpr int kGen4PackVersion = 2;
 constexpr int kGen57Make = 6;
+constexpr std::string_view kLists = "lists";
 
 bool has(const Json& record, std::string_view key, const Json& value) {
   const Json* const member = record.find(key);
@@ -27,6 +29,12 @@ bool has(const Json& record, std::string_view key, const Json& value) {
 
 bool has_or_lacks(const Json& record, std::string_view key, const Json& value) {
   return record.find(key) == nullptr || has(record, key, value);
+}
+
+bool fits_lists(const Json& record, const std::string& lists) {
+  const Json* const own = record.find(kLists);
+  if (own == nullptr || text_of(*own) == lists) return true;
+  return lists.starts_with(kPartialLists) && !text_of(*own).starts_with(kPartialLists);
 }
 
 bool counts_some(const Json& record, std::string_view key) {
@@ -46,8 +54,11 @@ Json read_record(const fs::path& file) {
 
 std::string record_text(const Json& record, bool crlf) { return eolfix(record.dump(1, true), crlf); }
 
-bool has_members(const Json& record, const Json& members) {
-  return std::ranges::all_of(members.members, [&](const auto& one) { return has(record, one.first, one.second); });
+bool is_made_from(const Json& record, const Json& inputs) {
+  return std::ranges::all_of(inputs.members, [&](const auto& input) {
+    const auto& [key, value] = input;
+    return key == kLists ? fits_lists(record, text_of(value)) : has(record, key, value);
+  });
 }
 
 Json maker_members(const std::string& fingerprint, const std::string& lists) {
@@ -55,7 +66,7 @@ Json maker_members(const std::string& fingerprint, const std::string& lists) {
   maker.set("converter", kConverterVersion);
   maker.set("dump", fingerprint);
   maker.set("make", kGen57Make);
-  maker.set("lists", lists);
+  maker.set(kLists, lists);
   return maker;
 }
 
@@ -63,13 +74,14 @@ bool models_are_current(const fs::path& models_mod, const std::string& fingerpri
   const Json manifest = read_record(models_mod / "mod.json");
   return has(manifest, "version", kConverterVersion) && counts_some(manifest, "count") &&
          !has(manifest, "complete", false) && has_or_lacks(manifest, "dump", fingerprint) &&
-         has_or_lacks(manifest, "lists", lists);
+         fits_lists(manifest, lists);
 }
 
 bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& lists) {
   const Json description = read_record(gen4_pack / cmr::kGen4PackWork.file);
   const bool needs_cries = !read_record(lists / "gen57_cry_waves.json").members.empty();
-  return has(description, "version", kGen4PackVersion) && (!needs_cries || counts_some(description, "cries"));
+  return has(description, "version", kGen4PackVersion) && has(description, "recipe", kGen4Recipe) &&
+         (!needs_cries || counts_some(description, "cries"));
 }
 
 fs::path toc_of(const fs::path& gen4_pack) { return gen4_pack / "files" / toc_name_in(gen4_pack); }
@@ -84,9 +96,8 @@ bool fits_gen4_pack(const fs::path& gen57_pack, const fs::path& gen4_pack) {
 
 bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const std::string& fingerprint,
                             const std::string& lists) {
-  Json stamp = read_record(gen57_pack / kGen57PackWork.file);
-  if (stamp.find("lists") == nullptr) stamp.set("lists", lists);
-  return has_members(stamp, maker_members(fingerprint, lists)) && has(stamp, "complete", true) &&
+  const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
+  return is_made_from(stamp, maker_members(fingerprint, lists)) && has(stamp, "complete", true) &&
          fits_gen4_pack(gen57_pack, gen4_pack);
 }
 

@@ -8,20 +8,23 @@
 
 namespace n3ds {
 
+inline constexpr int kGen4Recipe = 1;
+
 // Null for a file that is missing or damaged.
 cmr::Json read_record(const std::filesystem::path& file);
 // As the packs have their JSON files.
 std::string record_text(const cmr::Json& record, bool crlf);
-// Whether `record` has every member of `members`, with the same kind and value.
-bool has_members(const cmr::Json& record, const cmr::Json& members);
+// Whether `record` has every member of `inputs`, with the same kind and value. "lists" also fits when the record is
+// older than that member, and when it is of all lists while only the delivered ones are here: these can't make the same
+// again.
+bool is_made_from(const cmr::Json& record, const cmr::Json& inputs);
 
 // "converter", "dump", "make" and "lists": who made a Gen 5-7 pack, from what, and by which recipe.
 cmr::Json maker_members(const std::string& fingerprint, const std::string& lists);
 
-// What was made before its lists were written down is current with any.
 bool models_are_current(const std::filesystem::path& models_mod, const std::string& fingerprint,
                         const std::string& lists);
-// It must have cries when the folder of lists names any.
+// It must have faces and cries of its own, the latter when the folder of lists names any.
 bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::filesystem::path& lists);
 
 // The Gen 4 pack's list of archives, which the Gen 5-7 pack extends.

@@ -28,7 +28,12 @@ WorkFolder::WorkFolder(fs::path folder, const std::string& fingerprint, const st
   Json inputs = maker_members(fingerprint, lists);
   inputs.set("engine", "cpp");
   inputs.set("only", args.gen57_only);
-  if (!has_members(record_, inputs)) start_anew(std::move(inputs));
+  if (is_made_from(record_, inputs)) {
+    record_.set("lists", lists); // an old record has none, and mustn't fit others from now on
+    write_record();
+  } else {
+    start_anew(std::move(inputs));
+  }
 
   // A step that a test run has skipped is recorded too, and mustn't pass for done in a run that wants it.
   const Json* const skipped = record_.find("skip");

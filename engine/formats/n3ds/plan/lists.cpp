@@ -17,6 +17,8 @@ const JV* member_in(const JV& object, std::string_view section, std::string_view
   return inner != nullptr ? inner->get(key) : nullptr;
 }
 
+bool has_gen57_lists(const fs::path& lists) { return fs::exists(lists / "gen57_tables.json"); }
+
 } // namespace
 
 std::string find_lists(const std::string& named) {
@@ -29,7 +31,7 @@ std::string find_lists(const std::string& named) {
 }
 
 void require_gen57_lists(const fs::path& lists) {
-  if (fs::exists(lists / "gen57_tables.json")) return;
+  if (has_gen57_lists(lists)) return;
   throw Fail("The Gen 5-7 pack cannot be made: its lists (gen57_tables.json ...) do not come with this suite.");
 }
 
@@ -40,7 +42,8 @@ std::string lists_fingerprint(const fs::path& lists) {
     const std::string list = fs::exists(lists / name) ? read_text(lists / name) : "";
     hashed.U64(list.size()).Text(list);
   }
-  return sha1_hex(hashed.bytes()).substr(0, 16);
+  const std::string digits = sha1_hex(hashed.bytes()).substr(0, 16);
+  return has_gen57_lists(lists) ? digits : std::string(kPartialLists) + digits;
 }
 
 void require_elements(std::size_t count, std::size_t needed, std::string_view list, std::string_view array) {

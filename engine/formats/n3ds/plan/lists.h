@@ -19,8 +19,10 @@ std::string find_lists(const std::string& named);
 // Throws, with a sentence for the player, when the folder has only the lists that are delivered.
 void require_gen57_lists(const std::filesystem::path& lists);
 
-// 16 hexadecimal digits, which change with every list that shapes a model or a pack.
+// Changes with every list that shapes a model or a pack: 16 hexadecimal digits. They follow `kPartialLists` when the
+// folder has only the lists that are delivered.
 std::string lists_fingerprint(const std::filesystem::path& lists);
+inline constexpr std::string_view kPartialLists = "partial ";
 
 // For an array in the file `list`: throws `std::out_of_range`, with a sentence that names both, when it is too short.
 void require_elements(std::size_t count, std::size_t needed, std::string_view list, std::string_view array);

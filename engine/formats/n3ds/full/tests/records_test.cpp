@@ -53,6 +53,7 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.2.0", "count": 3, "dump": "d")", true},
           {R"("version": "0.2.0", "count": 3, "dump": "e")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "m")", false},
+          {R"("version": "0.2.0", "count": 3, "lists": "partial l")", false},
           {R"("version": "0.2.0", "count": 0)", false},
           {R"("version": "0.2.0", "count": 3.0)", false},
           {R"("version": "0.1.0", "count": 3)", false},
@@ -60,9 +61,13 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
 
   const auto gen4 = [&] { return gen4_pack_is_current(here, here); };
   folder.Write("gen57_cry_waves.json", "{}"s);
-  expect("gen4.json", gen4, {{R"("version": 2, "cries": 0)", true}, {R"("version": "2", "cries": 5)", false}});
+  expect("gen4.json", gen4,
+         {{R"("version": 2, "recipe": 1, "cries": 0)", true},
+          {R"("version": "2", "recipe": 1, "cries": 5)", false},
+          {R"("version": 2, "cries": 5)", false}});
   folder.Write("gen57_cry_waves.json", R"({"387": 1})"s);
-  expect("gen4.json", gen4, {{R"("version": 2, "cries": 0)", false}, {R"("version": 2, "cries": 5)", true}});
+  expect("gen4.json", gen4,
+         {{R"("version": 2, "recipe": 1, "cries": 0)", false}, {R"("version": 2, "recipe": 1, "cries": 5)", true}});
 
   folder.Write("files/JNFSYS.TOC", "a"s);
   const std::string maker = R"("converter": "0.2.0", "dump": "d", )";
@@ -74,6 +79,17 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8d")", false},
           {maker + R"("make": 5, "complete": true)", false},
           {maker + R"("make": 6, "complete": 1)", false}});
+}
+
+TEST(Stamps, OnlyAllListsReplaceWhatWasMadeWithAll) {
+  const std::tuple<const char*, const char*, bool> cases[] = {{"a", "a", true},
+                                                              {"a", "b", false},
+                                                              {"a", "partial b", true},
+                                                              {"partial a", "partial b", false},
+                                                              {"partial a", "b", false}};
+  for (const auto& [made_with, present, current] : cases) {
+    EXPECT_EQ(is_made_from(maker_members("d", made_with), maker_members("d", present)), current) << present;
+  }
 }
 
 TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
@@ -103,6 +119,14 @@ TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
         "a new start (the work folder was for another dump, converter or subset, or other lists): wiped\n";
     EXPECT_EQ(files["gen57.log"], head + "d\n" + wiped + head + dump + "\n" + (keeps_models ? "" : wiped));
   }
+}
+
+TEST(WorkFolder, GoesOnWithARecordFromBeforeListsWereWrittenDown) {
+  const testkit::ScratchFolder folder;
+  folder.Write("state.json", R"({"converter": "0.2.0", "dump": "d", "make": 6, "engine": "cpp", "only": "", )"
+                             R"("done": ["pack"]})"s);
+  EXPECT_TRUE(WorkFolder(folder.path(), "d", "l", {}).is_done("pack"));
+  EXPECT_FALSE(WorkFolder(folder.path(), "d", "m", {}).is_done("pack"));
 }
 
 TEST(WorkFolder, IsWipedWithoutThePacksThatItLinksTo) {
