@@ -474,6 +474,7 @@ public:
 
   // ---- Extra assets (actions/extra.cpp, jobs/extra_look.cpp)
   struct ExtraState {
+    const GameInfo::ExtraSource& source;
     extra::DiscCheck disc_check;
     extra::MakeJob job;
     std::optional<extra::MakeJob::Snapshot> last_result;
@@ -483,7 +484,7 @@ public:
     Job<extra::Findings> look;
     bool look_again = false;
     bool looked = false;
-    extra::Findings found;
+    extra::Findings found{.products = std::vector<extra::Status>(source.products.size())};
   };
 
   void ExtraStart();
@@ -497,8 +498,7 @@ public:
   void ExtraRemove(int source);
   bool ConverterRuns() const; // then the data folder has to stay where it is
   std::filesystem::path ExtraFolder(const GameInfo::ExtraSource& source) const;
-  std::filesystem::path ExtraFolder2(const GameInfo::ExtraSource& source) const;
-  std::filesystem::path ExtraFolder3(const GameInfo::ExtraSource& source) const;
+  extra::MadeFolders ExtraFolders(const GameInfo::ExtraSource& source) const; // with those of its products
 
   std::vector<std::unique_ptr<ExtraState>> extra_jobs; // one for each source
   int extra_warning = -1;                              // sources whose question is to open

@@ -11,7 +11,6 @@
 #include "platform/user_folder.h"
 
 #include <algorithm>
-#include <array>
 
 namespace launcher {
 namespace {
@@ -70,13 +69,13 @@ std::string ConverterRefusal(App::ExtraState& state) {
 std::string DataRefusal(const App& app, const Source& source) {
   const PlayerData data = app.DataOfPlayer();
   const bool has_data =
-      std::ranges::any_of(std::array{app.ExtraFolder(source), app.ExtraFolder2(source), app.ExtraFolder3(source)},
-                          [&](const fs::path& folder) { return !folder.empty() && data.LiesIn(folder); });
+      std::ranges::any_of(app.ExtraFolders(source), [&](const fs::path& folder) { return data.LiesIn(folder); });
   return has_data ? Tr("your own saves or settings lie in the folder of these files: move them first") : "";
 }
 
 // Why the converter can't start; empty when it can.
-std::string Refusal(App& app, const Source& source, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
+std::string Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
+  const Source& source = state.source;
   if (const std::string refusal = ConverterRefusal(state); !refusal.empty()) return refusal;
   if (!game_disc.refusal.empty()) return game_disc.refusal;
   if (source.needs_game_disc && game_disc.path.empty()) return Tr("choose your own game disc on the Disc page first");
@@ -95,25 +94,24 @@ std::string Refusal(App& app, const Source& source, App::ExtraState& state, cons
 }
 
 // Whether the player has to be told first how long it takes.
-bool TakesLong(const Source& source, App::ExtraState& state) {
-  return !source.long_work_note.empty() && state.found.third.state != extra::Status::kReady;
+bool TakesLong(const App::ExtraState& state) {
+  const Source::Product* const long_work = state.source.LongWork();
+  return long_work != nullptr &&
+         state.found.products[static_cast<std::size_t>(long_work - state.source.products.data())].state !=
+             extra::Status::kReady;
 }
 
 extra::MakeRequest RequestFor(const App& app, const Source& source, const std::string& game_disc) {
   const GameInfo& info = app.info;
   const extra::ConverterFiles files{.disc = app.settings.Text(source.disc_setting),
                                     .game_disc = game_disc,
-                                    .out = app.ExtraFolder(source),
-                                    .out2 = app.ExtraFolder2(source),
-                                    .out3 = app.ExtraFolder3(source),
+                                    .out = app.ExtraFolders(source),
                                     .game_program = info.game_program,
                                     .data_folder = info.settings_folder};
   return {.program = extra::ConverterPath(source, info.game_program.parent_path()),
           .arguments = extra::ConverterArguments(source, files),
-          .out = files.out,
-          .out2 = files.out2,
-          .out3 = files.out3,
-          .output_file = files.out.string() + ".log",
+          .folders = files.out,
+          .output_file = files.out.front().string() + ".log",
           .data_folder = fs::absolute(PortUser_Folder(info.name.c_str()))};
 }
 
@@ -130,15 +128,17 @@ void LookAtAll(App& app) {
   for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) app.ExtraLook(static_cast<int>(i));
 }
 
-fs::path FolderNamed(const App& app, const std::string& name) {
-  return name.empty() ? fs::path() : app.info.settings_folder / "extra_assets" / name;
-}
-
 } // namespace
 
-fs::path App::ExtraFolder(const Source& source) const { return FolderNamed(*this, source.id); }
-fs::path App::ExtraFolder2(const Source& source) const { return FolderNamed(*this, source.second.folder); }
-fs::path App::ExtraFolder3(const Source& source) const { return FolderNamed(*this, source.third.folder); }
+fs::path App::ExtraFolder(const Source& source) const { return info.settings_folder / "extra_assets" / source.id; }
+
+extra::MadeFolders App::ExtraFolders(const Source& source) const {
+  extra::MadeFolders folders = {ExtraFolder(source)};
+  for (const Source::Product& product : source.products) {
+    folders.push_back(folders.front().parent_path() / product.folder);
+  }
+  return folders;
+}
 
 bool App::ConverterRuns() const {
   return std::ranges::any_of(extra_jobs, [](const auto& state) { return state->job.running(); });
@@ -146,22 +146,22 @@ bool App::ConverterRuns() const {
 
 void App::ExtraStart() {
   for (const Source& source : info.extra.sources) {
-    extra_jobs.push_back(std::make_unique<ExtraState>());
+    extra_jobs.push_back(std::make_unique<ExtraState>(source));
     TakeOverOldMod(*this, source);
     ExtraLookAgain(static_cast<int>(extra_jobs.size()) - 1);
   }
 }
 
 void App::ExtraLookAgain(int source) {
-  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
-  extra_jobs[static_cast<std::size_t>(source)]->disc_check.Start(row, settings.Text(row.disc_setting), info.extra);
+  ExtraState& state = *extra_jobs[static_cast<std::size_t>(source)];
+  state.disc_check.Start(state.source, settings.Text(state.source.disc_setting), info.extra);
   ExtraLook(source);
 }
 
 void App::ExtraPoll() {
   for (std::size_t i = 0; i < extra_jobs.size(); ++i) {
     ExtraState& state = *extra_jobs[i];
-    const Source& source = info.extra.sources[i];
+    const Source& source = state.source;
     if (const std::string file = settings.Text(source.disc_setting); file != state.disc_check.path()) {
       state.disc_check.Start(source, file, info.extra); // the settings file was read again
     }
@@ -177,7 +177,7 @@ void App::ExtraPoll() {
 void App::ExtraSelectDisc(int source, const std::string& path) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr) return;
-  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  const Source& row = state->source;
   Log("extra disc (" + row.id + "): " + path);
   if (!settings.SetText(row.disc_setting, path)) {
     play_error = Fmt(Tr("This file name can't be used: %s"), path.c_str());
@@ -191,15 +191,15 @@ void App::ExtraSelectDisc(int source, const std::string& path) {
 void App::ExtraMake(int source, bool confirmed) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || state->job.running()) return;
-  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  const Source& row = state->source;
   const extra::GameDiscChoice game_disc = FindGameDisc(*this, row);
   state->show_answer = true;
-  if (const std::string refusal = Refusal(*this, row, *state, game_disc); !refusal.empty()) {
+  if (const std::string refusal = Refusal(*this, *state, game_disc); !refusal.empty()) {
     state->make_message = Fmt(Tr("Can't start: %s."), refusal.c_str());
     return Log("extra: " + state->make_message);
   }
   state->make_message.clear();
-  if (!confirmed && TakesLong(row, *state)) {
+  if (!confirmed && TakesLong(*state)) {
     extra_warning = source;
     return;
   }
@@ -214,21 +214,20 @@ void App::ExtraMake(int source, bool confirmed) {
 void App::ExtraCancel(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || !state->job.running()) return;
-  Log("extra: " + info.extra.sources[static_cast<std::size_t>(source)].id + ": cancel");
+  Log("extra: " + state->source.id + ": cancel");
   state->job.Cancel();
 }
 
 void App::ExtraRemove(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || state->job.running() || info.player_files_read_only || data_job.Running()) return;
-  const Source& row = info.extra.sources[static_cast<std::size_t>(source)];
+  const Source& row = state->source;
   if (const std::string refusal = DataRefusal(*this, row); !refusal.empty()) {
     state->show_answer = true;
     state->make_message = Fmt(Tr("Not everything could be removed (%s)."), refusal.c_str());
     return Log("extra: " + state->make_message);
   }
-  const std::optional<std::error_code> error =
-      extra::RemoveMade({ExtraFolder(row), ExtraFolder2(row), ExtraFolder3(row)});
+  const std::optional<std::error_code> error = extra::RemoveMade(ExtraFolders(row));
   state->last_result.reset();
   state->show_answer = true;
   if (!error) {

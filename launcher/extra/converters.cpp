@@ -67,11 +67,12 @@ fs::path ConverterPath(const Source& source, const fs::path& game_folder) {
 }
 
 std::vector<std::string> ConverterArguments(const Source& source, const ConverterFiles& files) {
+  const auto out = [&](std::size_t i) { return i < files.out.size() ? files.out[i].string() : ""; };
   const Placeholder placeholders[] = {{"{disc}", files.disc},
                                       {"{game_disc}", files.game_disc},
-                                      {"{out}", files.out.string()},
-                                      {"{out2}", files.out2.string()},
-                                      {"{out3}", files.out3.string()},
+                                      {"{out}", out(0)},
+                                      {"{out2}", out(1)},
+                                      {"{out3}", out(2)},
                                       {"{game_program}", files.game_program.string()},
                                       {"{data}", files.data_folder.string()}};
   std::vector<std::string> arguments = source.arguments;

@@ -15,11 +15,9 @@ bool AcceptsGameId(const GameInfo::ExtraSource& source, std::string_view game_id
 std::filesystem::path ConverterPath(const GameInfo::ExtraSource& source, const std::filesystem::path& game_folder);
 
 struct ConverterFiles {
-  std::string disc;      // of the other game
-  std::string game_disc; // of this one
-  std::filesystem::path out;
-  std::filesystem::path out2; // these two may be empty
-  std::filesystem::path out3;
+  std::string disc;                       // of the other game
+  std::string game_disc;                  // of this one
+  std::vector<std::filesystem::path> out; // the models' folder, and those of the products
   std::filesystem::path game_program;
   std::filesystem::path data_folder;
 };

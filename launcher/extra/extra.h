@@ -1,9 +1,11 @@
 // Making assets from other games' discs: the check of a chosen disc, one run of a converter, and what is made already.
 #pragma once
 
+#include "launcher/extra/made_folders.h"
 #include "launcher/game/game_info.h"
 #include "launcher/sys/job.h"
 
+#include <algorithm>
 #include <mutex>
 
 namespace launcher::sys {
@@ -20,14 +22,7 @@ struct Status {
   std::string version;
   std::string short_line;
   std::string explanation;
-};
-
-// Of the further things that a run makes.
-struct SecondStatus {
-  Status::State state = Status::kNotMade;
-  std::string short_line;
-  std::string explanation;
-  std::int32_t species = 0;
+  bool unfinished = false; // a stopped run goes on with it
 };
 
 // What is made of a source, and whether it can be made anew.
@@ -36,10 +31,10 @@ struct Findings {
   bool converter_present = false;
   std::string converter_version;
   Status status;
-  SecondStatus second;
-  SecondStatus third;
-  bool unfinished = false;
+  std::vector<Status> products; // in the source's order
   std::vector<std::string> names;
+
+  bool Unfinished() const { return std::ranges::any_of(products, &Status::unfinished); }
 };
 
 class DiscCheck {
@@ -67,9 +62,7 @@ private:
 struct MakeRequest {
   std::filesystem::path program;
   std::vector<std::string> arguments;
-  std::filesystem::path out;
-  std::filesystem::path out2; // these two may be empty
-  std::filesystem::path out3;
+  MadeFolders folders;
   std::filesystem::path output_file; // takes what the converter says
   std::filesystem::path data_folder; // the player's; a converter lies too deep to find a portable one
 };

@@ -123,8 +123,8 @@ Status ComputeStatus(const fs::path& folder, const GameInfo::ExtraSource& source
   return status;
 }
 
-SecondStatus ComputeSecondStatus(const fs::path& folder, const GameInfo::ExtraSource::Product& product,
-                                 bool main_out_of_date, const char* level_key) {
+Status ComputeProductStatus(const fs::path& folder, const GameInfo::ExtraSource::Product& product,
+                            bool main_out_of_date) {
   const std::string title = Tr(product.title);
   const json::Value description = ReadJsonFile(folder / product.file);
   if (json::TextIn(description, "id") != product.mod_id) {
@@ -132,9 +132,9 @@ SecondStatus ComputeSecondStatus(const fs::path& folder, const GameInfo::ExtraSo
             .explanation = Tr("It is made together with the models: choose the disc below to make them.")};
   }
   const std::int64_t version = CountIn(description, "version", -1);
-  SecondStatus status{.state = Status::kOutOfDate,
-                      .short_line = Fmt(Tr("%s: out of date, make again"), title.c_str()),
-                      .species = Narrow(CountIn(description, "species", 0))};
+  Status status{.state = Status::kOutOfDate,
+                .count = Narrow(CountIn(description, "species", 0)),
+                .short_line = Fmt(Tr("%s: out of date, make again"), title.c_str())};
   if (version != product.version) {
     status.explanation = Fmt(Tr("It was made for another version of the game (pack %lld; now %d), so the game won't "
                                 "use it until it is made again."),
@@ -142,32 +142,26 @@ SecondStatus ComputeSecondStatus(const fs::path& folder, const GameInfo::ExtraSo
   } else if (main_out_of_date) {
     status.explanation =
         Tr("It was made by an older version of the converter. It still works; make it again to get the improvements.");
-  } else if (product.recipe > 0 && CountIn(description, level_key, -1) < product.recipe) {
+  } else if (product.recipe > 0 && CountIn(description, product.recipe_key, -1) < product.recipe) {
     status.explanation = Tr(product.stale_note);
   } else {
     status.state = Status::kReady;
-    status.short_line = status.species > 0 ? Fmt(Tr("%s: ready (%d species)"), title.c_str(), status.species)
-                                           : Fmt(Tr("%s: ready"), title.c_str());
+    status.short_line = status.count > 0 ? Fmt(Tr("%s: ready (%d species)"), title.c_str(), status.count)
+                                         : Fmt(Tr("%s: ready"), title.c_str());
   }
   return status;
 }
 
 std::vector<std::string> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found) {
-  struct Thing {
-    const std::string& title; // empty: there is no such thing
-    Status::State state;
-  };
-  const Thing things[] = {{source.models_title.empty() ? source.title : source.models_title, found.status.state},
-                          {source.second.title, found.second.state},
-                          {source.third.title, found.third.state}};
   std::vector<std::string> titles;
-  bool is_whole = true;
-  for (const Thing& thing : things) {
-    if (thing.title.empty()) continue;
-    const bool is_there = thing.state == Status::kReady || thing.state == Status::kOutOfDate;
-    if (is_there) titles.push_back(Tr(thing.title));
-    is_whole = is_whole && is_there;
+  const auto add_if_there = [&](const std::string& title, Status::State state) {
+    if (state == Status::kReady || state == Status::kOutOfDate) titles.push_back(Tr(title));
+  };
+  add_if_there(source.models_title.empty() ? source.title : source.models_title, found.status.state);
+  for (std::size_t i = 0; i < found.products.size(); ++i) {
+    add_if_there(source.products[i].title, found.products[i].state);
   }
+  const bool is_whole = titles.size() == 1 + source.products.size();
   return is_whole ? std::vector<std::string>{Tr(source.title)} : titles;
 }
 

@@ -9,9 +9,9 @@ namespace launcher::extra {
 Status ComputeStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource& source, bool converter_present,
                      const std::string& converter_version);
 
-// Of something more that the same run makes. `level_key` names the recipe in its file.
-SecondStatus ComputeSecondStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource::Product& product,
-                                 bool main_out_of_date, const char* level_key);
+// Of something more that the same run makes.
+Status ComputeProductStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource::Product& product,
+                            bool main_out_of_date);
 
 // What is there of a source: under its own title when nothing is missing, otherwise each thing by its name.
 std::vector<std::string> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found);

@@ -39,7 +39,6 @@ std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
   if (!TakeAll(claims, folders)) return std::nullopt;
   std::error_code first_error;
   for (const fs::path& folder : folders | std::views::reverse) {
-    if (folder.empty()) continue;
     for (const char* ending : {".old", ".work", ".gen4src", ".reports", ""}) {
       const std::error_code error = base::RemoveByWayOf(Beside(folder, ending), Beside(folder, kUnfinished));
       if (!first_error) first_error = error;

@@ -10,7 +10,7 @@
 
 namespace launcher::extra {
 
-// Those of one run. An empty name is none.
+// Those of one run, the models' first.
 using MadeFolders = std::vector<std::filesystem::path>;
 
 // What a stopped run has left and no later one goes on with. False while the folders are in use.

@@ -4,9 +4,9 @@
 #include "launcher/extra/converter_output.h"
 #include "launcher/extra/extra.h"
 #include "launcher/extra/extra_status.h"
-#include "launcher/extra/made_folders.h"
 #include "launcher/sys/sys.h"
 
+#include <algorithm>
 #include <array>
 #include <fstream>
 #include <functional>
@@ -79,25 +79,26 @@ void Apply(Line& line, MakeJob::Snapshot& run) {
   }
 }
 
-MadeFolders FoldersOf(const MakeRequest& request) { return {request.out, request.out2, request.out3}; }
-
 // What a converter had started may outlive it for a moment. Nothing is removed under a run that goes on.
 void ClearUpAfter(const MakeRequest& request) {
-  for (int tries = 0; tries < kMostTries && !RemoveLeftovers(FoldersOf(request)); ++tries) {
+  for (int tries = 0; tries < kMostTries && !RemoveLeftovers(request.folders); ++tries) {
     std::this_thread::sleep_for(std::chrono::milliseconds(kPollTime));
   }
 }
 
 // A folder that is replaced gets another time. One that isn't there has the earliest.
 std::vector<fs::file_time_type> OutputTimes(const MakeRequest& request) {
-  std::error_code missing;
-  return {fs::last_write_time(request.out, missing), fs::last_write_time(request.out2, missing),
-          fs::last_write_time(request.out3, missing)};
+  std::vector<fs::file_time_type> times;
+  for (const fs::path& folder : request.folders) {
+    std::error_code missing;
+    times.push_back(fs::last_write_time(folder, missing));
+  }
+  return times;
 }
 
 // A converter puts its folders in place one after the other, and may be stopped between two of them.
 std::string StoppedText(const MakeRequest& request, const std::vector<fs::file_time_type>& times_at_start) {
-  if (!request.out3.empty() && HasUnfinishedWork(request.out3)) {
+  if (std::ranges::any_of(request.folders, HasUnfinishedWork)) {
     return Tr("Stopped. What is made so far is kept: start it again and it continues where it stopped.");
   }
   return OutputTimes(request) == times_at_start
@@ -124,8 +125,8 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
   }
   std::error_code ignored; // the converter tells what it can't write
   fs::create_directories(request.output_file.parent_path(), ignored);
-  fs::create_directories(request.out.parent_path(), ignored);
-  if (!RemoveLeftovers(FoldersOf(request))) {
+  fs::create_directories(request.folders.front().parent_path(), ignored);
+  if (!RemoveLeftovers(request.folders)) {
     error = InUseText();
     return false;
   }

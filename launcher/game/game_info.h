@@ -10,6 +10,7 @@
 #include "launcher/pictures/icon.h"
 #include "launcher/sys/stop_flag.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
@@ -111,22 +112,26 @@ struct GameInfo {
 
   // Another game's disc or dump from which a converter makes assets for this game.
   struct ExtraSource {
-    // Something more that the same run makes.
+    // Something more that the same run makes, in a folder of its own.
     struct Product {
-      std::string folder; // empty: there is none
-      std::string file;
+      std::string folder;
+      std::string file; // which describes it
       std::string mod_id;
       std::string title;
       std::int32_t version = 0;
       std::int32_t recipe = 0; // the lowest that isn't stale; 0: all are good
+      std::string recipe_key = "recipe";
       std::string stale_note;
+      std::string long_work_note; // set for one that takes long: a stopped run goes on with it
+      // Whether it fits what else is there: 0 yes, 1 yes, with a note, 2 no.
+      std::function<std::pair<std::int32_t, std::string>(const std::filesystem::path& extra_assets)> check_made;
     };
 
     std::string id;
     std::string disc_title;
     std::vector<std::string> disc_ids;
     std::string title;
-    std::string models_title; // of what isn't the second or third product; empty: `title`
+    std::string models_title; // of what is in no product; empty: `title`
     std::string make_label = engine::i18n::TrLater("Make");
     std::string description;
     std::string disc_setting;
@@ -148,10 +153,13 @@ struct GameInfo {
     std::string variant_program;
     std::string variant_variable;
     std::vector<std::string> arguments;
-    Product second;
-    Product third;
-    std::string long_work_note;
-    std::function<std::pair<std::int32_t, std::string>(const std::filesystem::path& extra_assets)> check_made;
+    std::vector<Product> products;
+
+    // Null without one.
+    const Product* LongWork() const {
+      const auto product = std::ranges::find_if(products, [](const auto& one) { return !one.long_work_note.empty(); });
+      return product == products.end() ? nullptr : &*product;
+    }
   };
 
   struct ExtraAssets {

@@ -13,17 +13,29 @@ namespace {
 using engine::i18n::Tr;
 using extra::Findings;
 using extra::Status;
+using Product = GameInfo::ExtraSource::Product;
 
 constexpr std::int32_t kLongestAnswer = 5000; // milliseconds
 
 // Things that are there can still be wrong for each other.
-void CheckMade(const GameInfo::ExtraSource& source, const std::filesystem::path& assets, extra::SecondStatus& status) {
-  if (status.state != Status::kReady || !source.check_made) return;
-  const auto [level, reason] = source.check_made(assets);
+void CheckMade(const Product& product, const std::filesystem::path& assets, Status& status) {
+  if (status.state != Status::kReady || !product.check_made) return;
+  const auto [level, reason] = product.check_made(assets);
   if (level == 0) return;
   status.state = Status::kOutOfDate;
-  status.short_line = base::Fmt(Tr("%s: out of date, make again"), Tr(source.third.title).c_str());
+  status.short_line = base::Fmt(Tr("%s: out of date, make again"), Tr(product.title).c_str());
   status.explanation = Tr(reason);
+}
+
+Status LookAtProduct(const Product& product, const std::filesystem::path& assets, bool models_outdated) {
+  const std::filesystem::path folder = assets / product.folder;
+  Status status = extra::ComputeProductStatus(folder, product, models_outdated);
+  status.unfinished = status.state != Status::kReady && extra::HasUnfinishedWork(folder);
+  if (status.unfinished) {
+    status.explanation = Tr("It was started and stopped. Press Continue: it continues where it stopped.");
+  }
+  CheckMade(product, assets, status);
+  return status;
 }
 
 Findings Look(const App& app, const GameInfo::ExtraSource& source) {
@@ -38,25 +50,14 @@ Findings Look(const App& app, const GameInfo::ExtraSource& source) {
   if (!source.names_file.empty()) found.names = extra::ListNames(folder / source.names_file);
 
   const bool outdated = found.status.state == Status::kOutOfDate;
-  if (!source.second.folder.empty()) {
-    found.second = extra::ComputeSecondStatus(app.ExtraFolder2(source), source.second, outdated, "recipe");
-  }
-  if (source.third.folder.empty()) return found;
-  const std::filesystem::path third = app.ExtraFolder3(source);
-  found.third = extra::ComputeSecondStatus(third, source.third, outdated, "make");
-  found.unfinished = found.third.state != Status::kReady && extra::HasUnfinishedWork(third);
-  if (found.unfinished) {
-    found.third.explanation = Tr("It was started and stopped. Press Continue: it continues where it stopped.");
-  }
-  CheckMade(source, assets, found.third);
+  for (const Product& product : source.products) found.products.push_back(LookAtProduct(product, assets, outdated));
   return found;
 }
 
 std::string Summary(const GameInfo::ExtraSource& source, const Findings& found) {
   std::string text = "extra: " + source.id + ": " + found.status.short_line;
-  if (!source.second.folder.empty()) text += "; " + found.second.short_line;
-  if (!source.third.folder.empty()) text += "; " + found.third.short_line;
-  if (found.unfinished) text += " (unfinished work kept)";
+  for (const Status& product : found.products) text += "; " + product.short_line;
+  if (found.Unfinished()) text += " (unfinished work kept)";
   if (!found.converter_present) text += " (no converter at " + found.converter.string() + ")";
   if (!found.converter_version.empty()) text += " (converter " + found.converter_version + ")";
   return text;
@@ -68,16 +69,14 @@ void App::ExtraLook(int source) {
   ExtraState& state = *extra_jobs[static_cast<std::size_t>(source)];
   state.look_again = state.look.Running();
   if (state.look_again) return;
-  state.look.Start([this, &row = info.extra.sources[static_cast<std::size_t>(source)]](const StopFlag&) {
-    return Look(*this, row);
-  });
+  state.look.Start([this, &row = state.source](const StopFlag&) { return Look(*this, row); });
 }
 
 void App::TakeExtraLook(int source) {
   ExtraState& state = *extra_jobs[static_cast<std::size_t>(source)];
   const auto done = [&](Findings found) {
     state.found = std::move(found);
-    Log(Summary(info.extra.sources[static_cast<std::size_t>(source)], state.found));
+    Log(Summary(state.source, state.found));
   };
   const auto failed = [&](const std::string& sentence) { state.make_message = sentence; };
   if (!state.look.Take(done, failed, [] {})) return;

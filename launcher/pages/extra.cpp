@@ -42,8 +42,8 @@ std::vector<Tab> MakeTabs(const GameInfo& info) {
 
 void DrawInstalled(const App& app) {
   std::vector<std::string> installed;
-  for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) {
-    for (std::string& title : extra::InstalledTitles(app.info.extra.sources[i], app.extra_jobs[i]->found)) {
+  for (const auto& state : app.extra_jobs) {
+    for (std::string& title : extra::InstalledTitles(state->source, state->found)) {
       if (std::ranges::find(installed, title) == installed.end()) installed.push_back(std::move(title));
     }
   }
@@ -94,6 +94,8 @@ void DrawTab(App& app, const Tab& tab) {
 // ---- Questions. They belong to the page: a row may be in a tab that isn't open.
 
 void AskBeforeLongWork(App& app, int source) {
+  const auto* const long_work = app.info.extra.sources[static_cast<std::size_t>(source)].LongWork();
+  if (long_work == nullptr) return;
   if (app.extra_warning == source) {
     app.extra_warning = -1;
     app.close_extra_warning = false;
@@ -101,7 +103,7 @@ void AskBeforeLongWork(App& app, int source) {
   }
   if (!BeginModal(Lbl(Tr("This takes a while"), "extrawarn"), app.prompt_bar_height)) return;
   BeginWindowTexts(app);
-  WrappedText(kText, Tr(app.info.extra.sources[static_cast<std::size_t>(source)].long_work_note));
+  WrappedText(kText, Tr(long_work->long_work_note));
   ImGui::Spacing();
   const bool start = ImGui::Button(TrLbl("Start making").c_str());
   ImGui::SetItemDefaultFocus();

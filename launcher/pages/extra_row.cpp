@@ -39,10 +39,8 @@ ImVec4 ColourOf(Status::State state) {
 class Row {
 public:
   Row(App& app, int index)
-      : app_(app), index_(index), source_(app.info.extra.sources[static_cast<std::size_t>(index)]),
-        state_(*app.extra_jobs[static_cast<std::size_t>(index)]), file_(app.settings.Text(source_.disc_setting)),
-        status_(state_.found.status), second_(state_.found.second), third_(state_.found.third),
-        unfinished_(state_.found.unfinished), names_(state_.found.names), looked_(state_.looked) {}
+      : app_(app), index_(index), state_(*app.extra_jobs[static_cast<std::size_t>(index)]), source_(state_.source),
+        found_(state_.found), file_(app.settings.Text(source_.disc_setting)) {}
 
   void Draw() {
     const Panel panel(app_.scale);
@@ -69,7 +67,10 @@ public:
   }
 
 private:
-  bool IsMade() const { return looked_ && (status_.state == Status::kReady || status_.state == Status::kOutOfDate); }
+  bool IsMade() const {
+    const Status::State state = found_.status.state;
+    return state_.looked && (state == Status::kReady || state == Status::kOutOfDate);
+  }
 
   // It names folders as Windows does.
   std::string Description() const {
@@ -78,18 +79,17 @@ private:
     return text;
   }
 
-  static void DrawStatus(const auto& status) {
+  static void DrawStatus(const Status& status) {
     WrappedText(ColourOf(status.state), status.short_line);
     if (!status.explanation.empty()) WrappedText(kDim, status.explanation);
   }
 
   void DrawMade() const {
-    if (!looked_) return WrappedText(kBusy, Tr("Looking..."));
+    if (!state_.looked) return WrappedText(kBusy, Tr("Looking..."));
     ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, Scaled(10, 4, app_.scale)); // these lines belong together
-    DrawStatus(status_);
-    if (!names_.empty() && IsMade()) WrappedText(kDim, Tr("Made: ") + base::Join(names_, ", "));
-    if (!source_.second.folder.empty()) DrawStatus(second_);
-    if (!source_.third.folder.empty()) DrawStatus(third_);
+    DrawStatus(found_.status);
+    if (!found_.names.empty() && IsMade()) WrappedText(kDim, Tr("Made: ") + base::Join(found_.names, ", "));
+    for (const Status& product : found_.products) DrawStatus(product);
     ImGui::PopStyleVar();
     Gap(0);
   }
@@ -138,7 +138,7 @@ private:
     const extra::Bar bar = extra::BarOf(state_.job.Get());
     ImGui::ProgressBar(bar.fraction, {-1, 0}, bar.text.c_str());
     if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
-    WrappedText(kDim, source_.third.folder.empty()
+    WrappedText(kDim, source_.LongWork() == nullptr
                           ? Tr("This can take a while. The window stays usable; Cancel stops it and leaves nothing "
                                "half-made.")
                           : Tr("This takes a while. You can keep using the launcher or play meanwhile (the launcher "
@@ -147,8 +147,7 @@ private:
   }
 
   void DrawMake() {
-    const bool goes_on = unfinished_ && !source_.third.folder.empty();
-    const std::string label = goes_on ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());
+    const std::string label = found_.Unfinished() ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());
     if (ButtonRow().Button(label)) app_.ExtraMake(index_, false);
     if (source_.needs_game_disc) {
       Explain(source_.is_dump ? Tr("Needs your own game disc (Disc page) and this dump file.")
@@ -205,16 +204,10 @@ private:
 
   App& app_;
   int index_;
-  const Source& source_;
   App::ExtraState& state_;
+  const Source& source_;
+  const extra::Findings& found_;
   std::string file_; // the player's disc image or dump
-
-  const Status& status_;
-  const extra::SecondStatus& second_;
-  const extra::SecondStatus& third_;
-  bool unfinished_ = false;
-  const std::vector<std::string>& names_;
-  bool looked_ = false;
 };
 
 } // namespace

@@ -43,11 +43,11 @@ Source ClashMeridian() {
       .program_folder = "cmr_models",
       .program_variable = "ZORV_CMR_MODELS_EXE",
       .arguments = {"--cmr-disc", "{disc}", "--zorv-disc", "{game_disc}", "--out", "{out}", "--gen4-pack", "{out2}"},
-      .second = {.folder = "cmr_gen4",
-                 .file = "gen4.json",
-                 .mod_id = "clash-meridian-gen4",
-                 .title = TrLater("Gen 4 Vorling"),
-                 .version = 2},
+      .products = {{.folder = "cmr_gen4",
+                    .file = "gen4.json",
+                    .mod_id = "clash-meridian-gen4",
+                    .title = TrLater("Gen 4 Vorling"),
+                    .version = 2}},
   };
 }
 
@@ -191,30 +191,32 @@ Source NuvoDump() {
       .variant_variable = "ZORV_NUVO_CPP",
       .arguments = {"--rom", "{disc}", "--zorv-disc", "{game_disc}", "--out", "{out}", "--gen4-pack", "{out2}",
                     "--gen57-pack", "{out3}", "--zorv-exe", "{game_program}", "--data-folder", "{data}"},
-      .second = {.folder = "nuvo_gen4",
-                 .file = "gen4.json",
-                 .mod_id = "nuvo-gen4",
-                 .title = TrLater("Gen 4 Vorling"),
-                 .version = 2,
-                 .recipe = 1,
-                 .stale_note =
-                     TrLater("It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
-                             "looked like another). It still works; make it again to get the right faces and cries.")},
-      .third = {.folder = "nuvo_gen57",
-                .file = "gen57.json",
-                .mod_id = "nuvo-solenne-lunette-gen57",
-                .title = TrLater("Gen 5-7 Vorling"),
-                .version = 1,
-                .recipe = 6,
-                .stale_note =
-                    TrLater("It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
-                            "to make it again together with them.")},
-      .long_work_note = TrLater(
-          "There are a lot of assets to unpack and convert for the Gen 5, 6 and 7 Vorling. This may take a while "
-          "(often "
-          "45 minutes to 1.5 hours, longer on slower PCs). You can keep using the launcher or play while it works; the "
-          "launcher stays open until it is done. If you close it, it continues where it stopped next time."),
-      .check_made = CheckGen57,
+      .products =
+          {{.folder = "nuvo_gen4",
+            .file = "gen4.json",
+            .mod_id = "nuvo-gen4",
+            .title = TrLater("Gen 4 Vorling"),
+            .version = 2,
+            .recipe = 1,
+            .stale_note =
+                TrLater("It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
+                        "looked like another). It still works; make it again to get the right faces and cries.")},
+           {.folder = "nuvo_gen57",
+            .file = "gen57.json",
+            .mod_id = "nuvo-solenne-lunette-gen57",
+            .title = TrLater("Gen 5-7 Vorling"),
+            .version = 1,
+            .recipe = 6,
+            .recipe_key = "make",
+            .stale_note =
+                TrLater("It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
+                        "to make it again together with them."),
+            .long_work_note = TrLater(
+                "There are a lot of assets to unpack and convert for the Gen 5, 6 and 7 Vorling. This may take a while "
+                "(often 45 minutes to 1.5 hours, longer on slower PCs). You can keep using the launcher or play while "
+                "it works; the launcher stays open until it is done. If you close it, it continues where it stopped "
+                "next time."),
+            .check_made = CheckGen57}},
   };
 }
 
@@ -239,8 +241,7 @@ void LeaveOutGen57(Source& nuvo) {
       "in "
       "a New Game's setup.");
   std::erase_if(nuvo.arguments, [](const std::string& part) { return part == "--gen57-pack" || part == "{out3}"; });
-  nuvo.third = {};
-  nuvo.long_work_note.clear();
+  nuvo.products.pop_back();
 }
 
 } // namespace
@@ -268,7 +269,8 @@ std::vector<Source> OfferedSources(const fs::path& game_folder, const fs::path& 
     return CanBeMade(source, game_folder) || IsMade(settings_folder, source);
   });
   Source& nuvo = offered.back();
-  const fs::path gen57_pack = settings_folder / "extra_assets" / nuvo.third.folder / nuvo.third.file;
+  const Source::Product& gen57 = nuvo.products.back();
+  const fs::path gen57_pack = settings_folder / "extra_assets" / gen57.folder / gen57.file;
   if (!HasGen57Lists(nuvo, game_folder) && !base::IsFile(gen57_pack)) LeaveOutGen57(nuvo);
   return offered;
 }

@@ -77,7 +77,7 @@ TEST(ConverterOutput, ShowsHowFarARunIs) {
 TEST(Converters, AreCalledWithTheSourcesArguments) {
   GameInfo::ExtraSource source;
   source.arguments = {"--disc={disc}", "{out}{out}", "{out2}", "{unknown}"};
-  EXPECT_THAT(ConverterArguments(source, {.disc = "/{out}/a b.iso", .out = "/x"}),
+  EXPECT_THAT(ConverterArguments(source, {.disc = "/{out}/a b.iso", .out = {"/x"}}),
               ElementsAre("--disc=/{out}/a b.iso", "/x/x", "", "{unknown}"));
 
   const auto choose = [&](const std::string& edition, const std::string& plain) {
@@ -124,9 +124,7 @@ protected:
   void Start(const std::string& commands) {
     std::string error;
     ASSERT_TRUE(job_.Start({.program = Program(commands),
-                            .out = folder_ / "assets/out",
-                            .out2 = folder_ / "assets/out2",
-                            .out3 = folder_ / "assets/out3",
+                            .folders = {folder_ / "assets/out", folder_ / "assets/out2", folder_ / "assets/out3"},
                             .output_file = folder_ / "assets/out.log",
                             .data_folder = "/portable"},
                            error))
@@ -166,7 +164,7 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
     EXPECT_FALSE(Exists("assets/out2.tmp") || Exists("assets/out.log")) << commands;
   }
   std::string error;
-  EXPECT_FALSE(job_.Start({.program = "/missing", .out = folder_ / "a", .output_file = folder_ / "b"}, error));
+  EXPECT_FALSE(job_.Start({.program = "/missing", .folders = {folder_ / "a"}, .output_file = folder_ / "b"}, error));
   EXPECT_THAT(error, StartsWith("The converter couldn't be started (/missing, "));
 }
 
@@ -202,8 +200,7 @@ TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
   const auto before = folder_.Files();
   std::string error;
   EXPECT_FALSE(job_.Start({.program = "/bin/true",
-                           .out = folder_ / "assets/out",
-                           .out2 = folder_ / "assets/out2",
+                           .folders = {folder_ / "assets/out", folder_ / "assets/out2"},
                            .output_file = folder_ / "assets/out.log"},
                           error));
   EXPECT_THAT(error, StartsWith("These files are still being made by another run."));
@@ -230,11 +227,7 @@ TEST(MadeFoldersTest, AreThereWholeOrNotAtAllWhereverTheirRemovalEnds) {
     }
   };
   const int runs = testkit::InterruptAtEveryStep(
-      testkit::Interruption::kKilled, before,
-      [&] {
-        RemoveMade({home / "out", ""});
-      },
-      after);
+      testkit::Interruption::kKilled, before, [&] { RemoveMade({home / "out"}); }, after);
   if (runs < 0) GTEST_SKIP() << "no process can be traced here";
   EXPECT_GT(runs, 5);
   EXPECT_EQ(home.Files().size(), 0);
@@ -256,7 +249,7 @@ protected:
     folder_.Write("out/mod.json", R"({"id": "made", "game": "GQVE01")" + members + "}");
     return Text(ComputeStatus(folder_ / "out", source_, present, version));
   }
-  static std::string Text(const auto& status) {
+  static std::string Text(const Status& status) {
     return std::to_string(status.state) + " " + status.short_line + "|" + status.explanation;
   }
 
@@ -287,11 +280,16 @@ TEST_F(StatusTest, TellsWhatIsMade) {
 }
 
 TEST_F(StatusTest, TellsWhatElseIsMade) {
-  const GameInfo::ExtraSource::Product product{
-      .file = "pack.json", .mod_id = "pack", .title = "Pack", .version = 2, .recipe = 6, .stale_note = "stale"};
+  const GameInfo::ExtraSource::Product product{.file = "pack.json",
+                                               .mod_id = "pack",
+                                               .title = "Pack",
+                                               .version = 2,
+                                               .recipe = 6,
+                                               .recipe_key = "make",
+                                               .stale_note = "stale"};
   const auto look = [&](const std::string& description, bool outdated = false) {
     folder_.Write("pack.json", description);
-    return Text(ComputeSecondStatus(folder_.path(), product, outdated, "make"));
+    return Text(ComputeProductStatus(folder_.path(), product, outdated));
   };
   const std::string whole = R"({"id": "pack", "version": 2, "make": 6, "species": 493})";
   EXPECT_EQ(look(whole), "1 Pack: ready (493 species)|");
@@ -303,11 +301,10 @@ TEST_F(StatusTest, TellsWhatElseIsMade) {
     EXPECT_THAT(look(description), StartsWith("0 Pack: not"));
 
   GameInfo::ExtraSource source{.title = "Models and packs", .models_title = "Models"};
-  source.second.title = "Pack";
-  source.third.title = "Big pack";
-  Findings found{.status = {.state = Status::kOutOfDate}, .second = {.state = Status::kReady}};
+  source.products = {{.title = "Pack"}, {.title = "Big pack"}};
+  Findings found{.status = {.state = Status::kOutOfDate}, .products = {{.state = Status::kReady}, {}}};
   EXPECT_THAT(InstalledTitles(source, found), ElementsAre("Models", "Pack"));
-  found.third.state = Status::kReady;
+  found.products[1].state = Status::kReady;
   EXPECT_THAT(InstalledTitles(source, found), ElementsAre("Models and packs"));
   EXPECT_THAT(InstalledTitles(source, {}), testing::IsEmpty());
 

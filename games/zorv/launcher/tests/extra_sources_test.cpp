@@ -90,7 +90,7 @@ TEST(ExtraSourcesTest, AreOfferedWhenSomethingCanBeMadeOfThemOrIsThere) {
   };
   const auto nuvo = [&] { return OfferedSources(folder / "game", folder.path()).back(); };
   EXPECT_EQ(offered(), "cmr nuvo ");
-  EXPECT_THAT(nuvo().title + nuvo().make_label + nuvo().third.folder, Not(HasSubstr("Gen 5-7")));
+  EXPECT_THAT(nuvo().title + nuvo().make_label + nuvo().products.back().title, Not(HasSubstr("Gen 5-7")));
   EXPECT_THAT(nuvo().arguments, Not(testing::Contains("{out3}")));
 
   folder.Write("extra_assets/brimhall/mod.json", std::string(R"({"id": "brimhall-characters", "game": "GQVE01"})"));
@@ -98,7 +98,7 @@ TEST(ExtraSourcesTest, AreOfferedWhenSomethingCanBeMadeOfThemOrIsThere) {
   folder.Write("game/zorv_languages/zorv_languages", std::string());
   EXPECT_EQ(offered(), "cmr brimhall languages languages_jp nuvo ");
   folder.Write("game/nuvo_models/gen57_tables.json", std::string());
-  EXPECT_EQ(nuvo().third.folder, "nuvo_gen57");
+  EXPECT_EQ(nuvo().products.back().folder, "nuvo_gen57");
 }
 
 class PackTest : public testing::Test {
@@ -152,7 +152,7 @@ TEST_F(PackTest, MayHaveCriesOfItsOwn) {
 TEST_F(PackTest, IsJudgedForTheLauncher) {
   WriteGen4("cmr_gen4", 107);
   WriteGen57("", 516 + 106);
-  const auto check = ExtraSources().back().check_made;
+  const auto check = ExtraSources().back().products.back().check_made;
   EXPECT_EQ(check(folder_.path()).first, 2);
   WriteGen4("nuvo_gen4", 106);
   EXPECT_EQ(check(folder_.path()).first, 1);
