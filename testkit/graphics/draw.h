@@ -17,8 +17,6 @@ template <typename... Numbers>
 void PutFloats(Numbers... numbers) {
   duvire::gx::fifo::write(std::bit_cast<std::uint32_t>(static_cast<float>(numbers))...);
 }
-// In GX_RGBA8.
-inline void PutColor(GXColor color) { duvire::gx::fifo::write(color.r, color.g, color.b, color.a); }
 inline void PutIndex8(unsigned index) { duvire::gx::fifo::write_u8(static_cast<std::uint8_t>(index)); }
 inline void PutIndex16(unsigned index) { duvire::gx::fifo::write_u16(static_cast<std::uint16_t>(index)); }
 

@@ -40,7 +40,7 @@ void UseDirect(GXAttr attr, GXCompCnt count, GXCompType type) {
 
 void PutVertex(float x, float y, float z, GXColor color) {
   PutFloats(x, y, z);
-  PutColor(color);
+  duvire_put_color(color);
 }
 
 void Triangle() {

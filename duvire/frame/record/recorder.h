@@ -41,32 +41,6 @@ Data* get_last_draw_command();
 bool push_custom_draw(std::uint64_t type, const void* payload, std::size_t size);
 bool push_encoder_task(std::uint64_t type, const void* payload, std::size_t size);
 
-struct ColorPassDescriptor {
-  const char* label = nullptr;
-  wgpu::TextureView color_view;
-  wgpu::TextureView resolve_view;
-  wgpu::TextureFormat color_format = wgpu::TextureFormat::Undefined;
-  wgpu::TextureView depth_view;
-  wgpu::TextureFormat depth_format = wgpu::TextureFormat::Undefined;
-  wgpu::Extent3D size;
-  std::uint32_t sample_count = 1;
-  wgpu::LoadOp color_load_op = wgpu::LoadOp::Clear;
-  wgpu::StoreOp color_store_op = wgpu::StoreOp::Store;
-  wgpu::Color clear_color{};
-  bool has_depth = false;
-  wgpu::LoadOp depth_load_op = wgpu::LoadOp::Undefined;
-  wgpu::StoreOp depth_store_op = wgpu::StoreOp::Store;
-  float depth_clear_value = 0;
-  bool has_stencil = false;
-  wgpu::LoadOp stencil_load_op = wgpu::LoadOp::Undefined;
-  wgpu::StoreOp stencil_store_op = wgpu::StoreOp::Undefined;
-  std::uint32_t stencil_clear_value = 0;
-};
-
-// A pass on the caller's views. It ends the current one; after it there is none.
-void begin_color_pass(const ColorPassDescriptor& desc);
-void end_color_pass();
-
 // Accepted from the game, and not passed on to the GPU.
 inline void insert_debug_marker(std::string_view) {}
 inline void push_debug_group(std::string_view) {}

@@ -158,7 +158,7 @@ TEST_F(MultisampledRecorder, ADepthCopyWarnsOnceAndStillClears) {
 TEST_F(MultisampledRecorder, UploadsArriveWhenTheFrameIsFullOrHasNoPass) {
   const wgpu::Texture target = testkit::UploadPicture({2, 1}).texture;
   const base::Bytes rows(24 << 20), texels{1, 2, 3, 4, 5, 6, 7, 8};
-  end_color_pass();
+  finish();
   queue_texture_upload_data(texels.data(), 4, 1, {.texture = target}, {1, 1, 1});
   push_texture_data(rows.data(), 256, (24 << 12) - 1);
   queue_texture_upload_data(texels.data() + 4, 4, 1, {.texture = target, .origin = {1, 0}}, {1, 1, 1});

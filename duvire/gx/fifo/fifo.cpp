@@ -34,7 +34,6 @@ struct DisplayList {
   bool overflowed = false;
 } sList;
 
-bool sRunning;
 ProcessingMode sProcessingMode = ProcessingMode::Deferred;
 bool sFrameActive;
 std::atomic<GXDrawDoneCallback> sDrawDoneCallback;
@@ -145,8 +144,6 @@ bool has_command_tap() { return sCommandTap != nullptr; }
 GXDrawDoneCallback set_draw_done_callback(GXDrawDoneCallback callback) { return sDrawDoneCallback.exchange(callback); }
 
 void init(ProcessingMode mode) {
-  if (sRunning) shutdown();
-  sRunning = true;
   if (!sBufferData) {
     sBufferData = static_cast<std::uint8_t*>(std::malloc(kFirstCapacity));
     if (!sBufferData) Log.fatal("fifo::init: failed to allocate {} bytes", kFirstCapacity);
@@ -159,7 +156,6 @@ void init(ProcessingMode mode) {
 }
 
 void shutdown() {
-  sRunning = false;
   sWorkerThread = {};
   sProcessingMode = ProcessingMode::Deferred;
   std::free(std::exchange(sBufferData, nullptr));

@@ -54,7 +54,7 @@ protected:
     duvire_begin_draw(GX_TRIANGLES, GX_VTXFMT0, static_cast<std::uint16_t>(indices.size()));
     for (const unsigned index : indices) {
       PutIndex16(index);
-      PutColor(kRed);
+      duvire_put_color(kRed);
     }
     drain();
   }

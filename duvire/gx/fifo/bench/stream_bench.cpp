@@ -39,7 +39,7 @@ void DrawMany() {
     duvire_begin_draw(GX_TRIANGLESTRIP, GX_VTXFMT0, 30);
     for (std::uint32_t vertex = 0; vertex < 30; ++vertex) {
       PutFloats(draw, vertex, 0);
-      PutColor(kRed);
+      duvire_put_color(kRed);
     }
     duvire_end_draw();
   }

@@ -22,16 +22,21 @@ protected:
     set_draw_done_callback([] { ++g_drawsDone; });
   }
   ~Fifo() override {
-    init(ProcessingMode::Deferred);
+    shutdown();
     set_command_tap(nullptr);
     set_draw_done_callback(nullptr);
     g_gxState = {};
+  }
+
+  static void Restart(ProcessingMode mode) {
+    shutdown();
+    init(mode);
   }
 };
 
 TEST_F(Fifo, EveryModeProcessesEachByteOnceAndInOrder) {
   for (const auto mode : {ProcessingMode::Deferred, ProcessingMode::Inline, ProcessingMode::Threaded}) {
-    init(mode);
+    Restart(mode);
     g_tapped.clear();
     g_drawsDone = 0;
     base::BigEndianWriter expected;
@@ -60,11 +65,11 @@ TEST_F(Fifo, PublishesOnlyInAFrameOutsideAListAndNotWhenDeferred) {
     publish();
     return g_tapped.size();
   };
-  init(ProcessingMode::Deferred);
+  Restart(ProcessingMode::Deferred);
   begin_frame();
   EXPECT_EQ(processed(), 0);
 
-  init(ProcessingMode::Inline);
+  Restart(ProcessingMode::Inline);
   EXPECT_EQ(processed(), 0);
   begin_frame();
   std::array<std::uint8_t, 32> list;
@@ -75,7 +80,7 @@ TEST_F(Fifo, PublishesOnlyInAFrameOutsideAListAndNotWhenDeferred) {
 }
 
 TEST_F(Fifo, TheWorkerReportsADrawDoneWithoutADrainAndFinishesBeforeItStops) {
-  init(ProcessingMode::Threaded);
+  Restart(ProcessingMode::Threaded);
   begin_frame();
   GXSetDrawDone();
   while (g_drawsDone == 0) std::this_thread::yield();
@@ -87,7 +92,7 @@ TEST_F(Fifo, TheWorkerReportsADrawDoneWithoutADrainAndFinishesBeforeItStops) {
 }
 
 TEST_F(Fifo, PatchesAndDiscardsOnlyWhatIsNotPublished) {
-  init(ProcessingMode::Inline);
+  Restart(ProcessingMode::Inline);
   begin_frame();
   write_bp(0x51, 1);
   EXPECT_EQ(FatalOf([] { patch_u32(2, 0); }), "fifo::patch_u32: invalid patch offset 2 (buffer size 5)");
@@ -104,7 +109,7 @@ TEST_F(Fifo, PatchesAndDiscardsOnlyWhatIsNotPublished) {
 }
 
 TEST_F(Fifo, AListIsPaddedOrIfAnythingIsLostEmpty) {
-  init(ProcessingMode::Deferred);
+  Restart(ProcessingMode::Deferred);
   const auto record = [](base::Bytes& memory) {
     begin_display_list(memory.data(), static_cast<std::uint32_t>(memory.size()));
     for (int i = 0; i < 4; ++i) write_u64(~std::uint64_t{0});

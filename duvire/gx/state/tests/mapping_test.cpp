@@ -111,7 +111,7 @@ TEST_F(Widescreen, ReadsIndexedPositionsOnlyWithinTheirArray) {
     duvire_begin_draw(GX_LINES, GX_VTXFMT0, 2);
     for (const unsigned index : {0u, 1u}) {
       PutIndex8(index);
-      PutColor(kRed);
+      duvire_put_color(kRed);
     }
     GXDrawDone();
     return g_wideStretchDraw;

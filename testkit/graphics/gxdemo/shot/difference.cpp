@@ -25,7 +25,7 @@ void DrawFloor() {
   for (const auto& [side, distance] :
        {std::pair(-kAspect, kFar), {kAspect, kFar}, {kAspect, kNear}, {-kAspect, kNear}}) {
     PutFloats(side * distance, distance == kFar ? distance : -distance, -distance);
-    PutColor(kColor);
+    duvire_put_color(kColor);
   }
   duvire_end_draw();
 }

@@ -129,7 +129,7 @@ Rgba WideLine() {
   duvire_begin_draw(GX_LINESTRIP, GX_VTXFMT0, 3);
   for (const auto& [x, y] : {std::pair(60.0f, 60.0f), {60.0f, kProbe + 8}, {0.0f, kProbe + 8}}) {
     PutFloats(x, y, 0);
-    PutColor(kPaint);
+    duvire_put_color(kPaint);
   }
   duvire_end_draw();
   return ToRgba(kPaint);
@@ -140,9 +140,9 @@ Rgba LargePoints() {
   GXSetPointSize(6 * 20, 0);
   duvire_begin_draw(GX_POINTS, GX_VTXFMT0, 2);
   PutFloats(kProbe + 8, kProbe + 8, 0);
-  PutColor(kPaint);
+  duvire_put_color(kPaint);
   PutFloats(kProbe + 12, kProbe, 0);
-  PutColor(kWhite);
+  duvire_put_color(kWhite);
   duvire_end_draw();
   return ToRgba(kPaint);
 }
