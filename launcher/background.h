@@ -3,6 +3,7 @@
 
 #include "launcher/game/game_info.h"
 #include "launcher/sys/job.h"
+#include "platform/disc/disc_check.h"
 
 #include <atomic>
 #include <mutex>
@@ -32,8 +33,8 @@ struct Background {
   };
 
   std::string disc;
-  std::pair<std::uint64_t, std::int64_t> disc_stamp; // of the file when its check began
-  bool verdict_ready = false;                        // `verdict` is that of `disc`
+  DiscCheckStamp disc_stamp{}; // of the file when its check began
+  bool verdict_ready = false;  // `verdict` is that of `disc`
   DiscVerdict verdict;
 
   std::atomic<bool> busy{false};          // until there are a verdict, a summary and the first pictures

@@ -23,7 +23,4 @@ std::vector<std::string> FoldersFound(const std::filesystem::path& folder);
 bool SaveAfter(const std::function<bool(std::string& error)>& work, const std::filesystem::path& folder,
                const Index& index, std::string& error);
 
-// The start of a text, without a character that the cut would halve.
-std::string_view CutTo(std::string_view text, std::size_t bytes);
-
 } // namespace engine::memcard::slots

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/printable.h"
 #include "engine/memcard/card_file.h"
 #include "engine/memcard/turn.h"
 #include "engine/saveslots/internal.h"
@@ -90,7 +91,7 @@ std::error_code CopyTree(const fs::path& from, const fs::path& to) {
 
 std::string NameOfCopy(const std::string& name) {
   const std::string copy = CleanName(name + std::string(kCopy));
-  return copy.ends_with(kCopy) ? copy : CleanName(CutTo(name, 50)) + std::string(kCopy);
+  return copy.ends_with(kCopy) ? copy : CleanName(base::StartOf(name, 50)) + std::string(kCopy);
 }
 
 // "main" keeps its place in the list, and its card root holds the other slots.

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/json/json.h"
 #include "engine/saveslots/internal.h"
@@ -120,12 +121,6 @@ std::vector<std::string> FoldersFound(const fs::path& folder) {
   return ids;
 }
 
-std::string_view CutTo(std::string_view text, std::size_t bytes) {
-  if (text.size() <= bytes) return text;
-  while (bytes > 0 && (text[bytes] & 0xC0) == 0x80) --bytes;
-  return text.substr(0, bytes);
-}
-
 const Slot* Index::Find(std::string_view id) const {
   const auto found = std::ranges::find(slots, id, &Slot::id);
   return found == slots.end() ? nullptr : &*found;
@@ -203,7 +198,8 @@ std::string CleanName(std::string_view text) {
   });
   const auto trim_end = [](std::string_view name) { return name.substr(0, name.find_last_not_of(' ') + 1); };
   const std::string_view name = trim_end(kept);
-  return std::string(trim_end(CutTo(name.substr(std::min(name.find_first_not_of(' '), name.size())), kLongestName)));
+  return std::string(
+      trim_end(base::StartOf(name.substr(std::min(name.find_first_not_of(' '), name.size())), kLongestName)));
 }
 
 std::string NextName(const Index& index) {

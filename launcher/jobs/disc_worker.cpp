@@ -5,7 +5,6 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
-#include "platform/disc/disc_check.h"
 
 #include <algorithm>
 
@@ -108,21 +107,14 @@ void TakeFailure(Background& work, const std::string& sentence) {
   work.status = sentence;
 }
 
-// Changes when the file does. All that aren't there have the same.
-std::pair<std::uint64_t, std::int64_t> StampOf(const std::string& disc) {
-  DiscCheckStamp stamp{};
-  DiscCheck_Stamp(disc.c_str(), nullptr, 0, &stamp);
-  return {stamp.size, stamp.time};
-}
-
 } // namespace
 
-bool App::DiscHasChanged() const { return StampOf(background.disc) != background.disc_stamp; }
+bool App::DiscHasChanged() const { return port_disc::StampOf(background.disc) != background.disc_stamp; }
 
 void App::StartWorker(const std::string& disc) {
   StopWorker();
   background.disc = disc;
-  background.disc_stamp = StampOf(disc);
+  background.disc_stamp = port_disc::StampOf(disc);
   background.verdict_ready = background.summary_ready = false;
   background.check_progress.Reset();
   background.shader_progress.Reset();

@@ -27,8 +27,6 @@ struct Entry {
   std::string path;
 };
 
-bool operator==(const DiscCheckStamp& a, const DiscCheckStamp& b) { return a.size == b.size && a.time == b.time; }
-
 bool IsDigest(std::string_view text) {
   return text.size() == kDigits && text.find_first_not_of("0123456789abcdef") == text.npos;
 }
@@ -127,4 +125,12 @@ bool DiscCheck_Remember(const char* cache, const char* full_path, const DiscChec
   std::error_code error;
   fs::create_directories(fs::path(cache).parent_path(), error);
   return !base::ReplaceFileUnflushed(cache, std::string_view(text), ".new");
+}
+
+bool operator==(const DiscCheckStamp& a, const DiscCheckStamp& b) { return a.size == b.size && a.time == b.time; }
+
+DiscCheckStamp port_disc::StampOf(const std::string& disc) {
+  DiscCheckStamp stamp{};
+  DiscCheck_Stamp(disc.c_str(), nullptr, 0, &stamp);
+  return stamp;
 }

@@ -7,6 +7,8 @@
 #include <stdint.h>
 
 #ifdef __cplusplus
+#include <string>
+
 extern "C" {
 #endif
 
@@ -38,4 +40,13 @@ bool DiscCheck_Remember(const char* cache, const char* full_path, const DiscChec
 
 #ifdef __cplusplus
 }
+
+bool operator==(const DiscCheckStamp& a, const DiscCheckStamp& b);
+
+namespace port_disc {
+
+// Changes when the file does. All that aren't there have the same.
+DiscCheckStamp StampOf(const std::string& disc);
+
+} // namespace port_disc
 #endif

@@ -35,19 +35,13 @@ NamesOfDisc ReadNames(const std::string& disc, std::string& error) {
 // An image that was copied anew or patched is another disc.
 struct DiscFile {
   std::string path;
-  std::uint64_t size = 0; // 0: it isn't there
-  std::int64_t time = 0;
-
-  bool operator==(const DiscFile&) const = default;
-  // One that is unplugged counts as it was.
-  bool IsStill(const DiscFile& before) const { return *this == before || (size == 0 && path == before.path); }
-};
-
-DiscFile FileOf(const std::string& disc) {
   DiscCheckStamp stamp{};
-  DiscCheck_Stamp(disc.c_str(), nullptr, 0, &stamp);
-  return {disc, stamp.size, stamp.time};
-}
+
+  // One that is unplugged counts as it was.
+  bool IsStill(const DiscFile& before) const {
+    return path == before.path && (stamp == before.stamp || stamp == DiscCheckStamp{});
+  }
+};
 
 std::mutex sLock; // guards the rest. It is taken before the disc's lease.
 DiscFile sDisc;   // the one read last
@@ -58,7 +52,7 @@ NamesOfDisc sRead;
 NamesOfDisc NamesFrom(const std::string& disc, const launcher::StopFlag& stop) {
   const std::lock_guard lock(sLock);
   if (disc.empty()) return {sRead.names, sRead.rules};
-  if (const DiscFile file = FileOf(disc); !file.IsStill(sDisc)) {
+  if (const DiscFile file{disc, port_disc::StampOf(disc)}; !file.IsStill(sDisc)) {
     const port_disc::DiscLease lease = port_disc::DiscLease::TakeUnlessStopped(stop);
     if (!lease) return {};
     std::string error;
