@@ -34,9 +34,6 @@ struct ModChanges {
 
 ModChanges ChangesOf(const ModFolder& mod, std::string_view target);
 
-// "1 game file, 2 archive entries", in English.
-std::string DescribeChanges(const ModChanges& changes);
-
 // Swaps an entry with the one below (`step` 1) or above it (-1). False when there is none.
 bool MoveMod(ModList::Profile& profile, std::size_t index, int step);
 

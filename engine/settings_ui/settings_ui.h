@@ -49,8 +49,7 @@ bool BeginSettingRows(const char* id);
 bool DrawSettingRow(settings::Registry& registry, std::size_t i, const Options& options);
 bool DrawCategory(settings::Registry& registry, settings::Category category, const Options& options);
 
-// Back to the preset's values on one page, or everywhere.
+// Back to the preset's values on one page.
 void ResetCategory(settings::Registry& registry, settings::Category category, const Options& options);
-void ResetToPreset(settings::Registry& registry);
 
 } // namespace engine::settings_ui

@@ -310,7 +310,6 @@ struct GameInfo {
     std::function<TradeResult(EditView& view)> edit_save;
     std::function<void()> edit_close;
 
-    std::string save_extension = "sav";
     std::string trade_label = "GBA trade";
     std::string save_file_name = "save.gci";
     Path save_bin_folder; // takes what is deleted in place of the trash

@@ -15,7 +15,7 @@ extern "C" {
 #define kPortMemUncached 0xC0000000U
 #define kPortMemSize 0x1800000U
 
-// For the game program alone, once, before its first thread. False when the main memory or the low range can't be had.
+// For the game alone, once, before its first thread. False when the main memory or the low range can't be had.
 bool PortMem_ReserveMEM1(void);
 
 // The console's main memory; null when it isn't reserved.

@@ -144,14 +144,16 @@ TEST_F(Review, FindsClashesInsideTheMods) {
   EXPECT_THAT(found, ElementsAre("ab: moves / _Hit / power", "ab: text / #2", "ab: room d100", "ab: hook x"));
 }
 
-TEST_F(Review, CountsWhatAModChanges) {
+TEST_F(Review, ListsWhatAModChanges) {
   WriteMod("a");
   Write("mods/a/files/deep/a.bin");
   Write("mods/a/fsys/common.fsys/a");
   Write("mods/a/fsys/common.fsys/b");
   Write("mods/a/data/readme.txt");
-  EXPECT_EQ(DescribeChanges(ChangesOf(Find().front(), "GQVE01")), "1 game file, 2 archive entries");
-  EXPECT_EQ(DescribeChanges({}), "nothing");
+  const ModChanges changes = ChangesOf(Find().front(), "GQVE01");
+  EXPECT_THAT(changes.files, ElementsAre("deep/a.bin"));
+  EXPECT_THAT(changes.archive_entries, ElementsAre("common.fsys/a", "common.fsys/b"));
+  EXPECT_THAT(changes.table_files, testing::IsEmpty());
 }
 
 TEST(ModList, MovesOneModByOnePlace) {

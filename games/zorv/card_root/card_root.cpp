@@ -93,20 +93,9 @@ fs::path CardRoot() {
   return LookUp().root;
 }
 
-std::string ActiveSaveName() {
-  const std::lock_guard lock(sLock);
-  return LookUp().name;
-}
-
 bool SaveSlotsInUse() {
   const std::lock_guard lock(sLock);
   return LookUp().slots;
-}
-
-std::string MissingSave(std::string& saves) {
-  const std::lock_guard lock(sLock);
-  saves = LookUp().save_list;
-  return LookUp().missing_save;
 }
 
 std::string NamedSlot(const fs::path& save_folder) {

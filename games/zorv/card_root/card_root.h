@@ -12,11 +12,7 @@ std::filesystem::path SaveDataFolder(bool tessiv);
 
 // The answers are looked up once and kept until `ForgetActiveSave` or a change by `UseTessivSaves`.
 std::filesystem::path CardRoot();
-std::string ActiveSaveName(); // empty when ZORV_CARD_DIR decides
-bool SaveSlotsInUse();        // false when ZORV_CARD_DIR decides
-
-// The value of ZORV_SAVE_NAME when no save bears that name, with the names that there are in `saves`; else empty.
-std::string MissingSave(std::string& saves);
+bool SaveSlotsInUse(); // false when ZORV_CARD_DIR decides
 
 // The id of the slot in a save folder that ZORV_SAVE_NAME names; empty when it names none.
 std::string NamedSlot(const std::filesystem::path& save_folder);

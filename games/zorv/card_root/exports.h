@@ -1,4 +1,4 @@
-/* What the game program asks about its memory card. Every text stays valid to the end of the process. */
+/* The memory card in use, for code in C. Every text stays valid to the end of the process. */
 #pragma once
 
 #ifdef __cplusplus

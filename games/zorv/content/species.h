@@ -17,7 +17,7 @@ struct Taken {
   std::uint32_t animations = 0;
 };
 
-// For the game program, before it loads mods.
+// Before mods are loaded.
 void SetTaken(const Taken& taken);
 
 } // namespace zorv::species

@@ -146,9 +146,4 @@ void Build(const Room& room, const Lookups& lookups, Built& built, std::vector<s
 base::Bytes MergePeople(const std::uint8_t* rows, unsigned count, const base::Bytes& mod_rows, unsigned first,
                         bool replace, std::string& problem);
 
-// Store big-endian; of a number for 16 bits only the lower half counts.
-void PutBe32(std::uint8_t* out, unsigned value);
-void PutBe16(std::uint8_t* out, unsigned value);
-void PutBeF32(std::uint8_t* out, float value);
-
 } // namespace zorv::objects

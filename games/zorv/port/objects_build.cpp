@@ -209,7 +209,7 @@ private:
     }
     for (base::Bytes& row : rows) {
       if (row.size() != kMusicSize) continue;
-      PutBe16(row.data() + 2, lookups_.floor);
+      base::PutNumber<std::endian::big>(std::span(row), 2, static_cast<std::uint16_t>(lookups_.floor));
       built_.music.push_back(std::move(row));
     }
   }
@@ -260,13 +260,5 @@ base::Bytes MergePeople(const std::uint8_t* rows, unsigned count, const base::By
   people.insert(people.end(), mod_rows.begin(), mod_rows.end());
   return people;
 }
-
-void PutBe32(std::uint8_t* out, unsigned value) {
-  base::PutNumber<std::endian::big>({out, 4}, 0, std::uint32_t{value});
-}
-void PutBe16(std::uint8_t* out, unsigned value) {
-  base::PutNumber<std::endian::big>({out, 2}, 0, static_cast<std::uint16_t>(value));
-}
-void PutBeF32(std::uint8_t* out, float value) { PutBe32(out, std::bit_cast<std::uint32_t>(value)); }
 
 } // namespace zorv::objects

@@ -1,5 +1,5 @@
-// The creatures that the Gen 4 pack and the Gen 5-7 pack add. The game program loads their lists before a run; nothing
-// here locks.
+// The creatures that the Gen 4 pack and the Gen 5-7 pack add. Their lists are loaded before a run; nothing here
+// locks.
 #pragma once
 
 #include <array>
