@@ -1,6 +1,7 @@
 #include "base/files.h"
 
 #include "base/flush.h"
+#include "base/links.h"
 
 #include <cerrno>
 #include <cstdio>
@@ -130,7 +131,7 @@ std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::
 }
 
 FileReplacement::FileReplacement(std::filesystem::path target, std::string_view suffix, Flushed flushed)
-    : target_(std::move(target)), temporary_(target_), flushed_(flushed) {
+    : target_(BehindLinks(std::move(target))), temporary_(target_), flushed_(flushed) {
   temporary_ += suffix;
   file_ = OpenAlone(temporary_);
   if (file_ < 0) {

@@ -25,7 +25,7 @@ enum class Flushed : bool { kNo, kYes };
 class FileReplacement {
 public:
   // The temporary name is the target's with `suffix` added; an older file of that name is overwritten. The new file has
-  // the old one's permissions.
+  // the old one's permissions. A link stays: the file that it leads to is the target.
   explicit FileReplacement(std::filesystem::path target, std::string_view suffix = ".tmp",
                            Flushed flushed = Flushed::kYes);
   ~FileReplacement();

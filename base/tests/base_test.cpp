@@ -94,6 +94,16 @@ TEST_F(Folder, WhoReplacesOneFileAtATimeNeitherMixesNorFails) {
   EXPECT_EQ(base::ListFolder(folder_).size(), 1U);
 }
 
+TEST_F(Folder, ALinkStaysWhileItsFileIsReplaced) {
+  fs::create_directory(folder_ / "elsewhere");
+  fs::create_symlink("elsewhere/new.txt", folder_ / "a.txt"); // to nothing so far
+  for (const char* content : {"1", "2"}) {
+    EXPECT_FALSE(base::ReplaceFile(folder_ / "a.txt", content));
+    EXPECT_EQ(Content(folder_ / "elsewhere" / "new.txt"), content);
+    EXPECT_TRUE(fs::is_symlink(folder_ / "a.txt"));
+  }
+}
+
 TEST_F(Folder, LeftoversAreInNobodysWay) {
   const fs::path file = folder_ / "a.txt";
   std::ofstream(folder_ / "a.txt.tmp") << "half of something long";

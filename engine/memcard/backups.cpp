@@ -180,10 +180,7 @@ fs::path Make(const fs::path& save_folder, const std::string& file_name, base::B
               const std::vector<Companion>& companions, std::int64_t now, std::string* error) {
   RemoveUnfinished(save_folder);
   const std::vector<fs::path> earlier = Folders(save_folder);
-  std::vector<fs::path> same;
-  std::ranges::copy_if(earlier, std::back_inserter(same),
-                       [&](const fs::path& folder) { return IsBackupOf(folder, data, companions); });
-  if (!same.empty() && same.back() == earlier.back()) return {};
+  if (!earlier.empty() && IsBackupOf(earlier.back(), data, companions)) return {};
 
   const std::string time = TimeFor(data, earlier, now);
   const fs::path unfinished = save_folder / (time + std::string(kUnfinished));
@@ -201,7 +198,9 @@ fs::path Make(const fs::path& save_folder, const std::string& file_name, base::B
     return {};
   }
   // Two saves that are put back by turns would otherwise take the places of all others.
-  std::ranges::for_each(same, RemoveBackup);
+  for (const fs::path& older : Folders(save_folder)) {
+    if (older != folder && IsBackupOf(older, data, companions)) RemoveBackup(older);
+  }
   return folder;
 }
 

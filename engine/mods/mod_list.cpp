@@ -1,7 +1,6 @@
 #include "engine/mods/mod_list.h"
 
 #include "base/files.h"
-#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 
@@ -175,7 +174,7 @@ bool WriteModListFile(const std::filesystem::path& file, const ModList& list) {
   if (list.file_unreadable) return false;
   std::error_code no_folder;
   std::filesystem::create_directories(file.parent_path(), no_folder);
-  return !base::ReplaceFile(base::BehindLinks(file), FormatModList(list), ".new");
+  return !base::ReplaceFile(file, FormatModList(list), ".new");
 }
 
 std::vector<std::string> AddNewMods(ModList& list, const std::vector<ModFolder>& found) {

@@ -1,6 +1,5 @@
 // Writes settings.ini so that it explains itself to whoever opens it.
 #include "base/files.h"
-#include "base/links.h"
 #include "engine/settings/internal.h"
 #include "engine/settings/settings.h"
 
@@ -156,11 +155,10 @@ bool Registry::SaveFile(const std::filesystem::path& file) const {
   if (file.has_parent_path()) std::filesystem::create_directories(file.parent_path(), ignored);
   if (!KeepCopy(file)) return false;
 
-  const std::filesystem::path linked = base::BehindLinks(file);
-  base::FileReplacement replacement(linked);
+  base::FileReplacement replacement(file);
   replacement.Write(FileText());
   if (replacement.Finish()) {
-    Warn("could not write " + linked.string() + ".tmp");
+    Warn("could not write " + file.string() + ".tmp");
     return false;
   }
   if (const std::error_code error = replacement.Commit()) {

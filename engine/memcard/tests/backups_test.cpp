@@ -93,6 +93,12 @@ TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   EXPECT_FALSE(Add('a', kNow + 4).empty());
   EXPECT_EQ(List(root()).size(), 3U); // with and without an extension file, and the other one
 
+  // Those from a clock that stood ahead get other names, and take no place twice for it.
+  fs::remove_all(root());
+  for (const char content : {'a', 'b'}) Add(content, kNow + 1000);
+  Add('a', kNow);
+  EXPECT_EQ(List(root()).size(), 2U);
+
   fs::remove_all(root());
   folder_.Write("save_backups", "a file in the way");
   EXPECT_TRUE(Add('a', kNow).empty());
@@ -131,15 +137,18 @@ TEST_F(Backups, ComeBackWithTheirExtensionFiles) {
 
 TEST_F(Backups, ReplaceTheNamedFileAlone) {
   Add('a', kNow);
-  folder_.Write("card/alex.gci", Gci('x'));
+  folder_.Write("stick/alex.gci", Gci('x'));
+  fs::create_directory(folder_ / "card");
+  fs::create_symlink("../stick/alex.gci", card_);
   folder_.Write("card/alex (2).gci", Gci('y'));
   auto expected = folder_.Files();
   ASSERT_TRUE(RestoreOldest()) << error_;
-  expected["card/alex.gci"] = Text(Gci('a'));
+  expected["card/alex.gci"] = expected["stick/alex.gci"] = Text(Gci('a'));
   const fs::path kept = List(root()).front().folder.lexically_relative(folder_.path());
   expected[kept / "alex.gci"] = Text(Gci('x'));
   expected["playthroughs/pt.ext"] = Text(ExtensionOf(Gci('a')));
   EXPECT_TRUE(folder_.Files() == expected);
+  EXPECT_TRUE(fs::is_symlink(card_));
 }
 
 // However often they are put back, and under whatever names.
