@@ -4,6 +4,7 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 #include "vantor/data_paths.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fmt;
+using engine::i18n::Tr;
 using vantor::data::is_inside;
 
 constexpr const char* kUntouched = "Nothing was moved; your data is where it was.";
@@ -282,10 +284,15 @@ std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, std
   }
   base::FlushName(target);
   fs::remove_all(item, problem);
+  if (!problem) return {};
   reason = problem.message();
   std::string unused;
-  const bool nothing_went = problem && (!base::IsFolder(item) || Verify(target, item, {}, unused));
-  if (std::error_code ignored; nothing_went) fs::remove_all(target, ignored);
+  const bool nothing_went = !base::IsFolder(item) || Verify(target, item, {}, unused);
+  if (std::error_code ignored; nothing_went) {
+    fs::remove_all(target, ignored);
+  } else {
+    reason = Fmt(Tr("%s; all that was in it is in %s now"), reason.c_str(), target.c_str());
+  }
   return problem;
 }
 

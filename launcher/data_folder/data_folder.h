@@ -37,7 +37,7 @@ bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, 
 
 // Renames a file or folder. Onto another disk it is copied, and removed once the copy is checked and written out: it is
 // always whole in one of the two places. Fails with `std::errc::file_exists` when something bears the new name; for
-// every other failure `reason` is a sentence.
+// every other failure `reason` is a phrase. When only a part could be removed, the copy stays and the phrase names it.
 std::error_code MoveToFreeName(const std::filesystem::path& item, const std::filesystem::path& target,
                                std::string& reason);
 

@@ -76,27 +76,37 @@ bool WriteNote(const fs::path& note, const fs::path& item_path) {
   return false;
 }
 
+enum class Outcome {
+  kMoved,
+  kTorn, // the trash has a copy of all, but a part of the item couldn't be removed
+  kRefused
+};
+
 // Items are renamed into the trash of their own disk; into one on another disk they have to be copied.
-bool MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, std::string& reason) {
+Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, std::string& reason) {
   const fs::path files = trash.folder / "files";
   const fs::path notes = trash.folder / "info";
-  if (!MakePrivateFolder(trash.folder) || !MakePrivateFolder(files) || !MakePrivateFolder(notes)) return false;
+  if (!MakePrivateFolder(trash.folder) || !MakePrivateFolder(files) || !MakePrivateFolder(notes)) {
+    return Outcome::kRefused;
+  }
   const fs::path noted = trash.top.empty() ? item : item.lexically_relative(trash.top);
   for (int i = 0; i < kMostOfOneName; ++i) {
     const std::string name = item.filename().string() + (i == 0 ? "" : " " + std::to_string(i));
+    if (!IsGone(files / name)) continue;
     const fs::path note = notes / (name + ".trashinfo");
     if (!WriteNote(note, noted)) {
-      if (IsGone(note)) return false;
+      if (IsGone(note)) return Outcome::kRefused;
       continue;
     }
     const std::error_code error = other_disk == OtherDisk::kCopy
                                       ? datafolder::MoveToFreeName(item, files / name, reason)
                                       : base::RenameToFreeName(item, files / name);
-    if (!error) return true;
+    if (!error) return Outcome::kMoved;
+    if (error != std::errc::file_exists && !IsGone(files / name)) return Outcome::kTorn;
     unlink(note.c_str());
-    if (error != std::errc::file_exists) return false;
+    if (error != std::errc::file_exists) return Outcome::kRefused;
   }
-  return false;
+  return Outcome::kRefused;
 }
 
 } // namespace
@@ -110,10 +120,15 @@ bool ToRecycleBin(const fs::path& path, std::string& message, OtherDisk other_di
   if (IsGone(item)) return true;
   const std::vector<Trash> all = TrashFor(item);
   std::string reason;
-  const auto takes = [&](OtherDisk other) {
-    return std::ranges::any_of(all, [&](const Trash& trash) { return MoveTo(trash, item, other, reason); });
+  Outcome outcome = Outcome::kRefused;
+  const auto try_all = [&](OtherDisk other) {
+    for (const Trash& trash : all) {
+      if (outcome == Outcome::kRefused) outcome = MoveTo(trash, item, other, reason);
+    }
   };
-  if (takes(OtherDisk::kNo) || (other_disk == OtherDisk::kCopy && takes(OtherDisk::kCopy))) return true;
+  try_all(OtherDisk::kNo);
+  if (other_disk == OtherDisk::kCopy) try_all(OtherDisk::kCopy);
+  if (outcome == Outcome::kMoved) return true;
   message = base::Fmt(engine::i18n::Tr("It couldn't be moved to the trash: %s"), path.c_str());
   if (!reason.empty()) message += " (" + reason + ")";
   return false;

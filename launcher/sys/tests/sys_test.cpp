@@ -9,6 +9,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <sys/fsuid.h>
 #include <sys/wait.h>
 
 namespace launcher::sys {
@@ -204,6 +205,24 @@ TEST_F(TrashTest, SaysThatAnItemIsStillThere) {
   EXPECT_EQ(message_, "It couldn't be moved to the trash: /proc/self/status (Operation not permitted)");
   EXPECT_THAT(Names(trash_ / "info"), ElementsAre()) << "a note of nothing";
   EXPECT_THAT(Names(trash_ / "files"), ElementsAre()) << "a copy of what stays";
+}
+
+// The whole lies in the trash of another disk, where its note says so; the torn rest goes nowhere else.
+TEST_F(TrashTest, KeepsTheNoteOfWhatCouldOnlyBeRemovedInPart) {
+  const fs::path disk = "/dev/shm" / scratch_.path().filename();
+  std::error_code error;
+  if (geteuid() != 0 || !fs::create_directory(disk, error)) GTEST_SKIP() << "no rights to give up, or no second disk";
+  setenv("XDG_DATA_HOME", disk.c_str(), 1);
+  Make("slot/alex.gci");
+  for (const fs::path& open : {disk, scratch_ / "mods/slot"}) fs::permissions(open, fs::perms::all);
+  fs::permissions(scratch_.path(), fs::perms{0755});
+  setfsuid(65534);
+  EXPECT_FALSE(ToRecycleBin(scratch_ / "mods/slot", message_));
+  setfsuid(0);
+  EXPECT_THAT(message_, HasSubstr("all that was in it is in " + (disk / "Trash/files/slot").string() + " now"));
+  EXPECT_EQ(Text(disk / "Trash/files/slot/alex.gci"), "slot/alex.gci");
+  EXPECT_THAT(Names(disk / "Trash/info"), ElementsAre("slot.trashinfo"));
+  fs::remove_all(disk);
 }
 
 TEST(OpenerTest, TellsWhetherTheSystemCouldOpenAFile) {
