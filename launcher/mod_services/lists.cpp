@@ -1,5 +1,6 @@
 // Mod lists that players share: saves the active one, and fetches and orders mods after somebody else's.
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/mod_services/mod_updater.h"
@@ -17,6 +18,16 @@ namespace {
 
 constexpr std::uint64_t kMostListBytes = std::uint64_t{16} << 20; // what can be a list is far shorter
 
+// A file with some content that is no mod list, such as a save.
+bool HoldsSomethingElse(const std::string& path) {
+  std::error_code error;
+  const std::optional<std::string> text = base::ReadTextFile(path, kMostListBytes, error);
+  if (!text) return base::IsFile(path);
+  engine::modupdate::SharedList unused;
+  std::string why;
+  return !text->empty() && !engine::modupdate::ParseList(*text, unused, why);
+}
+
 } // namespace
 
 void Updater::StartExport() {
@@ -28,6 +39,9 @@ void Updater::StartImport() {
 }
 
 void Updater::ExportList(const std::string& path) {
+  if (HoldsSomethingElse(path)) {
+    return host_.failure(Fmt(Tr("%s isn't a mod list, so it wasn't replaced: choose another name."), path.c_str()));
+  }
   engine::mods::ModList& list = *host_.mod_list;
   const std::string text = engine::modupdate::ExportList(list.Active(), *host_.mods, list.active, host_.target());
   if (base::ReplaceFile(path, text)) {

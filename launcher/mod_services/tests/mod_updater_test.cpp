@@ -186,6 +186,13 @@ TEST_F(ModUpdater, KeepsTheListThatCantBeReplaced) {
   EXPECT_THAT(log_, testing::Not(Contains(HasSubstr("exported"))));
 }
 
+TEST_F(ModUpdater, ReplacesNothingButAnOlderListWithAList) {
+  const std::string save = folder_.Write("alex.gci", std::string("a save")), list = folder_ / "list.json";
+  for (const std::string& file : {save, list, list}) Do("modlist", "export=" + file);
+  EXPECT_EQ(folder_.Files()["alex.gci"], "a save");
+  EXPECT_EQ(std::ranges::count(log_, "modupdates: exported the list to " + list), 2);
+}
+
 TEST_F(ModUpdater, TurnsNoModOnUnchecked) {
   for (const std::string id : {"bad", "good", "old"}) WriteClean("mods/" + id, id);
   WriteClean("mods/patch", "patch", R"(, "version": "1", "requires": ["good", "bad"])");
