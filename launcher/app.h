@@ -66,6 +66,7 @@ enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 enum class SlotQuestion { kNone, kNew, kRename, kDelete };
 enum class Answer { kNone, kSlots, kBackups, kData, kMods };
 enum class MonsMode { kSibling, kModded }; // the save that creatures come from
+enum class AskedBy { kChange, kFrame };    // a page that asks in every frame may get the answer of a moment ago
 
 class App {
 public:
@@ -308,7 +309,7 @@ public:
   const engine::memcard::slots::Slot* OpenSlot() const;
   const engine::memcard::slots::Slot* SlotByArg(const std::string& argument) const;
   bool SavesInUse(); // by a game, whoever started it
-  bool SlotsLocked(std::string& why);
+  bool SlotsLocked(std::string& why, AskedBy asked_by = AskedBy::kChange);
   bool SlotDone(bool ok, const std::string& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
@@ -341,6 +342,8 @@ public:
   std::uint64_t slots_looked_at = 0;          // 0: never
   std::uint64_t saves_in_use_seen_at = 0;     // 0: never
   bool saves_in_use = false;                  // by a game that this launcher hasn't started
+  std::uint64_t data_moved_seen_at = 0;       // 0: never
+  bool data_moved = false;                    // to another folder, while this launcher was open
   std::string slots_message;
   std::string open_slot;
   bool open_slot_chosen = false;
@@ -570,10 +573,10 @@ public:
   void AskFirstStart(); // where the data is kept, and which preset to begin with
   void AnswerDataFirst(bool portable);
   void RestartForData();
-  std::string DataFolderProblem() const; // empty unless a folder stands in for the player's
-  std::string DataMovedAway() const;     // empty while the folder is still the one in use
+  std::string DataFolderProblem() const;                          // empty unless a folder stands in for the player's
+  std::string DataMovedAway(AskedBy asked_by = AskedBy::kChange); // empty while the folder is still the one in use
   PlayerData DataOfPlayer() const;
-  bool DataLocked(std::string& reason);
+  bool DataLocked(std::string& reason, AskedBy asked_by = AskedBy::kChange);
   void AskMoveData(bool portable);
   void StartMoveData();
   void TakeMovedData(); // once a frame

@@ -53,21 +53,16 @@ std::string App::DataFolderProblem() const {
              info.stand_in_folder.c_str(), info.data_folder_note.c_str());
 }
 
-std::string App::DataMovedAway() const {
-  if (!PortUser_WasMoved(info.name.c_str())) return {};
-  return Tr("Your data was moved to another folder while this launcher was open: close it and start it again.");
-}
-
 PlayerData App::DataOfPlayer() const {
   PlayerData data = PlayerData::Of(info.name.c_str());
   for (const EditionSaves& edition : SavesOfAllEditions()) data.Add(edition.folder);
   return data;
 }
 
-bool App::DataLocked(std::string& reason) {
+bool App::DataLocked(std::string& reason, AskedBy asked_by) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();
-  } else if (std::string moved = DataMovedAway(); !moved.empty()) {
+  } else if (std::string moved = DataMovedAway(asked_by); !moved.empty()) {
     reason = std::move(moved);
   } else if (play_pending || SavesInUse()) {
     reason = Tr("Close the game first: it has the memory card open.");

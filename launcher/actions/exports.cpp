@@ -38,11 +38,6 @@ std::vector<NamedRoot> NamedRoots(const App& app) {
   return roots;
 }
 
-struct SaveFile {
-  std::string name; // for a copy
-  fs::path file;
-};
-
 // The save that the game loads from a slot bears the slot's name, every other also its own.
 std::string NameOf(const App& app, const std::vector<NamedRoot>& roots, const fs::path& file) {
   const NamedRoot* slot = nullptr;
@@ -56,13 +51,12 @@ std::string NameOf(const App& app, const std::vector<NamedRoot>& roots, const fs
 }
 
 // All that the player has but the backups, whichever edition, card and region it is for.
-std::vector<SaveFile> AllSaves(const App& app) {
+std::vector<fs::path> AllSaves(const App& app) {
   const fs::path backups = engine::memcard::backups::FolderFor({});
-  const std::vector<NamedRoot> roots = NamedRoots(app);
-  std::vector<SaveFile> saves;
+  std::vector<fs::path> saves;
   app.DataOfPlayer().VisitFiles([&](const fs::path& file) {
     const bool is_save = base::SameIgnoringCase(file.extension().string(), ".gci");
-    if (is_save && std::ranges::find(file, backups) == file.end()) saves.push_back({NameOf(app, roots, file), file});
+    if (is_save && std::ranges::find(file, backups) == file.end()) saves.push_back(file);
   });
   return saves;
 }
@@ -81,7 +75,8 @@ std::string FileNameOf(std::string name) {
 fs::path FreeName(const fs::path& folder, const std::string& name) {
   std::error_code error;
   fs::path target = folder / (name + ".gci");
-  for (int number = 2; fs::exists(target, error); ++number) target = folder / Fmt("%s (%d).gci", name.c_str(), number);
+  const auto is_taken = [&] { return fs::exists(fs::symlink_status(target, error)); }; // by a link to nothing too
+  for (int number = 2; is_taken(); ++number) target = folder / Fmt("%s (%d).gci", name.c_str(), number);
   return target;
 }
 
@@ -90,7 +85,8 @@ public:
   CopyAll(const App& app, const fs::path& folder) : app_(app), folder_(folder) {}
 
   void Copy() {
-    for (const SaveFile& save : AllSaves(app_)) Copy(save);
+    const std::vector<NamedRoot> roots = NamedRoots(app_);
+    for (const fs::path& file : AllSaves(app_)) Copy(file, NameOf(app_, roots, file));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -103,9 +99,9 @@ public:
   }
 
 private:
-  void Copy(const SaveFile& save) {
+  void Copy(const fs::path& file, const std::string& name) {
     std::string error;
-    if (store::Export(save.file, FreeName(folder_, FileNameOf(save.name)), error)) {
+    if (store::Export(file, FreeName(folder_, FileNameOf(name)), error)) {
       ++made_;
     } else {
       Fail(error);
@@ -128,8 +124,8 @@ private:
 
 int App::CountSaves() const {
   const fs::path folder = vantor::data::normalized_path(PortUser_Folder(info.name.c_str()));
-  return static_cast<int>(std::ranges::count_if(AllSaves(*this), [&](const SaveFile& save) {
-    return vantor::data::lies_within(vantor::data::normalized_path(save.file), folder); // a link goes alone
+  return static_cast<int>(std::ranges::count_if(AllSaves(*this), [&](const fs::path& file) {
+    return vantor::data::lies_within(vantor::data::normalized_path(file), folder); // a link goes alone
   }));
 }
 

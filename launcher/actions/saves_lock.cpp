@@ -11,8 +11,15 @@ namespace {
 namespace fs = std::filesystem;
 using engine::i18n::Tr;
 
-// Between two looks, in milliseconds. Each holds the folders for an instant, in which a game would find them taken.
-constexpr std::uint64_t kPause = 500;
+// Whether it is time for another look; this one then counts from now. Each look reads files, or holds folders for an
+// instant in which a game would find them taken.
+bool LooksAgain(std::uint64_t& seen_at) {
+  constexpr std::uint64_t kPause = 500; // milliseconds
+  const std::uint64_t now = std::max<std::uint64_t>(SDL_GetTicks(), 1);
+  if (seen_at != 0 && now - seen_at < kPause) return false;
+  seen_at = now;
+  return true;
+}
 
 // All that a game may hold while it plays, whichever edition it is.
 std::vector<fs::path> FoldersOfSaves(App& app) {
@@ -36,17 +43,22 @@ std::vector<fs::path> FoldersOfSaves(App& app) {
 
 bool App::SavesInUse() {
   if (game_running) return true;
-  const std::uint64_t now = std::max<std::uint64_t>(SDL_GetTicks(), 1);
-  if (saves_in_use_seen_at == 0 || now - saves_in_use_seen_at >= kPause) {
-    saves_in_use_seen_at = now;
+  if (LooksAgain(saves_in_use_seen_at)) {
     saves_in_use = !std::ranges::all_of(FoldersOfSaves(*this),
                                         [](const fs::path& folder) { return PortFolderClaim_IsFree(folder.c_str()); });
   }
   return saves_in_use;
 }
 
-bool App::SlotsLocked(std::string& why) {
-  why = DataMovedAway();
+std::string App::DataMovedAway(AskedBy asked_by) {
+  if (asked_by == AskedBy::kChange) data_moved_seen_at = 0;
+  if (LooksAgain(data_moved_seen_at)) data_moved = PortUser_WasMoved(info.name.c_str());
+  if (!data_moved) return {};
+  return Tr("Your data was moved to another folder while this launcher was open: close it and start it again.");
+}
+
+bool App::SlotsLocked(std::string& why, AskedBy asked_by) {
+  why = DataMovedAway(asked_by);
   if (!why.empty()) return true;
   if (play_pending || SavesInUse()) {
     why = Tr("Close the game first: it has the memory card open.");

@@ -38,7 +38,7 @@ std::string ImmovableReason(const PortUserLocation& location) {
 
 void DrawButtons(App& app, const PortUserLocation& location) {
   std::string locked;
-  const bool is_locked = app.DataLocked(locked);
+  const bool is_locked = app.DataLocked(locked, AskedBy::kFrame);
   const std::string immovable = ImmovableReason(location);
   const bool portable = location.mode == kPortUserPortable;
 

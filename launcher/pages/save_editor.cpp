@@ -157,7 +157,7 @@ bool DrawButtons(App& app, bool locked) {
 
 void App::DrawEditSave() {
   std::string why;
-  const bool locked = SlotsLocked(why);
+  const bool locked = SlotsLocked(why, AskedBy::kFrame);
   PageTitle(Tr("Edit save"), Tr("Change Vorling, the trainer and the bag. Nothing is written until you press Save "
                                 "changes, and a backup of the save as it is goes first."));
   const engine::memcard::slots::Slot* const slot = slots.Find(edit_slot);

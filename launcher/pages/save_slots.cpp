@@ -290,7 +290,7 @@ void App::DrawSlots() {
               Tr("Keep several saves side by side. The circle marks the one the game loads (CONTINUE, or New Game "
                  "when it is empty). Click a save to see what is in it."));
   std::string why;
-  const bool locked = SlotsLocked(why);
+  const bool locked = SlotsLocked(why, AskedBy::kFrame);
   ImGui::BeginDisabled(locked);
   DrawActions(*this);
   ImGui::EndDisabled();
