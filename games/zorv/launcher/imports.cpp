@@ -9,6 +9,7 @@
 #include "games/zorv/launcher/saves.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace zorv {
@@ -212,6 +213,15 @@ std::vector<memcard::sources::Found> FindCandidates() {
   return candidates;
 }
 
+// Cards that were found in the same way are told apart by their files.
+void NameFiles(std::vector<GameInfo::ImportOffer>& offers) {
+  std::map<std::string, int> alike;
+  for (const GameInfo::ImportOffer& offer : offers) ++alike[offer.label];
+  for (GameInfo::ImportOffer& offer : offers) {
+    if (alike[offer.label] > 1) offer.label += " (" + offer.path.string() + ")";
+  }
+}
+
 } // namespace
 
 bool CheckImport(const fs::path& file, const std::string& disc, GameInfo::ImportCheck& check, std::string& error) {
@@ -236,6 +246,7 @@ std::vector<GameInfo::ImportOffer> FindImportable(const std::string& disc, const
   std::ranges::stable_sort(found, std::greater(), &Dated::time);
   std::vector<GameInfo::ImportOffer> offers;
   for (Dated& dated : found) offers.push_back(std::move(dated.offer));
+  NameFiles(offers);
   return offers;
 }
 

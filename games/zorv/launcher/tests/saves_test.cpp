@@ -2,6 +2,7 @@
 
 #include "engine/playthrough/record.h"
 #include "games/zorv/card_root/card_root.h"
+#include "games/zorv/launcher/disc_names.h"
 #include "games/zorv/launcher/imports.h"
 #include "games/zorv/launcher/tests/player_data.h"
 #include "games/zorv/rulesets/rulesets.h"
@@ -30,7 +31,10 @@ constexpr char kRecord[] = "playthroughs/Card A/pt_12345678_aa87f4c5.json"; // o
 
 class SavesTest : public testing::Test {
 protected:
-  SavesTest() { PlayerData(); }
+  SavesTest() {
+    PlayerData();
+    NamesFrom("no disc", stop_); // otherwise those of the last test's disc stay in use
+  }
   ~SavesTest() override { UseTessivSaves(false); }
 
   void WriteRecord(const engine::playthrough::Setup& setup) {
@@ -189,6 +193,7 @@ TEST_F(SavesTest, AreFoundInAnEmulatorsFolders) {
   ASSERT_EQ(offers.size(), 2);
   EXPECT_EQ(offers[0].path.filename(), "b.gci");
   EXPECT_EQ(offers[1].path.filename(), "a.gci");
+  EXPECT_NE(offers[0].label, offers[1].label);
 }
 
 } // namespace
