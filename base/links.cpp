@@ -1,9 +1,29 @@
 #include "base/links.h"
 
+#include "base/files.h"
+
 namespace base {
+namespace {
+
+constexpr int kMostLinks = 40;
+
+// The path by way of what its first link leads to.
+std::filesystem::path BehindFirstLink(const std::filesystem::path& path) {
+  std::filesystem::path behind;
+  bool is_found = false;
+  for (const std::filesystem::path& part : path) {
+    behind /= part;
+    std::error_code error;
+    if (is_found || !std::filesystem::is_symlink(behind, error)) continue;
+    behind = BehindLinks(behind);
+    is_found = true;
+  }
+  return behind;
+}
+
+} // namespace
 
 std::filesystem::path BehindLinks(std::filesystem::path file) {
-  constexpr int kMostLinks = 40;
   std::error_code error;
   for (int links = 0; links < kMostLinks && std::filesystem::is_symlink(file, error); ++links) {
     const std::filesystem::path target = std::filesystem::read_symlink(file, error);
@@ -11,6 +31,17 @@ std::filesystem::path BehindLinks(std::filesystem::path file) {
     file = file.parent_path() / target; // an absolute one stands alone
   }
   return file;
+}
+
+std::filesystem::path Resolved(const std::filesystem::path& path, std::error_code& error) {
+  std::filesystem::path resolved = std::filesystem::absolute(path, error);
+  for (int links = 0; !error && links < kMostLinks; ++links) {
+    resolved = std::filesystem::weakly_canonical(resolved, error); // keeps links that lead to nothing
+    const std::filesystem::path behind = BehindFirstLink(resolved);
+    if (behind == resolved) break;
+    resolved = behind;
+  }
+  return WithoutTrailingSeparators(resolved);
 }
 
 } // namespace base

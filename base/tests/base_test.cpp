@@ -1,6 +1,7 @@
 #include "base/bytes.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 
 #include <gmock/gmock.h>
@@ -149,6 +150,25 @@ TEST_F(Folder, IsListedWithoutWhatCantBeRead) {
   base::VisitFilesBelow(folder_, collect);
   base::VisitFilesBelow(folder_ / "missing", collect);
   EXPECT_THAT(files, testing::UnorderedElementsAre(folder_ / "a", folder_ / "b" / "deep" / "file"));
+}
+
+TEST_F(Folder, HasOneNameHoweverItIsReachedAndBeforeItIsThere) {
+  const fs::path here = fs::canonical(folder_);
+  fs::create_directory(here / "a");
+  fs::create_directory_symlink("a", here / "link");
+  fs::create_directory_symlink("a/../new/one", here / "a_new_one");
+  fs::create_directory_symlink(here / "a_new_one", here / "chain");
+  fs::create_directory_symlink("loop", here / "loop");
+  fs::current_path(here);
+  std::error_code error;
+  for (const auto& [named, resolved] : std::initializer_list<std::pair<const char*, const char*>>{
+           {"link/./b//", "a/b"}, {"a_new_one", "new/one"}, {"chain/b/", "new/one/b"}, {"link/../c/d", "c/d"}}) {
+    EXPECT_EQ(base::Resolved(named, error), here / resolved) << named;
+    EXPECT_FALSE(error) << named;
+  }
+  base::Resolved("loop/b", error);
+  EXPECT_TRUE(error);
+  fs::current_path("/");
 }
 
 TEST_F(Folder, ReadingStopsAtTheLimitAndAtWhatIsNoFile) {

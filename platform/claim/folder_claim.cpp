@@ -1,8 +1,8 @@
 #include "platform/claim/folder_claim.h"
 
 #include "base/environment.h"
-#include "base/files.h"
 #include "base/hash.h"
+#include "base/links.h"
 #include "base/text.h"
 
 #include <cerrno>
@@ -35,13 +35,11 @@ void Unlock(int file) {
 std::string LockFileOf(const fs::path& folder) {
   if (folder.empty()) return {};
   std::error_code error;
-  const fs::path absolute = fs::absolute(folder, error); // a folder that isn't there yet would stay relative
-  if (error) return {};
-  const fs::path canonical = base::WithoutTrailingSeparators(fs::weakly_canonical(absolute, error));
+  const fs::path resolved = base::Resolved(folder, error);
   if (error) return {};
   const std::string temporary = base::Environment("TMPDIR");
   return base::Fmt("%s/PortFolderClaim-%016llx.lock", temporary.empty() ? "/tmp" : temporary.c_str(),
-                   static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, canonical.native())));
+                   static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, resolved.native())));
 }
 
 // -1 when there is none to be had.

@@ -50,12 +50,14 @@ TEST(FolderClaim, AFolderBelongsToOneProcessUntilItEnds) {
 TEST(FolderClaim, AFolderBelongsToOneRunAtATime) {
   const testkit::ScratchFolder scratch;
   fs::create_directory_symlink(scratch.path(), scratch / "link");
+  fs::create_directory_symlink("models", scratch / "link_to_models");
   fs::current_path(scratch.path());
   FolderClaims later;
   {
     FolderClaims first;
     EXPECT_TRUE(first.Take(scratch / "link/models")); // which isn't there yet
     EXPECT_FALSE(later.Take("models"));
+    EXPECT_FALSE(later.Take("link_to_models"));
     fs::create_directory(scratch / "models");
     EXPECT_TRUE(first.Take(scratch / "models/"));
     EXPECT_FALSE(later.Take(scratch / "models"));

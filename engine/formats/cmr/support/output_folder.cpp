@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "engine/formats/cmr/fail.h"
 
 #include <algorithm>
@@ -15,10 +16,6 @@ namespace fs = std::filesystem;
 // Not inside or under the name of the work folder, which the launcher removes before every run.
 constexpr std::string_view kAside = ".old";
 constexpr std::uint64_t kLongestMark = 16 << 20;
-
-fs::path resolved(const fs::path& named) {
-  return base::WithoutTrailingSeparators(fs::weakly_canonical(fs::absolute(named)));
-}
 
 Fail cannot_write(const fs::path& path, std::error_code error) {
   return Fail("cannot write " + path.string() + " (" + error.message() + ")");
@@ -37,6 +34,13 @@ bool holds(const fs::path& folder, const fs::path& other) {
 }
 
 } // namespace
+
+fs::path resolved(const fs::path& named) {
+  std::error_code error;
+  fs::path path = base::Resolved(named, error);
+  if (error) throw cannot_write(named, error);
+  return path;
+}
 
 OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
                            std::vector<std::string_view> scratch_endings)

@@ -17,6 +17,9 @@ struct OwnWork {
   std::string_view text = {};
 };
 
+// `base::Resolved`; a path that can't be looked at throws `Fail`.
+std::filesystem::path resolved(const std::filesystem::path& named);
+
 inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
 
 // Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
@@ -28,7 +31,7 @@ public:
   OutputFolder(const std::filesystem::path& named, const OwnWork& own_work,
                std::vector<std::string_view> scratch_endings = {});
 
-  // Absolute, without links, "." and "..", and without a separator at its end.
+  // Resolved: a link to the folder stays as it is.
   const std::filesystem::path& path() const { return path_; }
   // The path with an ending added to its last part.
   std::filesystem::path beside(std::string_view ending) const;

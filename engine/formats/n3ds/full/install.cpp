@@ -50,8 +50,8 @@ Destinations destinations_of(const FullArgs& args) {
   const fs::path pack = base::WithoutTrailingSeparators(fs::absolute(args.gen57_pack).lexically_normal());
   fs::path pictures = args.pictures_out;
   if (pictures.empty() && !args.data_folder.empty()) pictures = fs::path(args.data_folder) / "icons" / "zibbdex";
-  return {.entries = pack.parent_path() / "zibbdex",
-          .pictures = pictures.empty() ? pictures : fs::weakly_canonical(fs::absolute(pictures))};
+  return {.entries = cmr::resolved(pack.parent_path() / "zibbdex"),
+          .pictures = pictures.empty() ? pictures : cmr::resolved(pictures)};
 }
 
 Installed install(const FinishedWork& work, const cmr::OutputFolder& pack, const Destinations& destinations) {

@@ -1,3 +1,4 @@
+#include "base/folders.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/support/output_claims.h"
 #include "engine/formats/cmr/support/output_folder.h"
@@ -69,6 +70,16 @@ TEST(OutputFolder, WhatAKilledRunLeftIsPutBackOrRemoved) {
   home.Write("models.old/mod.json", "ours, older");
   make(home / "models");
   EXPECT_EQ(home.Files(), kNew);
+}
+
+TEST(OutputFolder, IsMadeWhereALinkLeads) {
+  const testkit::ScratchFolder home;
+  fs::create_directory_symlink("other/disk/models", home / "link");
+  make(home / "link");
+  EXPECT_TRUE(fs::is_symlink(home / "link"));
+  EXPECT_TRUE(fs::exists(home / "link/mod.json"));
+  make(home / "link/");
+  EXPECT_EQ(base::ListFolder(home / "other/disk").size(), 1);
 }
 
 TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
