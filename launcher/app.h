@@ -455,6 +455,7 @@ public:
   void EditClose();
   // Does what the player wants next: at once, or when he has agreed to lose the changes that wait.
   void LeaveEdit(std::function<void()> next);
+  void AskToQuit(); // the player closes the launcher
   void DrawEditSave();
   void DrawDiscardQuestion();
 

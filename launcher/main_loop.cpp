@@ -48,7 +48,7 @@ void MainLoop::Run() {
     app_.FollowLanguage();
     app_.UpdatePresence();
     DrawFrame();
-    if (std::exchange(close_asked_, false)) app_.LeaveEdit([this] { app_.quit = true; });
+    if (std::exchange(close_asked_, false)) app_.AskToQuit();
     // A slider still held has not found its value yet.
     if (!ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();
   }

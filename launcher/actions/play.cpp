@@ -27,6 +27,21 @@ bool MissesModChanges(const App& app) {
   return FormatModList(known) != FormatModList(app.mods);
 }
 
+// Empty when nothing of the player's keeps the game from starting.
+std::string WhyNotToPlay(App& app) {
+  app.LookAtSlots(true);
+  if (std::string reason = WrongSave(app); !reason.empty()) return reason;
+  app.SaveMods();
+  if (app.mods_outdated) app.ReloadMods(); // what somebody else has switched on is checked too
+  return MissesModChanges(app) ? app.mods_error : "";
+}
+
+// For this disc alone.
+void PlayLater(App& app) {
+  app.play_pending = true;
+  app.play_pending_disc = app.settings.Text("system.disc_path");
+}
+
 void StartGame(App& app) {
   const std::filesystem::path& program = app.info.game_program;
   std::string error;
@@ -75,39 +90,29 @@ void TakeOverFromGame(App& app) {
 void App::Play(bool force) {
   std::string refusal; // the Play bar shows it anyway
   if (game_running || !DiscPlayable(refusal)) return;
-  if (!edit.changes.empty()) return LeaveEdit([this, force] { Play(force); });
-  if (!force) {
-    confirm_play = Verdict()->type == DiscVerdict::kDoubtful;
-    if (confirm_play) return;
-  }
-  if (background.preparing) {
-    Log(background.shaders_pending ? "play: starts once the shaders are prepared"
-                                   : "play: stopping the game's picture drawing first");
-    background.skip_pictures = true;
-    play_pending = true;
-    play_pending_disc = settings.Text("system.disc_path");
-    return;
-  }
   if (DiscHasChanged()) {
     Log("play: the disc has changed since its check, so it is checked again first");
     play_pending = true;
     play_pending_disc.clear(); // what the player agreed to was another one
     return StartWorker(background.disc);
   }
-  LookAtSlots(true);
-  play_error = WrongSave(*this);
+  if (!force) {
+    confirm_play = Verdict()->type == DiscVerdict::kDoubtful;
+    if (confirm_play) return;
+  }
+  play_error = WhyNotToPlay(*this);
   if (!play_error.empty()) return Log("play refused: " + play_error);
-  SaveMods();
-  if (mods_outdated) ReloadMods(); // what somebody else has switched on is checked too
-  if (MissesModChanges(*this)) {
-    play_error = mods_error;
-    return Log("play refused: " + play_error);
+  // Nobody gives up his changes for a game that doesn't start.
+  if (!edit.changes.empty()) return LeaveEdit([this, force] { Play(force); });
+  if (background.preparing) {
+    Log(background.shaders_pending ? "play: starts once the shaders are prepared"
+                                   : "play: stopping the game's picture drawing first");
+    background.skip_pictures = true;
+    return PlayLater(*this);
   }
   if (!mod_updater.ReadyToPlay()) {
     Log("play: starts once the mods are checked");
-    play_pending = true;
-    play_pending_disc = settings.Text("system.disc_path");
-    return;
+    return PlayLater(*this);
   }
 
   SaveSettings();

@@ -96,6 +96,10 @@ void App::LeaveEdit(std::function<void()> next) {
   Log("edit: asking whether to discard the changes");
 }
 
+void App::AskToQuit() {
+  LeaveEdit([this] { quit = true; });
+}
+
 void App::EditClose() {
   if (info.saves.edit_close) info.saves.edit_close();
   edit_slot.clear();

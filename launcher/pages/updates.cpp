@@ -156,10 +156,11 @@ void DrawOffer(App& app, const Manifest& manifest) {
   ImGui::Spacing();
   ImGui::BeginDisabled((!app.layout.ok && new_folder.empty()) || app.game_running);
   if (PrimaryButton(TrLbl("Update now").c_str())) app.StartUpdateInstall(!new_folder.empty());
-  ImGui::SetItemDefaultFocus();
   ImGui::EndDisabled();
   ImGui::SameLine();
-  if (ImGui::Button(TrLbl("Not now").c_str()) || app.BackPressed()) {
+  const bool not_now = ImGui::Button(TrLbl("Not now").c_str());
+  ImGui::SetItemDefaultFocus(); // the next key may be meant for what was there before the window
+  if (not_now || app.BackPressed()) {
     Log("updates: not now");
     ImGui::CloseCurrentPopup();
   }

@@ -153,10 +153,11 @@ void App::DrawLauncherMenu() {
   ImGui::BeginDisabled(!play_refusal.empty() || game_running || play_pending);
   const bool play = ImGui::Button("Play", size);
   ImGui::EndDisabled();
-  quit |= ImGui::Button("Quit the launcher", size);
-  if (back || play || quit || BackPressed()) ImGui::CloseCurrentPopup();
+  const bool leave = ImGui::Button("Quit the launcher", size);
+  if (back || play || leave || BackPressed()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
   if (play) Play(false);
+  if (leave) AskToQuit();
 }
 
 } // namespace launcher

@@ -196,6 +196,8 @@ TEST_F(WindowsTest, TheQuestionBeforeTheEndOutlastsTheChoiceOfAFolder) {
 
 TEST_F(WindowsTest, NothingLosesTheChangesInTheSaveEditorUnasked) {
   MakeGame("exit 0");
+  std::string wrong_save;
+  info_.saves.wrong_edition_of = [&](const std::filesystem::path&) { return wrong_save; };
   const auto is_asked = [&] {
     EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("editdiscard")));
     EXPECT_FALSE(app_.quit || app_.game_running);
@@ -203,7 +205,9 @@ TEST_F(WindowsTest, NothingLosesTheChangesInTheSaveEditorUnasked) {
   };
   Play({[&] { app_.SelectDisc("good.iso"), app_.EditOpen(app_.slots.Active()); },
         [&] { app_.EditSet("name", "ANN"), app_.page = Page::kMods; }, CloseWindow, is_asked, [&] { app_.Play(false); },
-        is_asked, [&] { app_.SelectDisc("other.iso"); }, is_asked, [&] { app_.AskMoveData(true); }, is_asked,
+        is_asked, [&] { wrong_save = "Another game's.", app_.Play(false); },
+        [&] { EXPECT_THAT(OpenWindows(), IsEmpty()) << "the game wouldn't start anyway"; },
+        [&] { app_.SelectDisc("other.iso"); }, is_asked, [&] { app_.AskMoveData(true); }, is_asked,
         [&] {
           EXPECT_EQ(app_.edit.changes.size(), 1U);
           app_.EditRevert();
