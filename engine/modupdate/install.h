@@ -10,16 +10,18 @@ namespace engine::modupdate {
 
 struct InstallResult {
   bool ok = false;
-  std::string error;
+  std::string error;            // then nothing was changed
   std::filesystem::path folder; // of the mod
   bool kept_previous = false;
   bool key_lost = false; // the mod is installed, but its author's key could not be remembered
-  bool untouched = true; // after an error: the mods folder is as it was
 };
 
 // `mod_folder` is empty for a mod that isn't installed. The key is remembered for the mod unless it is empty.
 InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id,
                       const std::filesystem::path& mod_folder, const std::string& key);
+
+// At a launcher's start: puts in order what an `Install` or `RollBack` left that didn't come to its end.
+void FinishBrokenOff(const Folders& folders);
 
 struct PreviousInfo {
   bool exists = false;

@@ -31,20 +31,19 @@ constexpr std::array<Content, 6> kContents = {{{"data", "numbers or rows in the 
 
 using Rows = std::vector<playthrough::AddedRowRef>;
 
-// The tables whose rows saves know by number, by all their names, each with one row to copy.
+// The tables whose rows saves know by number, each with one row to copy.
 mods::DataCatalog BoundTables() {
-  const auto table = [](const char* name, std::vector<std::string> other_names, const char* kind) {
-    return mods::DataTable{.name = name,
-                           .other_names = std::move(other_names),
-                           .places = {{"", name, 0}},
-                           .row_size = 1,
-                           .row_count = 1,
-                           .grows = true,
-                           .kind = kind};
-  };
-  return {.tables = {table("vorling_data", {"vorling", "species"}, "species"),
-                     table("waza_data", {"moves", "move"}, "move"), table("item_data_prime", {"items", "item"}, "item"),
-                     table("flag_data", {"flags", "flag"}, "")}};
+  mods::DataCatalog catalog;
+  for (const playthrough::BoundTable& table : playthrough::BoundTables()) {
+    catalog.tables.push_back({.name = table.name,
+                              .other_names = table.other_names,
+                              .places = {{"", table.name, 0}},
+                              .row_size = 1,
+                              .row_count = 1,
+                              .grows = true,
+                              .kind = table.kind});
+  }
+  return catalog;
 }
 
 // The digest of each file that a version has in folders of that name.

@@ -19,25 +19,16 @@ using i18n::TrLater;
 using mods::LabelRow;
 using mods::ModFolder;
 
-// The tables whose row numbers the save holds, and what players call a row.
-struct BoundTable {
-  const char* name;
-  const char* row;
-};
-constexpr std::array<BoundTable, 4> kBoundTables = {{
-    {"vorling_data", "Vorling"},
-    {"waza_data", TrLater("move")},
-    {"item_data_prime", TrLater("item")},
-    {"flag_data", TrLater("story flag")},
-}};
-
-bool SaveHoldsNumbersOf(const AddedRowRef& row) {
-  return std::ranges::find(kBoundTables, row.table, &BoundTable::name) != kBoundTables.end();
+const BoundTable* FindBound(const std::string& table) {
+  const auto found = std::ranges::find(BoundTables(), table, &BoundTable::name);
+  return found == BoundTables().end() ? nullptr : &*found;
 }
 
+bool SaveHoldsNumbersOf(const AddedRowRef& row) { return FindBound(row.table) != nullptr; }
+
 const char* RowKind(const std::string& table) {
-  const auto found = std::ranges::find(kBoundTables, table, &BoundTable::name);
-  return Tr(found == kBoundTables.end() ? "entry" : found->row);
+  const BoundTable* const bound = FindBound(table);
+  return Tr(bound == nullptr ? "entry" : bound->row);
 }
 
 std::string VersionText(const std::string& version) { return version.empty() ? Tr("(none)") : version; }
@@ -138,6 +129,16 @@ Check Compare(const Setup& setup, const std::vector<ModFolder>& folders) {
   for (const ModUse& mod : setup.mods) CompareMod(mod, FolderOf(folders, mod.id), check);
   for (const mods::ModValueSet& set : setup.mod_data) CompareNumbers(set, FolderOf(folders, set.mod), check);
   return check;
+}
+
+std::span<const BoundTable> BoundTables() {
+  static const std::array<BoundTable, 4> kTables = {{
+      {"vorling_data", {"vorling", "species"}, "species", "Vorling"},
+      {"waza_data", {"moves", "move"}, "move", TrLater("move")},
+      {"item_data_prime", {"items", "item"}, "item", TrLater("item")},
+      {"flag_data", {"flags", "flag"}, "", TrLater("story flag")},
+  }};
+  return kTables;
 }
 
 std::vector<std::string> BoundProblems(const Setup& setup, const std::vector<AddedRowRef>& current) {

@@ -5,6 +5,7 @@
 #include "engine/mods/remap.h"
 #include "engine/playthrough/record.h"
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,15 @@ struct Check {
   std::vector<std::string> warnings; // with all others and the numbers that mods keep
 };
 Check Compare(const Setup& setup, const std::vector<mods::ModFolder>& folders);
+
+// A table whose row numbers the save itself holds.
+struct BoundTable {
+  const char* name;
+  std::vector<std::string> other_names; // by which mods may call it
+  const char* kind;                     // what a mod's "copy" may name, if anything
+  const char* row;                      // what players call one; to be translated
+};
+std::span<const BoundTable> BoundTables();
 
 // The rows whose numbers the save itself holds and that the current mods no longer give in the same way.
 std::vector<std::string> BoundProblems(const Setup& setup, const std::vector<AddedRowRef>& current);

@@ -23,7 +23,10 @@ using engine::modupdate::TrustVerdict;
 
 void Updater::Init(const Host& host) {
   host_ = host;
-  if (!host_.read_only) FindTempFolder();
+  if (!host_.read_only) {
+    FindTempFolder();
+    engine::modupdate::FinishBrokenOff(Folders());
+  }
   choices_ = engine::modupdate::LoadChoices(Folders());
 }
 
@@ -125,8 +128,7 @@ void Updater::FinishInstall() {
   if (!result.ok) {
     const std::string why = result.error.substr(0, result.error.find_last_not_of('.') + 1);
     const std::string failure =
-        Fmt(result.untouched ? Tr("Couldn't install %s: %s. Nothing was changed.") : Tr("Couldn't install %s: %s."),
-            item.name.c_str(), why.c_str());
+        Fmt(Tr("Couldn't install %s: %s. Nothing was changed."), item.name.c_str(), why.c_str());
     host_.failure(failure);
     Log("install failed: " + result.error);
     DropStaged(download.staged);

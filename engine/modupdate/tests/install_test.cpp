@@ -1,5 +1,6 @@
 #include "engine/modupdate/install.h"
 
+#include "base/folders.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
@@ -15,9 +16,10 @@ using testing::HasSubstr;
 
 class InstallTest : public testing::Test {
 protected:
-  void WriteMod(const std::string& folder, const std::string& version) {
-    scratch_.Write(folder + "/mod.json", R"({"id": "demo", "game": "zorv", "version": ")" + version + "\"}");
+  static void WriteVersion(const testkit::ScratchFolder& disk, const std::string& folder, const std::string& version) {
+    disk.Write(folder + "/mod.json", R"({"id": "demo", "game": "zorv", "version": ")" + version + "\"}");
   }
+  void WriteMod(const std::string& folder, const std::string& version) { WriteVersion(scratch_, folder, version); }
 
   Staged Stage(const std::string& version) {
     WriteMod("state/tmp/x/mod", version);
@@ -81,7 +83,6 @@ TEST_F(InstallTest, LeavesTheModAloneWhenTheNewOneIsGone) {
   WriteMod("mods/My Demo", "1.0");
   const InstallResult result = Install(folders_, {.mod = scratch_ / "gone"}, "demo", mod_, std::string(64, 'a'));
   EXPECT_THAT(result.error, HasSubstr("couldn't move"));
-  EXPECT_TRUE(result.untouched);
   EXPECT_THAT(Installed(), HasSubstr("1.0"));
   EXPECT_FALSE(fs::exists(folders_.Keys()));
 }
@@ -94,29 +95,54 @@ TEST_F(InstallTest, TakesNoIdThatLeadsElsewhere) {
   EXPECT_TRUE(fs::exists(folders_.Keys()));
 }
 
-TEST_F(InstallTest, LeavesAModInPlaceWhereverItIsKilled) {
-  for (const bool rolls_back : {false, true}) {
-    Staged staged;
-    const int runs = testkit::InterruptAtEveryStep(
-        testkit::Interruption::kKilled,
-        [&] {
-          scratch_.Clear();
-          WriteMod("mods/My Demo", "1.0");
-          WriteMod("state/previous/demo/mod", "0.9");
-          staged = Stage("1.1");
-        },
-        [&] {
-          std::string error;
-          rolls_back ? RollBack(folders_, "demo", mod_, error) : Install(folders_, staged, "demo", mod_, "").ok;
-        },
-        [&] {
-          EXPECT_TRUE(fs::exists(mod_ / "mod.json"));
-          std::string all;
-          for (const auto& [name, content] : scratch_.Files()) all += name.ends_with("mod.json") ? content : "";
-          EXPECT_THAT(all, HasSubstr("1.0")); // the player's own copy
-        });
-    if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
-    EXPECT_GT(runs, 5);
+// Wherever an update or a way back ends, killed or on a full disk: the player has the version before it or the one
+// after it, can go back as that version could, and has the mod only once. The older version that is kept lies on
+// another disk half of the time.
+TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
+  setenv("TMPDIR", "/dev/shm", 1);
+  testkit::ScratchFolder other_disk;
+  unsetenv("TMPDIR");
+  const std::string before = "1.0, kept 0.9";
+  struct Case {
+    bool rolls_back;
+    std::string after;
+  };
+  for (const Case& it : {Case{false, "1.1, kept 1.0"}, Case{true, "0.9, kept 1.0"}}) {
+    for (testkit::ScratchFolder* const state : {&scratch_, &other_disk}) {
+      for (const auto interruption : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
+        folders_.state = *state / "state";
+        Staged staged;
+        std::set<std::string> ends;
+        const int runs = testkit::InterruptAtEveryStep(
+            interruption,
+            [&] {
+              scratch_.Clear();
+              other_disk.Clear();
+              WriteMod("mods/My Demo", "1.0");
+              WriteVersion(*state, "state/previous/demo/mod", "0.9");
+              WriteVersion(*state, "state/tmp/x/mod", "1.1");
+              staged = {.ok = true, .folder = *state / "state/tmp/x", .mod = *state / "state/tmp/x/mod"};
+            },
+            [&] {
+              std::string error;
+              it.rolls_back ? RollBack(folders_, "demo", mod_, error) : Install(folders_, staged, "demo", mod_, "").ok;
+            },
+            [&] {
+              EXPECT_TRUE(fs::exists(mod_ / "mod.json"));
+              FinishBrokenOff(folders_);
+              std::vector<mods::Message> messages;
+              const std::vector<mods::ModFolder> mods = mods::FindMods(folders_.mods, messages);
+              EXPECT_THAT(messages, testing::IsEmpty());
+              ASSERT_EQ(mods.size(), 1U);
+              ends.insert(mods[0].manifest.version + ", kept " + Previous(folders_, "demo").version);
+              EXPECT_EQ(base::ListFolder(folders_.Previous()).size(), 1U);
+            });
+        if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
+        EXPECT_GT(runs, 2);
+        EXPECT_THAT(ends, testing::Contains(it.after));
+        EXPECT_THAT(ends, testing::IsSubsetOf({before, it.after}));
+      }
+    }
   }
 }
 
@@ -132,7 +158,7 @@ TEST_F(InstallTest, FindsTheWayBackToALinkedFolder) {
   EXPECT_TRUE(fs::equivalent(mod_, scratch_ / "dev/demo"));
 }
 
-// The launcher was closed between the two moves, so the mod is nowhere else.
+// An earlier launcher was closed between two moves, so the mod is nowhere else.
 TEST_F(InstallTest, NeverDeletesAModThatWasOnItsWay) {
   WriteMod("state/previous/demo~1/mod", "1.0");
   EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", "", "").ok);
