@@ -106,7 +106,7 @@ void Updater::KeepCurrent() {
   DropDownload();
   const std::string kept = Fmt(Tr("Kept %s %s: the update was not installed, so your saves can still use it."),
                                item.name.c_str(), item.version.c_str());
-  host_.notice(kept);
+  if (!errand_.from_list) host_.notice(kept);
   Log("kept the current version of " + item.id + " (playthroughs use it)");
   GoOn(kept);
 }
@@ -129,7 +129,7 @@ void Updater::FinishInstall() {
     const std::string why = result.error.substr(0, result.error.find_last_not_of('.') + 1);
     const std::string failure =
         Fmt(Tr("Couldn't install %s: %s. Nothing was changed."), item.name.c_str(), why.c_str());
-    host_.failure(failure);
+    if (!errand_.from_list) host_.failure(failure);
     Log("install failed: " + result.error);
     DropStaged(download.staged);
     return GoOn(failure);
@@ -160,7 +160,7 @@ void Updater::FinishInstall() {
 }
 
 // However the fetching of a mod ended, the player's errand goes on here. `missed` tells why the mod isn't installed; it
-// is empty for one that is.
+// is empty for one that is. For a list the window at its end says it, otherwise the caller has.
 void Updater::GoOn(const std::string& missed) {
   wanted_.erase(Question::kOffers);
   if (errand_.from_list) {
@@ -193,7 +193,7 @@ void Updater::RollBack() {
 }
 
 void Updater::BeginTurnOn(const std::string& id) {
-  if (tools_.IsPending(id)) return;
+  if (tools_.IsPending(id, modtools::Tools::Pending::kToGoOn)) return;
   tools_.BeforeOn(id, [this, wish = Wish{id, host_.mod_list->active}](bool may_go_on) {
     if (may_go_on) TurnOn(wish);
   });

@@ -6,22 +6,36 @@
 #include "base/text.h"
 #include "launcher/sys/sys.h"
 
+#include <set>
 #include <sstream>
+#include <vector>
 
 namespace launcher::modtools {
 namespace {
 
+namespace fs = std::filesystem;
+
 constexpr std::uint64_t kMostBytes = 1 << 20;
+constexpr std::size_t kMostFolders = 20'000; // a link may lead to a whole disk
 
 } // namespace
 
-std::string ContentOf(const std::filesystem::path& mod) {
-  std::uint64_t sum = 0; // the files come in no order
-  base::VisitFilesBelow(mod, [&](const std::filesystem::directory_entry& file) {
-    const std::string name = file.path().lexically_relative(mod);
-    sum += base::Fnv1a(base::kFnvStandardStart, name + " " + sys::StampOf(file.path()));
-    return true;
-  });
+// The loader follows links to folders too.
+std::string ContentOf(const fs::path& mod) {
+  std::uint64_t sum = 0;
+  std::vector<fs::path> folders = {mod};
+  std::set<fs::path> linked;
+  for (std::size_t next = 0; next < folders.size() && next < kMostFolders; ++next) {
+    for (const fs::directory_entry& entry : base::ListFolder(folders[next])) {
+      std::error_code error;
+      if (base::IsFolder(entry)) {
+        if (!entry.is_symlink(error) || linked.insert(fs::canonical(entry, error)).second) folders.push_back(entry);
+      } else if (base::IsFile(entry)) {
+        const std::string name = entry.path().lexically_relative(mod);
+        sum += base::Fnv1a(base::kFnvStandardStart, name + " " + sys::StampOf(entry));
+      }
+    }
+  }
   return base::Fmt("%016llx", static_cast<unsigned long long>(sum));
 }
 
@@ -39,12 +53,13 @@ bool CheckedMods::Has(const std::string& id, const std::string& content) const {
 
 void CheckedMods::Add(const std::string& id, const std::string& content) {
   if (Has(id, content)) return;
+  unsaved_[base::AsciiLower(id)] = content;
   if (!file_.empty()) Read(file_); // a second launcher may have added some
-  contents_[base::AsciiLower(id)] = content;
+  for (const auto& [known, its_content] : unsaved_) contents_[known] = its_content;
   if (file_.empty()) return;
   std::string text;
   for (const auto& [known, its_content] : contents_) text += known + " " + its_content + "\n";
-  base::ReplaceFile(file_, std::string_view(text)); // otherwise the mod is checked once more
+  if (!base::ReplaceFile(file_, std::string_view(text))) unsaved_.clear();
 }
 
 } // namespace launcher::modtools

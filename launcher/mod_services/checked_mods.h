@@ -8,7 +8,7 @@
 
 namespace launcher::modtools {
 
-// Of all files of a mod: another one whenever any of them is written, replaced, added or removed.
+// Of all files of a mod, also behind links: another one whenever any of them is written, replaced, added or removed.
 std::string ContentOf(const std::filesystem::path& mod);
 
 class CheckedMods {
@@ -20,7 +20,10 @@ public:
 
 private:
   std::filesystem::path file_;
-  std::map<std::string, std::string> contents_; // by the mods' ids in small letters
+  using Contents = std::map<std::string, std::string>; // by the mods' ids in small letters
+
+  Contents contents_;
+  Contents unsaved_; // of these, the ones that the file hasn't taken
 };
 
 } // namespace launcher::modtools

@@ -123,7 +123,7 @@ void Updater::Poll() {
   job_.Take([this](Outcome outcome) { TakeOutcome(std::move(outcome)); },
             [this](const std::string& sentence) {
               Log("failed: " + sentence);
-              host_.failure(sentence);
+              if (!errand_.from_list) host_.failure(sentence);
               std::error_code unused;
               if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
               GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), sentence.c_str()));

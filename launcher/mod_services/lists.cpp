@@ -120,7 +120,7 @@ void Updater::FetchNextOfList() {
   }
   import_missed_ = std::exchange(errand_, {}).missed;
   RePlan();
-  for (const std::string& missed : import_missed_) host_.failure(missed);
+  for (const std::string& missed : import_missed_) Log("not from the list: " + missed);
   host_.notice(Tr("The downloads from the list are finished. Look at the list again and apply it when you are ready."));
   wanted_.insert(Question::kList);
 }

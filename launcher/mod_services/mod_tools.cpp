@@ -66,9 +66,11 @@ void Tools::BeforeOn(const std::string& id, Checked done, bool is_on) {
   CheckNextWaiting();
 }
 
-bool Tools::IsPending(const std::string& id) const {
-  return (checked_ != nullptr && base::SameIgnoringCase(running_.id, id)) ||
-         std::ranges::any_of(waiting_, [&](const Waiting& mod) { return base::SameIgnoringCase(mod.id, id); });
+bool Tools::IsPending(const std::string& id, Pending which) const {
+  const auto is_it = [&](const Waiting& mod) {
+    return base::SameIgnoringCase(mod.id, id) && (which == Pending::kAny || !mod.is_on);
+  };
+  return (checked_ && is_it(*checked_)) || std::ranges::any_of(waiting_, is_it);
 }
 
 bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
@@ -88,7 +90,7 @@ void Tools::CheckNextWaiting() {
     Task task = TaskFor(Kind::kCheckBeforeOn, *mod);
     task.content = ContentOf(mod->folder);
     task.is_on = next.is_on;
-    checked_ = std::move(next.done);
+    checked_ = std::move(next);
     if (approved_.contains({task.id, task.content})) {
       Decide(task, true);
     } else {
@@ -99,7 +101,13 @@ void Tools::CheckNextWaiting() {
 
 void Tools::Decide(const Task& task, bool may_be_on) {
   if (may_be_on) known_.Add(task.id, task.content);
-  std::exchange(checked_, {})(may_be_on);
+  std::vector<Checked> waited = {std::exchange(checked_, {})->done};
+  std::erase_if(waiting_, [&](Waiting& mod) {
+    const bool is_it = base::SameIgnoringCase(mod.id, task.id);
+    if (is_it) waited.push_back(std::move(mod.done));
+    return is_it;
+  });
+  for (const Checked& done : waited) done(may_be_on);
 }
 
 Tools::Task Tools::TaskFor(Kind kind, const engine::mods::ModFolder& mod) const {

@@ -39,7 +39,7 @@ class Tools {
 public:
   void Init(const Host& host); // which has every function set but those for the disc
   bool WaitPending() const;    // until there is nothing left to do or the player has to answer
-  bool Busy() const { return job_.Running() || checked_ != nullptr; }
+  bool Busy() const { return job_.Running() || checked_.has_value(); }
   void Poll();
   void Draw(const modupd::Ui& ui);
   void DoStep(const std::string& name, const std::string& argument, bool& ok);
@@ -50,8 +50,9 @@ public:
   // whether it may be on, perhaps at once.
   using Checked = std::function<void(bool may_be_on)>;
   void BeforeOn(const std::string& id, Checked done, bool is_on = false);
-  bool HasPending() const { return checked_ != nullptr || !waiting_.empty(); } // until each `done` was called
-  bool IsPending(const std::string& id) const;
+  bool HasPending() const { return checked_ || !waiting_.empty(); } // until each `done` was called
+  enum class Pending : bool { kToGoOn, kAny };                      // or because it is on already
+  bool IsPending(const std::string& id, Pending which) const;
   // Whether the mod was let on with the files that it has now.
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
@@ -101,7 +102,7 @@ private:
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
   void CheckNextWaiting();
-  void Decide(const Task& task, bool may_be_on);
+  void Decide(const Task& task, bool may_be_on); // for all who wait for that mod
   void Close(bool switch_on);
   void UseScriptAnswer();
 
@@ -121,7 +122,7 @@ private:
   bool window_open_ = false;
   std::optional<bool> script_answer_;                      // whether to switch on; it waits for its window
   std::deque<Waiting> waiting_;                            // mods to be checked, one after the other
-  Checked checked_;                                        // of the one whose turn it is
+  std::optional<Waiting> checked_;                         // the one whose turn it is
   std::set<std::pair<std::string, std::string>> approved_; // ids and contents that need no further check
   CheckedMods known_;
   Job<Result> job_; // the last member: its work uses the others

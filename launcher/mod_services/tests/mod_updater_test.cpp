@@ -246,6 +246,53 @@ TEST_F(ModUpdater, ChecksWhatIsOnAndHasChangedBeforeTheGameStarts) {
   EXPECT_THAT(ModsOn(), ElementsAre("a", "gone"));
 }
 
+// The player unticks a mod that Play is checking, and may tick it again. One answer serves both.
+TEST_F(ModUpdater, LeavesTheTickAsThePlayerSetItWhilePlayChecksTheMod) {
+  WriteClean("mods/a", "a");
+  folder_.Write("mods/a/run.exe", std::string("MZ"));
+  for (const bool ticks_again : {false, true}) {
+    for (const std::string answer : {"on", "keep"}) {
+      folder_.Write("mods/a/run.exe", "MZ" + answer + (ticks_again ? "+" : ""));
+      list_.Active().entries = {{"a", true}};
+      Reload();
+      ASSERT_FALSE(updater_.ReadyToPlay());
+      list_.Active().entries = {{"a", false}};
+      if (ticks_again) updater_.BeginTurnOn("a");
+      Do("modtools", answer);
+      EXPECT_THAT(Checked(), ElementsAre("a"));
+      EXPECT_EQ(ModsOn().size(), ticks_again && answer == "on" ? 1U : 0U);
+    }
+  }
+}
+
+// The loader reads what lies there.
+TEST_F(ModUpdater, ChecksAgainWhatIsNewBehindALink) {
+  WriteClean("mods/a", "a");
+  std::filesystem::create_directories(folder_ / "elsewhere/deeper");
+  std::filesystem::create_directory_symlink(folder_ / "elsewhere", folder_ / "mods/a/objects");
+  std::filesystem::create_directory_symlink(folder_ / "mods", folder_ / "elsewhere/round");
+  list_.Active().entries = {{"a", true}};
+  Reload();
+  for (const char* file : {"elsewhere/a.json", "elsewhere/deeper/a.json"}) {
+    while (!updater_.ReadyToPlay()) Do("modtools", "on");
+    folder_.Write(file, std::string("{}"));
+    EXPECT_FALSE(updater_.ReadyToPlay()) << file;
+  }
+}
+
+TEST(CheckedMods, RemembersAnswersThatCouldNotBeSaved) {
+  const testkit::ScratchFolder folder;
+  modtools::CheckedMods known;
+  known.Read(folder.Write("checked", std::string("a old\n")));
+  std::filesystem::create_directories(folder / "checked.tmp/in the way");
+  known.Add("a", "new");
+  known.Add("b", "new");
+  EXPECT_TRUE(known.Has("a", "new") && known.Has("b", "new"));
+  std::filesystem::remove_all(folder / "checked.tmp");
+  known.Add("c", "new");
+  EXPECT_EQ(folder.Files()["checked"], "a new\nb new\nc new\n");
+}
+
 // Of a friend's list: the player has a newer version, the link is dead, the player doesn't want it, and at last one
 // that comes. It was on before it was deleted.
 TEST_F(ModUpdater, FetchesTheModsOfAListWhateverBecomesOfEach) {
@@ -268,9 +315,9 @@ TEST_F(ModUpdater, FetchesTheModsOfAListWhateverBecomesOfEach) {
   EXPECT_EQ(VersionOf("unwanted"), "none");
   EXPECT_EQ(VersionOf("last"), "2");
   EXPECT_THAT(ModsOn(), ElementsAre());
-  EXPECT_THAT(log_, testing::IsSupersetOf({HasSubstr("failure: N [ZORV] 3: you have the newest version."),
-                                           HasSubstr("failure: dead: The update file from"),
-                                           HasSubstr("failure: unwanted [ZORV]: Cancelled.")}));
+  EXPECT_THAT(log_, testing::IsSupersetOf({HasSubstr("not from the list: N [ZORV] 3: you have the newest version."),
+                                           HasSubstr("not from the list: dead: The update file from"),
+                                           HasSubstr("not from the list: unwanted [ZORV]: Cancelled.")}));
   EXPECT_THAT(log_.back(), HasSubstr("The downloads from the list are finished."));
 
   // "Close" ends it all: a later install brings none of them back.
