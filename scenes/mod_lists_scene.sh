@@ -36,7 +36,7 @@ ZORV_LAUNCHER_SCRIPT="modlist:import=$PWD/list.json|modlist:download|wait:modupd
 expect log "installed last 2.0"
 for missed in "The newer one [ZORV] 3.0: you have the newest version." "The dead one: Couldn't get the update file" \
   "The unwanted one [ZORV]: Cancelled."; do
-  expect log "mods: $missed"
+  expect log "not from the list: $missed"
 done
 expect log "The downloads from the list are finished."
 [ ! -e data/mods/unwanted ] || fail "a mod that was refused is installed"
