@@ -1,7 +1,7 @@
 #include "games/zorv/launcher/handheld_dump.h"
 
 #include "base/folders.h"
-#include "engine/formats/cmr/source/read_failed.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/dump/partition.h"
 #include "engine/formats/n3ds/dump/romfs.h"
 #include "engine/formats/n3ds/fail.h"
@@ -66,7 +66,7 @@ bool HoldsItsFiles(const n3ds::ByteFile& dump, std::uint64_t game) {
   try {
     n3ds::RomFs(dump, game);
     return true;
-  } catch (const cmr::ReadFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const n3ds::Fail&) {
     return false;

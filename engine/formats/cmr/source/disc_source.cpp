@@ -3,10 +3,10 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/source/names.h"
-#include "engine/formats/cmr/source/read_failed.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/sha1.h"
 
@@ -58,7 +58,7 @@ public:
     if (bytes) return {bytes.get(), bytes.get() + size};
     const auto is_it = [&](const auto& file) { return base::SameIgnoringCase(file.first, name); };
     if (std::ranges::none_of(files_, is_it)) fail(unreadable_ + name);
-    throw ReadFailed("read " + name + ": " + disc_image_of(game_id_) + " is damaged, or was copied only in part");
+    throw DriveFailed("read " + name + ": " + disc_image_of(game_id_) + " is damaged, or was copied only in part");
   }
 
   void activate() const override { ensure_open(); }
@@ -82,7 +82,7 @@ private:
   std::unique_lock<std::mutex> ensure_open() const {
     std::unique_lock lock(mutex_);
     if (current_ == this) return lock;
-    if (const std::optional<std::string> reason = open()) throw ReadFailed("cannot open the disc again: " + *reason);
+    if (const std::optional<std::string> reason = open()) throw DriveFailed("cannot open the disc again: " + *reason);
     return lock;
   }
 

@@ -4,7 +4,7 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/links.h"
-#include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/drive_failed.h"
 
 #include <algorithm>
 
@@ -17,8 +17,8 @@ namespace fs = std::filesystem;
 constexpr std::string_view kAside = ".old";
 constexpr std::uint64_t kLongestMark = 16 << 20;
 
-Fail cannot_write(const fs::path& path, std::error_code error) {
-  return Fail("cannot write " + path.string() + " (" + error.message() + ")");
+DriveFailed cannot_write(const fs::path& path, std::error_code error) {
+  return DriveFailed("cannot write " + path.string() + " (" + error.message() + ")");
 }
 
 bool may_replace(const fs::path& folder, const OwnWork& own_work) {
@@ -106,14 +106,11 @@ void flush_folder(const fs::path& folder) {
   if (const std::error_code error = base::FlushTree(folder)) throw cannot_write(folder, error);
 }
 
-std::error_code try_write_file(const fs::path& path, base::ByteView bytes) {
+void write_file(const fs::path& path, base::ByteView bytes) {
   std::error_code error;
   if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);
-  return error ? error : base::ReplaceFileUnflushed(path, bytes, ".part");
-}
-
-void write_file(const fs::path& path, base::ByteView bytes) {
-  if (const std::error_code error = try_write_file(path, bytes)) throw cannot_write(path, error);
+  if (!error) error = base::ReplaceFileUnflushed(path, bytes, ".part");
+  if (error) throw cannot_write(path, error);
 }
 
 void write_file(const fs::path& path, std::string_view text) {

@@ -17,7 +17,7 @@ struct OwnWork {
   std::string_view text = {};
 };
 
-// `base::Resolved`; a path that can't be looked at throws `Fail`.
+// `base::Resolved`; throws for a path that can't be looked at.
 std::filesystem::path resolved(const std::filesystem::path& named);
 
 inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
@@ -57,9 +57,8 @@ void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<std
 // Later runs trust a folder that is in its place or recorded as finished, so by then it has to outlive a power cut.
 void flush_folder(const std::filesystem::path& folder);
 
-// Makes the folders above the file too. It bears its name only when it is whole.
-std::error_code try_write_file(const std::filesystem::path& path, base::ByteView bytes);
-// The same, but a failure throws a `Fail`, "cannot write ...".
+// Makes the folders above the file too. It bears its name only when it is whole: after a `DriveFailed`, "cannot write
+// ...", the earlier file is as it was.
 void write_file(const std::filesystem::path& path, base::ByteView bytes);
 void write_file(const std::filesystem::path& path, std::string_view text);
 

@@ -1,6 +1,6 @@
 #include "engine/formats/n3ds/data/dex_entries.h"
 
-#include "engine/formats/cmr/source/read_failed.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/nuvo.h"
 #include "engine/formats/n3ds/data/text.h"
@@ -83,7 +83,7 @@ Outcome write_entries(Nuvo& nuvo, const std::string& language, const Edition& ed
   std::vector<std::u32string> lines;
   try {
     lines = nuvo.text_units(language, edition.text_file);
-  } catch (const cmr::ReadFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const std::exception& error) {
     return {.message = "not found (" + std::string(error.what()) + ")"};
@@ -92,7 +92,7 @@ Outcome write_entries(Nuvo& nuvo, const std::string& language, const Edition& ed
     return {.message = "entry " + std::to_string(edition.text_file) + " is not the Zibbdex text"};
 
   const std::string file = entries_file(lines);
-  write_all(folder / ("entries_" + language + "_" + edition.key + ".txt"), file);
+  write_file(folder / ("entries_" + language + "_" + edition.key + ".txt"), file);
   return {.written = true, .message = std::to_string(std::ranges::count(file, '\n')) + " texts"};
 }
 

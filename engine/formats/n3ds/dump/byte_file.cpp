@@ -1,6 +1,6 @@
 #include "engine/formats/n3ds/dump/byte_file.h"
 
-#include "engine/formats/cmr/source/read_failed.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/fail.h"
 
 #include <fcntl.h>
@@ -42,8 +42,8 @@ base::Bytes ByteFile::read(std::uint64_t offset, std::uint64_t length) const {
         pread(handle_->descriptor, &bytes[done], bytes.size() - done, static_cast<off_t>(offset + done));
     if (got == 0) break;
     if (got < 0 && errno != EINTR) {
-      throw cmr::ReadFailed("cannot read " + path + " (" + std::generic_category().message(errno) + ")",
-                            kUnusableInput);
+      throw cmr::DriveFailed("cannot read " + path + " (" + std::generic_category().message(errno) + ")",
+                             kUnusableInput);
     }
     if (got > 0) done += static_cast<std::size_t>(got);
   }

@@ -15,7 +15,7 @@ public:
   // Throws when the path isn't a file that can be read.
   explicit ByteFile(std::string file_path);
 
-  // Fewer bytes where the file ends. Throws `ReadFailed` when the drive reports an error.
+  // Fewer bytes where the file ends. Throws `DriveFailed` when the drive reports an error.
   base::Bytes read(std::uint64_t offset, std::uint64_t length) const;
 
   std::string path;

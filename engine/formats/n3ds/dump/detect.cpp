@@ -1,6 +1,6 @@
 #include "engine/formats/n3ds/dump/detect.h"
 
-#include "engine/formats/cmr/source/read_failed.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/dump/garc.h"
 #include "engine/formats/n3ds/dump/packing.h"
 #include "engine/formats/n3ds/fail.h"
@@ -29,7 +29,7 @@ std::string find_archive(const RomFs& rom, Likely likely, Matches matches) {
     if (++opened > kMostArchives) break;
     try {
       if (matches(garc_at(rom, path))) return path;
-    } catch (const cmr::ReadFailed&) {
+    } catch (const cmr::DriveFailed&) {
       throw;
     } catch (const std::exception&) {
       // What can't be read as such an archive is another file.

@@ -37,7 +37,7 @@ std::string cut_face(const fs::path& drawing, const fs::path& face) {
   } catch (const std::exception& failure) {
     return "box icon (" + (std::string("cut: ") + failure.what()).substr(0, kLongestComplaint) + ")";
   }
-  spit(face, png);
+  write_file(face, png);
   return kRendered;
 }
 

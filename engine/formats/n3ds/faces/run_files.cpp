@@ -76,7 +76,7 @@ std::optional<Image8> read_drawing(const std::filesystem::path& path) {
 }
 
 void write_text(const std::filesystem::path& path, std::string_view text, bool crlf) {
-  write_all(path, eolfix(text, crlf));
+  write_file(path, eolfix(text, crlf));
 }
 
 void write_views(const std::filesystem::path& path, const Views& views, const Reasons* why, bool crlf) {

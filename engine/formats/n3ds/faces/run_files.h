@@ -30,7 +30,7 @@ Image8 decode_drawing(const std::filesystem::path& path);
 // Nothing where that throws.
 std::optional<Image8> read_drawing(const std::filesystem::path& path);
 
-// These two throw `WriteFailed`.
+// These two throw `DriveFailed`.
 void write_text(const std::filesystem::path& path, std::string_view text, bool crlf);
 // Without `why`, the views are the whole file.
 void write_views(const std::filesystem::path& path, const Views& views, const Reasons* why, bool crlf);

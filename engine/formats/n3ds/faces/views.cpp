@@ -6,7 +6,7 @@
 #include "engine/formats/n3ds/faces/internal.h"
 #include "engine/formats/n3ds/support/files.h"
 
-#include "engine/formats/cmr/source/read_failed.h"
+#include "engine/formats/cmr/drive_failed.h"
 
 #include <mutex>
 
@@ -50,7 +50,7 @@ Outcome work_out(const FacesArgs& args, int species, bool wide) {
     FaceView view;
     if (!face_view(model, pkx, species, wide, &view, args.extra.contains(species))) return {.reason = kNoHead};
     return {.view = view};
-  } catch (const cmr::ReadFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const std::exception& failure) {
     return {.reason = (std::string("camera: ") + failure.what()).substr(0, kLongestReason)};

@@ -1,4 +1,5 @@
 #include "engine/formats/n3ds/full/face_rows.h"
+#include "engine/formats/cmr/drive_failed.h"
 
 #include "base/text.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
@@ -101,9 +102,9 @@ void name_gen4_faces(const FacesArgs& faces) {
                        "stand-ins' faces)");
     }
     const int count = name_faces(file, faces.extra, faces.gen4_pack);
-    write_all(path, record_text(file, crlf));
+    write_file(path, record_text(file, crlf));
     faces.log(base::Fmt("Gen 4 faces: %d species rows point at their own face", count));
-  } catch (const WriteFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const std::exception& failure) {
     faces.log(base::Fmt("Gen 4 faces: species file not changed (%s)", failure.what()));

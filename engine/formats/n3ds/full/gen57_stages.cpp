@@ -250,7 +250,7 @@ private:
     const Json maker = maker_members(run_.fingerprint, run_.lists);
     for (const auto& [key, value] : maker.members) stamp.set(key, value);
     stamp.set("complete", args_.only.empty() && args_.gen57_only.empty() && args_.gen57_skip.empty());
-    write_all(file, record_text(stamp, args_.crlf));
+    write_file(file, record_text(stamp, args_.crlf));
     return stamp;
   }
 

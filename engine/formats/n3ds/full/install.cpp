@@ -14,7 +14,7 @@ void move_into(const fs::path& folder, const fs::path& file) {
   const fs::path target = folder / file.filename();
   std::error_code error;
   fs::rename(file, target, error);
-  if (error == std::errc::cross_device_link) return spit(target, read_bytes(file));
+  if (error == std::errc::cross_device_link) return write_file(target, read_bytes(file));
   if (error) throw fs::filesystem_error("cannot rename", file, target, error);
 }
 

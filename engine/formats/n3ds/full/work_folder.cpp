@@ -74,7 +74,7 @@ void WorkFolder::forget_steps() {
   write_record();
 }
 
-void WorkFolder::write_record() const { write_all(path_ / kRecord, record_.dump(-1, true)); }
+void WorkFolder::write_record() const { write_file(path_ / kRecord, record_.dump(-1, true)); }
 
 void WorkFolder::log_line(const std::string& line) {
   const std::lock_guard lock(log_mutex_);

@@ -21,11 +21,11 @@ std::string to_latin1(std::string_view text) {
 
 void PackFiles::write(const std::string& name, std::string_view text, bool keep_lf, bool latin1) const {
   const std::string encoded = crlf && latin1 ? to_latin1(text) : std::string(text);
-  write_all(std::filesystem::path(root) / name, eolfix(encoded, crlf && !keep_lf));
+  write_file(std::filesystem::path(root) / name, eolfix(encoded, crlf && !keep_lf));
 }
 
 void PackFiles::write_bytes(const std::string& name, base::ByteView bytes) const {
-  spit(std::filesystem::path(root) / name, bytes);
+  write_file(std::filesystem::path(root) / name, bytes);
 }
 
 cmr::Json read_json(const std::string& path) { return parse_file(path, read_text(path), cmr::Json::parse); }

@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/plan/groups.h"
 
 #include "base/text.h"
-#include "engine/formats/cmr/source/read_failed.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/n3ds/dump/detect.h"
 #include "engine/formats/n3ds/dump/packing.h"
@@ -48,7 +48,7 @@ GroupNames all_names(const Garc& models, int threads) {
   cmr::run_jobs(names.size(), threads, [&](std::size_t group) {
     try {
       names[group] = model_texture_name(models, group);
-    } catch (const cmr::ReadFailed&) {
+    } catch (const cmr::DriveFailed&) {
       throw;
     } catch (const std::exception&) {
       // One damaged group costs one creature its model, not the run.

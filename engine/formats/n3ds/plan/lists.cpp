@@ -1,8 +1,8 @@
 #include "engine/formats/n3ds/plan/lists.h"
 
 #include "base/environment.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/source/names.h"
-#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "engine/formats/n3ds/support/fingerprint.h"
@@ -73,7 +73,7 @@ FirstSteps::FirstSteps(const fs::path& lists, const std::string& dump) {
   try {
     const JV list = json_read_file(lists / "gen57_speed_numbers.json");
     if (list.at("version").integer() == 1) of_dump_ = list.at("dumps").at(dump_fingerprint(dump));
-  } catch (const cmr::ReadFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const Fail&) {
     // The models come out the same, only later.

@@ -2,9 +2,9 @@
 
 #include "base/files.h"
 #include "base/folders.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
-#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/cmr/support/workers.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/convert/convert.h"
@@ -70,8 +70,8 @@ JobResult write_model(const JobContext& context, const PlanItem& item) {
   if (!std::isfinite(figures.info.scale)) throw Fail("the model has no size that the game can show");
   figures.model_size = file.size();
   if (!is_in_models_mod(item)) file = in_own_archive(item, std::move(file));
-  spit(model_path(context, item), file);
-  if (item.pack == "gen4") spit(gen4_source_model_path(gen4_source_folder(context), item), file);
+  write_file(model_path(context, item), file);
+  if (item.pack == "gen4") write_file(gen4_source_model_path(gen4_source_folder(context), item), file);
 
   for (const auto& [role, motion] : species.motions) figures.frames_by_role.emplace_back(role, motion.frames);
   figures.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -124,14 +124,12 @@ JobResult make_one(const JobContext& context, const PlanItem& item) {
   fs::remove(report, shows_in_the_write);
   try {
     JobResult result = write_model(context, item);
-    write_all(report, result.report);
+    write_file(report, result.report);
     return result;
-  } catch (const WriteFailed&) {
-    throw;
-  } catch (const cmr::ReadFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const std::exception& failure) {
-    write_all(report, error_report(item, failure.what()));
+    write_file(report, error_report(item, failure.what()));
     throw std::runtime_error(jesc(failure.what()));
   }
 }
@@ -154,9 +152,7 @@ JobTally run_model_jobs(const JobContext& context, const std::vector<const PlanI
       lock.lock();
       ++tally.made;
       tally.bytes += result.bytes;
-    } catch (const WriteFailed&) {
-      throw;
-    } catch (const cmr::ReadFailed&) {
+    } catch (const cmr::DriveFailed&) {
       throw;
     } catch (const std::exception& failure) {
       lock.lock();

@@ -44,7 +44,7 @@ struct JobResult {
 };
 
 // Does nothing when the model file and the report are there, whole. For a model that can't be converted it writes a
-// report that says why, and throws. A failed write or a `ReadFailed` leaves no report.
+// report that says why, and throws. A `DriveFailed` leaves no report.
 JobResult make_one(const JobContext& context, const PlanItem& item);
 
 struct JobTally {

@@ -73,7 +73,7 @@ struct PlannedRun {
                       .packs = name_set(options.packs),
                       .only = number_set(options.only),
                       .log = say});
-    if (!options.write_plan.empty()) write_all(options.write_plan, plan_text(plan.items));
+    if (!options.write_plan.empty()) write_file(options.write_plan, plan_text(plan.items));
   }
 
   OpenDump dump;
@@ -88,7 +88,7 @@ void write_manifest(const Options& options, const PlannedRun& run, const JobCont
     return is_in_models_mod(item) && fs::exists(model_path(context, item));
   }));
   const cmr::Json manifest = models_manifest(dump_fingerprint(options.rom), run.dump.rom.product_code, count);
-  write_all(mod / "mod.json", manifest.dump(-1, false));
+  write_file(mod / "mod.json", manifest.dump(-1, false));
 }
 
 // The Gen 4 pack's builder replaces its folder too, and doesn't know of the dump.
@@ -164,10 +164,10 @@ void run_models(Options options) {
   const JobTally tally = convert_stages(options, context, {of_mod, species, forms}, percent_after_plan(options));
 
   write_manifest(options, run, context);
-  write_all(context.out / "nuvo_cpp_report.json",
-            base::Fmt(R"({"converter": "nuvo_models_cpp %s", "failed": %s, "made": %)" PRIu64 R"(, "bytes": %)" PRIu64
-                      "}",
-                      kConverterVersion, quoted_list(tally.failures).c_str(), tally.made, tally.bytes));
+  write_file(context.out / "nuvo_cpp_report.json",
+             base::Fmt(R"({"converter": "nuvo_models_cpp %s", "failed": %s, "made": %)" PRIu64 R"(, "bytes": %)" PRIu64
+                       "}",
+                       kConverterVersion, quoted_list(tally.failures).c_str(), tally.made, tally.bytes));
   say_done(tally.made, tally.failures.size(), tally.bytes);
 }
 

@@ -1,7 +1,6 @@
 #include "engine/formats/n3ds/support/files.h"
 
 #include "base/files.h"
-#include "engine/formats/cmr/support/output_folder.h"
 
 namespace n3ds {
 namespace {
@@ -9,25 +8,17 @@ namespace {
 constexpr std::uint64_t kLargestFile = 256 << 20;
 
 template <typename Content>
-Content or_unreadable(std::optional<Content> content, const std::filesystem::path& path, const std::error_code& error) {
-  if (!content) throw Fail("cannot read " + path.string() + " (" + error.message() + ")");
+Content or_unreadable(std::optional<Content> content, const std::filesystem::path& path, const std::error_code& error,
+                      std::string_view role = "") {
+  if (!content) throw Fail("cannot read " + std::string(role) + path.string() + " (" + error.message() + ")");
   return std::move(*content);
 }
 
 } // namespace
 
-void spit(const std::filesystem::path& path, base::ByteView bytes) {
-  const std::error_code error = cmr::try_write_file(path, bytes);
-  if (error) throw WriteFailed("cannot write " + path.string() + " (" + error.message() + ")");
-}
-
-void write_all(const std::filesystem::path& path, std::string_view text) {
-  spit(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
-}
-
-std::string read_text(const std::filesystem::path& path) {
+std::string read_text(const std::filesystem::path& path, std::string_view role) {
   std::error_code error;
-  return or_unreadable(base::ReadTextFile(path, kLargestFile, error), path, error);
+  return or_unreadable(base::ReadTextFile(path, kLargestFile, error), path, error, role);
 }
 
 base::Bytes read_bytes(const std::filesystem::path& path) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/fail.h"
 
 #include <filesystem>
@@ -10,17 +11,10 @@
 
 namespace n3ds {
 
-// A full disk or a folder that can't be written. It ends the run, also where other failures are only noted.
-struct WriteFailed : Fail {
-  using Fail::Fail;
-};
+using cmr::write_file;
 
-// Makes the file's folders, writes beside it (".part") and renames. After a `WriteFailed` the file is as it was.
-void spit(const std::filesystem::path& path, base::ByteView bytes);
-void write_all(const std::filesystem::path& path, std::string_view text);
-
-// A whole file. These two throw for one that can't be read,
-std::string read_text(const std::filesystem::path& path);
+// A whole file. These two throw for one that can't be read, and may say what it is ("cannot read the data file ..."),
+std::string read_text(const std::filesystem::path& path, std::string_view role = "");
 base::Bytes read_bytes(const std::filesystem::path& path);
 // and these give none of it.
 std::string text_or_empty(const std::filesystem::path& path);

@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/support/json_value.h"
 
-#include "base/files.h"
 #include "base/text.h"
+#include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
 #include <climits>
@@ -11,7 +11,6 @@
 namespace n3ds {
 namespace {
 
-constexpr std::uint64_t kLargestDataFile = 16 << 20;
 constexpr int kDeepestNesting = 64;
 
 class JP {
@@ -126,12 +125,7 @@ int JV::integer() const {
 JV json_parse(const std::string& text) { return JP(text).val(0); }
 
 JV json_read_file(const std::filesystem::path& path) {
-  std::error_code error;
-  std::optional<std::string> text = base::ReadTextFile(path, kLargestDataFile, error);
-  if (!text) throw Fail("cannot read the data file " + path.string() + " (" + error.message() + ")");
-  const bool has_byte_order_mark = text->size() >= 3 && text->front() == '\xEF';
-  if (has_byte_order_mark) text->erase(0, 3);
-  return parse_file(path, *text, json_parse);
+  return parse_file(path, read_text(path, "the data file "), json_parse);
 }
 
 } // namespace n3ds

@@ -53,10 +53,12 @@ void name_file(Value& value, const std::shared_ptr<const std::string>& file) {
   for (auto& [key, member] : value.members) name_file(member, file);
 }
 
-// Has `parse` make a `JV` or a `cmr::Json` of a file's text. Complaints, also later ones about its objects, name the
-// file.
+// Has `parse` make a `JV` or a `cmr::Json` of a file's text, which may begin with a byte order mark. Complaints, also
+// later ones about its objects, name the file.
 template <typename Parse>
-auto parse_file(const std::filesystem::path& path, const std::string& text, Parse parse) {
+auto parse_file(const std::filesystem::path& path, std::string text, Parse parse) {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
   const auto file = std::make_shared<const std::string>(path);
   try {
     auto value = parse(text);

@@ -1,5 +1,6 @@
 // The face run and the pictures of the Zibbdex, drawn by the stand-in for the game.
 #include "base/text.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/convert/convert.h"
@@ -271,7 +272,7 @@ TEST_F(FaceRun, ADamagedDrawingIsNotedButAFailedWriteEndsTheRun) {
   add(494);
   for (const char* file : {"work/views.json", "pack/textures/faces/494.png", "pack/faces.json"}) {
     const fs::path in_the_way = folder_.Write(std::string(file) + ".part/x", "").parent_path();
-    EXPECT_THROW(make(), WriteFailed) << file;
+    EXPECT_THROW(make(), cmr::DriveFailed) << file;
     fs::remove_all(in_the_way);
   }
 }

@@ -1,3 +1,4 @@
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/full/face_rows.h"
 
 #include "engine/formats/n3ds/full/stamps.h"
@@ -43,7 +44,7 @@ TEST_F(Gen4Faces, AreDrawnForOwnModelsAndNamedWhereTheyWereDrawn) {
   EXPECT_THAT(read_record(pack_ / kSpeciesFile).dump(-1, true), HasSubstr(R"(419, "face": "textures/faces/387.png"})"));
 
   pack_.Write(kSpeciesFile + ".part/in the way"s, ""s);
-  EXPECT_THROW(name_gen4_faces(faces_), WriteFailed);
+  EXPECT_THROW(name_gen4_faces(faces_), cmr::DriveFailed);
   std::filesystem::remove_all(pack_ / (kSpeciesFile + ".part"s));
   for (const std::string edited : {kRows, "damaged"}) {
     pack_.Write(kSpeciesFile, edited);

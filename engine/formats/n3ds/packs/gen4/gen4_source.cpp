@@ -1,8 +1,8 @@
 #include "engine/formats/n3ds/packs/gen4/gen4_source.h"
 
 #include "base/text.h"
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
-#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"
 #include "engine/formats/n3ds/data/text.h"
@@ -25,7 +25,7 @@ std::vector<std::string> english_list(Nuvo& nuvo, int file) {
   std::vector<std::string> names;
   try {
     for (const std::u32string& line : nuvo.text_units("en", file)) names.push_back(to_utf8(line));
-  } catch (const cmr::ReadFailed&) {
+  } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const std::exception&) {
     return {};

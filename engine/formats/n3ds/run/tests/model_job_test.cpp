@@ -1,8 +1,8 @@
 #include "engine/formats/n3ds/run/model_job.h"
 
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/json/json.h"
 #include "engine/formats/cmr/source/fsys_members.h"
-#include "engine/formats/cmr/source/read_failed.h"
 #include "engine/formats/cmr/source/tests/memory_source.h"
 #include "engine/formats/n3ds/plan/groups.h"
 #include "engine/formats/n3ds/run/job_report.h"
@@ -102,7 +102,7 @@ TEST_F(ModelJobs, LeaveAFileToTheFirstThatNamesIt) {
 
 TEST_F(ModelJobs, EndTheRunWhenAModelCannotBeWritten) {
   fs::create_directories(model_path(context_, own_) += ".part");
-  EXPECT_THROW(run_model_jobs(context_, {&own_, &gen57_}, 1), WriteFailed);
+  EXPECT_THROW(run_model_jobs(context_, {&own_, &gen57_}, 1), cmr::DriveFailed);
   EXPECT_THAT(out_.Files(), ElementsAre());
 }
 
@@ -114,7 +114,7 @@ TEST_F(ModelJobs, EndTheRunWhereverTheDumpCannotBeRead) {
       context_.garc = &dump.models;
       const std::size_t groups = all_names(dump.models, 1).size();
       out_.Write("end", run_model_jobs(context_, {&gen57_}, 1).made == 1 && groups > 0 ? "made" : "less is made");
-    } catch (const cmr::ReadFailed&) {
+    } catch (const cmr::DriveFailed&) {
       out_.Write("end", "stopped");
     }
   };
@@ -136,7 +136,7 @@ TEST_F(ModelJobs, AreFinishedByTheNextRunWhereverTheyStopped) {
 
   const auto after_an_earlier_failure = [&] {
     out_.Clear();
-    write_all(report_path(context_, gen4_), error_report(gen4_, "earlier"));
+    write_file(report_path(context_, gen4_), error_report(gen4_, "earlier"));
   };
   const auto run_again = [&] {
     EXPECT_EQ(make_one(context_, gen4_).bytes, whole.bytes);

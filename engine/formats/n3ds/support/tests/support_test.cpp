@@ -1,3 +1,4 @@
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "engine/formats/n3ds/support/fingerprint.h"
 #include "engine/formats/n3ds/support/json_value.h"
@@ -46,7 +47,7 @@ TEST(ListJson, NamesThePlaceOfAFault) {
 
 TEST(ListJson, ReadsFilesWithAByteOrderMark) {
   const testkit::ScratchFolder folder;
-  write_all(folder / "a.json", "\xEF\xBB\xBF[7]");
+  write_file(folder / "a.json", "\xEF\xBB\xBF[7]");
   EXPECT_EQ(json_read_file(folder / "a.json").items.at(0).number, 7);
   EXPECT_THAT([&] { json_read_file(folder / "b.json"); },
               ThrowsMessage<Fail>(StartsWith("cannot read the data file ")));
@@ -55,10 +56,10 @@ TEST(ListJson, ReadsFilesWithAByteOrderMark) {
 TEST(ListJson, NamesTheFileOfAFault) {
   const testkit::ScratchFolder folder;
   const std::string file = folder / "a.json";
-  write_all(file, "[{}");
+  write_file(file, "[{}");
   EXPECT_THAT([&] { json_read_file(file); },
               ThrowsMessage<Fail>("a data file is not valid JSON (array at 3) (" + file + ")"));
-  write_all(file, "[{}]");
+  write_file(file, "[{}]");
   EXPECT_THAT([&] { json_read_file(file).items[0].at("nat"); },
               ThrowsMessage<Fail>("a data file lacks \"nat\" (" + file + ")"));
 }
@@ -66,7 +67,7 @@ TEST(ListJson, NamesTheFileOfAFault) {
 TEST(DumpFingerprint, HashesTheSizeAndBothEnds) {
   const testkit::ScratchFolder folder;
   const auto fingerprint_of = [&](const std::string& content) {
-    write_all(folder / "dump", content);
+    write_file(folder / "dump", content);
     return dump_fingerprint(folder / "dump");
   };
   EXPECT_EQ(fingerprint_of(""), "0-b6589fc6ab0dc82c");
@@ -77,10 +78,10 @@ TEST(DumpFingerprint, HashesTheSizeAndBothEnds) {
 
 TEST(ConverterFiles, AFailedWriteThrowsAndKeepsTheOldFile) {
   const testkit::ScratchFolder folder;
-  write_all(folder / "a/b/file", "old");
+  write_file(folder / "a/b/file", "old");
   std::filesystem::create_directory(folder / "a/b/file.part");
-  EXPECT_THROW(write_all(folder / "a/b/file", "new"), WriteFailed);
-  EXPECT_THROW(write_all(folder / "a/b/file/below", "new"), WriteFailed);
+  EXPECT_THROW(write_file(folder / "a/b/file", "new"), cmr::DriveFailed);
+  EXPECT_THROW(write_file(folder / "a/b/file/below", "new"), cmr::DriveFailed);
   EXPECT_EQ(text_or_empty(folder / "a/b/file"), "old");
   EXPECT_EQ(text_or_empty(folder / "missing"), "");
 }
