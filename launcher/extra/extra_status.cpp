@@ -146,6 +146,7 @@ Status ComputeProductStatus(const fs::path& folder, const GameInfo::ExtraSource:
     status.explanation = Tr(product.stale_note);
   } else {
     status.state = Status::kReady;
+    status.explanation = json::TextIn(description, "detail");
     status.short_line = status.count > 0 ? Fmt(Tr("%s: ready (%d species)"), title.c_str(), status.count)
                                          : Fmt(Tr("%s: ready"), title.c_str());
   }

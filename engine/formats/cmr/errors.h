@@ -7,6 +7,8 @@
 
 namespace cmr {
 
+inline constexpr char kNoSuchItem[] = "vector: a number leads to an item that isn't there";
+
 [[noreturn]] inline void fail(const std::string& text) { throw std::runtime_error(text); }
 
 // The value of a key; throws `std::out_of_range` when the map lacks it.
@@ -20,7 +22,7 @@ auto& map_at(Map& map, const MapKey& key) {
 // The item at an index of any integer type; throws `std::out_of_range` when the index is negative or past the end.
 template <typename List, typename Index>
 decltype(auto) list_at(List& list, Index index) {
-  if (std::cmp_less(index, 0) || std::cmp_greater_equal(index, list.size())) throw std::out_of_range("vector");
+  if (std::cmp_less(index, 0) || std::cmp_greater_equal(index, list.size())) throw std::out_of_range(kNoSuchItem);
   return list[static_cast<std::size_t>(index)];
 }
 

@@ -294,6 +294,7 @@ TEST_F(StatusTest, TellsWhatElseIsMade) {
   const std::string whole = R"({"id": "pack", "version": 2, "make": 6, "species": 493})";
   EXPECT_EQ(look(whole), "1 Pack: ready (493 species)|");
   EXPECT_EQ(look(R"({"id": "pack", "version": 2, "make": 7})"), "1 Pack: ready|");
+  EXPECT_EQ(look(R"({"id": "pack", "version": 2, "make": 6, "detail": "One is lost."})"), "1 Pack: ready|One is lost.");
   EXPECT_EQ(look(R"({"id": "pack", "version": 2})"), "2 Pack: out of date, make again|stale");
   EXPECT_THAT(look(whole, true), HasSubstr("by an older version of the converter"));
   EXPECT_THAT(look(R"({"id": "pack", "version": 3})", true), HasSubstr("(pack 3; now 2)"));

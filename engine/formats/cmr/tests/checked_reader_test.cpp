@@ -36,7 +36,7 @@ TEST(LookUps, SayTheSameWithEveryCompiler) {
   const std::vector<int> list = {7};
   EXPECT_EQ(map_at(map, 1) + list_at(list, 0), 9);
   EXPECT_EQ(failure_of([&] { map_at(map, 2); }), "map::at:  key not found");
-  EXPECT_EQ(failure_of([&] { list_at(list, -1); }), "vector");
+  EXPECT_EQ(failure_of([&] { list_at(list, -1); }), kNoSuchItem);
   EXPECT_THROW(list_at(list, 1U), std::out_of_range);
 }
 

@@ -46,10 +46,12 @@ std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat) {
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave) {
   const Garc& archive = nuvo.garc(kCryArchive);
   if (!has_wave(archive, wave)) throw std::out_of_range("the dump has no cry " + std::to_string(wave));
-  const base::Bytes entry = archive.read(static_cast<std::size_t>(kFirstWaveEntry + wave));
-  DumpCry cry{.wave = static_cast<int>(wave)};
-  cmr::cry_build_zorv(parse_cwav(cwar_first(entry)), cry.header, cry.body, cry.notes);
-  return cry;
+  return read_part("cry " + std::to_string(wave), [&] {
+    const base::Bytes entry = archive.read(static_cast<std::size_t>(kFirstWaveEntry + wave));
+    DumpCry cry{.wave = static_cast<int>(wave)};
+    cmr::cry_build_zorv(parse_cwav(cwar_first(entry)), cry.header, cry.body, cry.notes);
+    return cry;
+  });
 }
 
 std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::string& data_folder, const std::vector<int>& species) {

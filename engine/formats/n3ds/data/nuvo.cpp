@@ -44,23 +44,27 @@ Nuvo::Nuvo(const std::string& dump_path) : rom(open_dump(dump_path)), found(dete
 
 const Garc& Nuvo::garc(const std::string& path) {
   const auto open = garcs_.find(path);
-  return (open != garcs_.end() ? open : garcs_.emplace(path, garc_at(rom, path)).first)->second;
+  if (open != garcs_.end()) return open->second;
+  return garcs_.emplace(path, read_part(path, [&] { return garc_at(rom, path); })).first->second;
 }
 
 base::Bytes Nuvo::read_entry(const std::string& path, std::uint64_t member) {
-  return lz11_maybe(garc(path).read(member));
+  const Garc& archive = garc(path);
+  return read_part(path, [&] { return lz11_maybe(archive.read(member)); });
 }
 
 base::Bytes Nuvo::read_list(const std::string& path, int record) {
-  return unpack_record(garc(path).read(static_cast<std::size_t>(record)));
+  const Garc& archive = garc(path);
+  return read_part(path, [&] { return unpack_record(archive.read(static_cast<std::size_t>(record))); });
 }
 
 const std::vector<std::string>& Nuvo::lines(const std::string& language, int file) {
   if (const auto known = texts_.find({language, file}); known != texts_.end()) return known->second;
   std::vector<std::string> decoded;
-  for (const std::u16string& units : unscramble_text(text_file(language, file), found.text_key)) {
-    decoded.push_back(text_of_line(units));
-  }
+  const base::Bytes bytes = text_file(language, file);
+  const std::vector<std::u16string> scrambled =
+      read_part(text_archive(language), [&] { return unscramble_text(bytes, found.text_key); });
+  for (const std::u16string& units : scrambled) decoded.push_back(text_of_line(units));
   return texts_[{language, file}] = std::move(decoded);
 }
 
@@ -73,7 +77,8 @@ const std::string& Nuvo::line(const std::string& language, int file, int number)
 }
 
 std::vector<std::u32string> Nuvo::text_units(const std::string& language, int file) {
-  return decode_text_units(text_file(language, file), found.text_key);
+  const base::Bytes bytes = text_file(language, file);
+  return read_part(text_archive(language), [&] { return decode_text_units(bytes, found.text_key); });
 }
 
 PersonalRec Nuvo::personal(int record) { return read_personal(garc(found.personal), record); }
@@ -83,7 +88,9 @@ LevelUpList Nuvo::levelup(int record) { return parse_levelup(read_list(found.lev
 std::vector<EvoRec> Nuvo::evolutions(int record) { return parse_evolutions(read_list(kEvolutionArchive, record)); }
 
 const std::vector<MoveRec>& Nuvo::moves() {
-  if (!moves_read_) move_recs_ = parse_move_pack(read_entry(kMoveArchive, 0));
+  if (moves_read_) return move_recs_;
+  const base::Bytes pack = read_entry(kMoveArchive, 0);
+  move_recs_ = read_part(kMoveArchive, [&] { return parse_move_pack(pack); });
   moves_read_ = true;
   return move_recs_;
 }

@@ -154,7 +154,8 @@ std::vector<MoveRec> parse_move_pack(base::ByteView pack) {
 }
 
 PersonalRec read_personal(const Garc& personal, int record) {
-  return parse_personal(unpack_record(personal.read(static_cast<std::size_t>(record))));
+  return read_part("the species' records",
+                   [&] { return parse_personal(unpack_record(personal.read(static_cast<std::size_t>(record)))); });
 }
 
 } // namespace n3ds

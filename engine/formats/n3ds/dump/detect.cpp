@@ -95,7 +95,8 @@ void require_all(const Detected& found) {
   }
   if (missing.empty()) return;
   throw Fail("3DS dump: could not find " + missing +
-                 " (is it a decrypted Vorling Solenne / Lunette / Nuvo Solenne / Nuvo Lunette image?)",
+                 " (is it a decrypted Vorling Solenne / Lunette / Nuvo Solenne / Nuvo Lunette image?). If it is, it is "
+                 "damaged.",
              kUnusableInput);
 }
 

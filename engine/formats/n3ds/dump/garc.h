@@ -1,10 +1,13 @@
 // The game's archives of numbered files.
 #pragma once
 
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/dump/romfs.h"
+#include "engine/formats/n3ds/fail.h"
 
 #include <cstddef>
 #include <cstdint>
+#include <new>
 #include <string>
 #include <vector>
 
@@ -36,5 +39,19 @@ private:
 };
 
 Garc garc_at(const RomFs& rom, const std::string& path);
+
+// What `read` gives. Whatever it complains of is told of the dump's `part`, as a `Fail`.
+template <typename Read>
+auto read_part(const std::string& part, Read read) {
+  try {
+    return read();
+  } catch (const cmr::DriveFailed&) {
+    throw;
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (const std::exception& fault) {
+    throw Fail("cannot read " + part + " of this dump, which may be damaged (" + fault.what() + ")");
+  }
+}
 
 } // namespace n3ds

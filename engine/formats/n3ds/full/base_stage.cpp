@@ -71,6 +71,9 @@ void make_models_mod(const FullRun& run) {
   const PackFiles files{context.stage, args.crlf};
   cmr::Json manifest = models_manifest(run.fingerprint, run.dump.rom.product_code, report.converted());
   manifest.set("lists", run.lists);
+  if (report.failed() > 0) { // the launcher shows it beside the number of models
+    manifest.set("detail", std::to_string(report.failed()) + " could not be converted: see conversion_log.txt");
+  }
   if (!args.only.empty()) manifest.set("complete", false);
   files.write("mod.json", manifest.dump(2, true));
   const double seconds = run.stopwatch.seconds();

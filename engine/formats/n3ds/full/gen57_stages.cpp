@@ -244,12 +244,28 @@ private:
     throw Fail("The finished pack did not pass its own checks: " + base::Join(problems, " "));
   }
 
+  // Of those that the dump has. Their creatures look like others in the game.
+  std::int64_t failed_models() const {
+    const ModelResults results = model_results();
+    return std::ranges::count_if(run_.plan.items, [&](const PlanItem& item) {
+      if (!item.skip_reason.empty()) return false;
+      const auto species = results.by_nat.find(item.nat);
+      if (item.pack == "g57") return species != results.by_nat.end() && species->second.find("error") != nullptr;
+      const auto form = results.by_name.find(item.name);
+      return form != results.by_name.end() && form->second.find("error") != nullptr;
+    });
+  }
+
   Json stamp_pack() const {
     const fs::path file = work_.pack() / kGen57PackWork.file;
     Json stamp = read_json(file);
     const Json maker = maker_members(run_.fingerprint, run_.lists);
     for (const auto& [key, value] : maker.members) stamp.set(key, value);
     stamp.set("complete", args_.only.empty() && args_.gen57_only.empty() && args_.gen57_skip.empty());
+    if (const std::int64_t failed = failed_models(); failed > 0) {
+      stamp.set("detail", "Models that could not be converted: " + std::to_string(failed) +
+                              ". The pack's folder \"reports\" says why.");
+    }
     write_file(file, record_text(stamp, args_.crlf));
     return stamp;
   }

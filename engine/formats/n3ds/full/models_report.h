@@ -17,6 +17,7 @@ public:
   void add(const PlanItem& item, cmr::Json job_report);
 
   std::uint64_t converted() const { return triangles_.size(); }
+  std::uint64_t failed() const { return failed_.items.size(); }
   cmr::Json json(const Plan& plan, double seconds, int threads) const;
   std::string log(double seconds, int threads) const;
 

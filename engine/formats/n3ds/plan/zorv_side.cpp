@@ -64,7 +64,8 @@ ZorvSide::ZorvSide(const cmr::DiscSource& disc) : disc_(disc) {
   cmr::use_disc_file(disc, "common.fsys", [&] { module = cmr::read_common_rel(disc.read("common.fsys")); });
   if (!module) throw Fail("this does not look like the ZORV disc (common_rel is missing)", kUnusableInput);
   const std::optional<std::size_t> species_table = cmr::find_species_table(*module);
-  if (!species_table) throw Fail("species table not found in common_rel", kUnusableInput);
+  if (!species_table)
+    throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
   const base::Bytes model_table = read_model_table(disc);
   const std::map<std::uint32_t, ZorvModel> archives = models_by_archive_id(disc);
 

@@ -62,7 +62,8 @@ base::Bytes in_own_archive(const PlanItem& item, base::Bytes model) {
 JobResult write_model(const JobContext& context, const PlanItem& item) {
   const auto start = std::chrono::steady_clock::now();
   if (!item.skip_reason.empty()) throw Fail(item.skip_reason);
-  const Species species = load_species(*context.garc, item.group);
+  const Species species =
+      read_part("model group " + std::to_string(item.group), [&] { return load_species(*context.garc, item.group); });
   const base::Bytes shell = read_template(context, item);
 
   JobFigures figures{.template_size = shell.size()};

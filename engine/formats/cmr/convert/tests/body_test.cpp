@@ -1,4 +1,5 @@
 #include "engine/formats/cmr/convert/tests/creature.h"
+#include "engine/formats/cmr/errors.h"
 
 namespace cmr {
 namespace {
@@ -97,7 +98,7 @@ TEST(Meshes, EqualCornersBecomeOneVertex) {
   EXPECT_EQ(creature.model().meshes.at(2).triangles.at(0), (Triangle{0, 2, 1}));
 
   glass.parts[0].tris = {{{{{0}, {1}, {8}}}}};
-  EXPECT_EQ(creature.error(), "vector");
+  EXPECT_EQ(creature.error(), kNoSuchItem);
 }
 
 TEST(Meshes, ANodeThatCarriesSkinIsBoundWhereItStands) {

@@ -1,6 +1,7 @@
 #include "engine/formats/cmr/convert/for_game.h"
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/convert/tests/creature.h"
+#include "engine/formats/cmr/errors.h"
 
 namespace cmr {
 namespace {
@@ -60,7 +61,7 @@ TEST(Convert, ShowsOnlyTheLogOfThePassThatCounts) {
   creature.options = {};
   creature.node("glass").mesh.parts[0].material = -1;
   creature.sdr.nodes[1].anims.erase(kTackle);
-  EXPECT_EQ(creature.error(), "vector");
+  EXPECT_EQ(creature.error(), kNoSuchItem);
   EXPECT_THAT(creature.lines, IsEmpty());
 }
 

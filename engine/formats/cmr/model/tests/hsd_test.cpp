@@ -286,8 +286,8 @@ TEST(HsdWrite, RefusesWhatTheFormatCantHold) {
       {[](Model& m) { m.joints[0].translation[0] = 3.4028235677973366e38; }, "float too large to pack with f format"},
       {[](Model& m) { m.materials[0].diffuse[0] = 255.9; }, "bytes must be in range(0, 256)"},
       {[](Model& m) { m.materials[0].textures = {{.repeat_s = 256}}; }, "ubyte format requires 0 <= number <= 255"},
-      {[](Model& m) { m.materials[0].textures = {{.image = 0}}; }, "vector"},
-      {[](Model& m) { m.meshes[0].triangles[0][0] = 3; }, "vector"},
+      {[](Model& m) { m.materials[0].textures = {{.image = 0}}; }, kNoSuchItem},
+      {[](Model& m) { m.meshes[0].triangles[0][0] = 3; }, kNoSuchItem},
       {[](Model& m) { m.meshes[0].vertices[1].weights.reset(); }, "skinned vertex without weights"},
       {[](Model& m) { m.meshes[0] = strip(1, 65536); }, "mesh too large for 16-bit indices"},
       {[](Model& m) {

@@ -101,9 +101,12 @@ TEST_F(HandheldData, ComesOutOfTheDump) {
   EXPECT_EQ(nuvo.moves().at(728).id, 728);
 
   EXPECT_EQ(failure_of([&] { nuvo.lines("xx", kSpeciesNames); }), "unknown text language xx");
-  for (int again = 0; again < 2; ++again) EXPECT_EQ(failure_of([&] { nuvo.lines("en", 0); }), "empty GARC slot");
+  for (int again = 0; again < 2; ++again) {
+    EXPECT_EQ(failure_of([&] { nuvo.lines("en", 0); }),
+              "cannot read a/0/3/2 of this dump, which may be damaged (empty GARC slot)");
+  }
   for (const int beyond : {-1, 814}) {
-    EXPECT_THROW(nuvo.personal(beyond), std::out_of_range);
+    EXPECT_THROW(nuvo.personal(beyond), Fail);
     EXPECT_THROW(nuvo.line("en", kSpeciesNames, beyond), std::out_of_range);
   }
 }
@@ -123,7 +126,7 @@ TEST_F(HandheldData, RefusesRecordsAndTextsOfAbsurdLengths) {
   game.evolutions[1].resize(5000);
   game.texts[3][kItemNames].resize(5 << 20);
   Nuvo nuvo(dump());
-  EXPECT_EQ(failure_of([&] { nuvo.evolutions(1); }), "a species' record is too long");
+  EXPECT_THAT(failure_of([&] { nuvo.evolutions(1); }), testing::HasSubstr("(a species' record is too long)"));
   EXPECT_EQ(failure_of([&] { nuvo.lines("fr", kItemNames); }), "text file 40 (fr) is too long");
 }
 
@@ -148,9 +151,11 @@ TEST_F(HandheldData, PassesOverUnreadableIndexEntriesButStopsAtAFailedWrite) {
   EXPECT_EQ(make_dex_entries(dump(), folder / "out", [&](const std::string& line) { log.push_back(line); }), 9);
   ASSERT_EQ(log.size(), 12);
   log.resize(4);
-  EXPECT_THAT(log, ElementsAre("ja solenne: not found (empty GARC slot)", "ja lunette: 806 texts",
-                               "en solenne: entry 124 is not the Zibbdex text",
-                               "en lunette: entry 125 is not the Zibbdex text"));
+  EXPECT_THAT(
+      log,
+      ElementsAre("ja solenne: not found (cannot read a/0/3/0 of this dump, which may be damaged (empty GARC slot))",
+                  "ja lunette: 806 texts", "en solenne: entry 124 is not the Zibbdex text",
+                  "en lunette: entry 125 is not the Zibbdex text"));
 
   folder.Write("other/entries_fr_solenne.txt/in_the_way", std::string_view());
   EXPECT_THAT(failure_of([&] { make_dex_entries(dump(), folder / "other", {}); }), StartsWith("cannot write "));

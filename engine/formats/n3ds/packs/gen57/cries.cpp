@@ -25,7 +25,7 @@ public:
   explicit Voices(const cmr::DiscSource& disc) {
     std::optional<base::Bytes> module = cmr::read_common_rel(disc.read("common.fsys"));
     const std::optional<std::size_t> table = module ? cmr::find_species_table(*module) : std::nullopt;
-    if (!table) throw Fail("species table not found in common_rel", kUnusableInput);
+    if (!table) throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
     module_ = std::move(*module);
     table_ = *table;
   }

@@ -68,7 +68,7 @@ TEST(ZorvSide, SaysWhatADiscLacks) {
   EXPECT_EQ(refusal([&](auto& disc) {
               file_of(disc, "common.fsys") = engine::formats::MakeFsys(1, {&module, 1});
             }),
-            "2 species table not found in common_rel");
+            "2 species table not found in common_rel: the ZORV disc image is damaged");
   EXPECT_EQ(refusal([](auto& disc) { disc.main_dol = testkit::Disc().main_dol; }),
             "1 main.dol of the ZORV image does not hold the model table");
   EXPECT_EQ(refusal([](auto& disc) { disc.main_dol.resize(100); }), "1 a file of the ZORV image is too short");

@@ -142,7 +142,8 @@ TEST_F(Gen4Source, IsNoSourceAfterAFailure) {
     EXPECT_THROW(write(changes), std::out_of_range) << changes;
   }
   game.cries[19] = {'R', 'I', 'F', 'F'};
-  EXPECT_EQ(failure_of([&] { write(); }), "a cry archive is not a CWAR");
+  EXPECT_EQ(failure_of([&] { write(); }),
+            "cannot read cry 19 of this dump, which may be damaged (a cry archive is not a CWAR)");
   EXPECT_FALSE(out.Files().contains("gen4src.txt"));
   game.texts[2][118].clear();
   game.texts[2][40] = testkit::MakeTextFile({u"too", u"few"});
