@@ -8,6 +8,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/backups.h"
 #include "engine/mods/mod_list.h"
+#include "engine/mods/notice.h"
 #include "engine/mods/review.h"
 #include "engine/saveslots/slots.h"
 #include "engine/settings_ui/controls_panel.h"
@@ -96,7 +97,7 @@ public:
   engine::settings::SavedState settings_in_file;
   std::optional<std::string> settings_file_text; // as last read or written
   std::vector<std::string> settings_messages;    // notes about settings.ini
-  std::string settings_error;                    // why it couldn't be saved
+  Text settings_error;                           // why it couldn't be saved
   bool settings_existed = false;
   bool preset_asked = false;
   bool preset_pending = false;
@@ -211,7 +212,7 @@ public:
   Texture icon_texture;
   std::vector<Texture> own_icon_textures;
   std::vector<Texture> disc_icon_textures;
-  std::vector<Labelled> grounds; // ids and labels of the launcher's backgrounds
+  std::vector<std::pair<std::string, Text>> grounds; // ids and labels of the launcher's backgrounds
   std::vector<Texture> ground_textures;
 
   // ---- Play (actions/play.cpp)
@@ -223,7 +224,7 @@ public:
   bool play_pending = false;     // until the worker is ready
   std::string play_pending_disc; // for which the player wanted it
   bool confirm_play = false;
-  std::string play_error;
+  Text play_error;
 
   // ---- The status in the chat app (actions/presence.cpp)
   void UpdatePresence();
@@ -275,8 +276,8 @@ public:
   engine::mods::ModList mods_saved; // `mods` as last read or saved
   bool mods_outdated = false;       // somebody else has changed the file: it is read before the next frame
   std::vector<engine::mods::ModFolder> mod_folders;
-  std::vector<engine::mods::Message> mod_load_messages;
-  std::string mods_error;
+  std::vector<engine::mods::Notice> mod_load_messages;
+  Text mods_error;
   std::vector<engine::mods::ReviewRow> review; // points into `mod_folders`
   std::string review_target;                   // the disc for which it holds
   bool review_dirty = true;
@@ -427,7 +428,7 @@ public:
   bool import_scanned = false;
   std::optional<GameInfo::ImportOffer> import_file;
   int import_choice = kNoImport;
-  std::string import_error;
+  Text import_error;
 
   std::string trade_slot;
   std::filesystem::path trade_file;
@@ -482,7 +483,7 @@ public:
     extra::DiscCheck disc_check;
     extra::MakeJob job;
     std::optional<extra::MakeJob::Snapshot> last_result;
-    std::string make_message;
+    Text make_message;
     bool show_answer = false; // the row scrolls to what became of a pressed button
 
     Job<extra::Findings> look;
@@ -554,7 +555,7 @@ public:
   struct UpdateNews {
     UpdateState state = UpdateState::kNone;
     engine::update::Manifest manifest;
-    std::string message;
+    Text message;
     bool offer = false; // its window is to open
   };
   Job<UpdateNews> update_job;
@@ -562,13 +563,13 @@ public:
   std::atomic<bool> update_unpacking{false};
   UpdateState update_state = UpdateState::kNone;
   engine::update::Manifest update_manifest;
-  std::string update_message;
+  Text update_message;
   bool updates_asked = false;
   std::string skipped_version;
   std::string update_folder;
   bool open_offer = false;
   bool open_go_back = false;
-  std::string restart_message;
+  Text restart_message;
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
   void AskFirstStart(); // where the data is kept, and which preset to begin with

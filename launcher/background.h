@@ -22,13 +22,13 @@ struct Progress {
 struct Background {
   struct IconChoice {
     std::string id;
-    std::string label;
+    Text label;
     std::filesystem::path file; // an .ico
     icon::Image picture;
   };
   struct GroundChoice {
     std::string id;
-    std::string label;
+    Text label;
     icon::Image picture;
   };
 
@@ -53,7 +53,7 @@ struct Background {
   std::string icon_key;
   std::vector<IconChoice> icon_choices;
   std::vector<GroundChoice> ground_choices;
-  std::string status; // about the pictures, for the Disc page
+  Text status; // about the pictures, for the Disc page
 
   Job<DiscVerdict> check;
   Job<> work; // all that comes after the check

@@ -98,7 +98,7 @@ void DrawHeader(const App& app, float alpha) {
   const float top = middle - (title.FontSize + small.FontSize + 2 * s) / 2;
   list.AddText(&title, title.FontSize, {x, top}, ImGui::GetColorU32(kText), app.info.display_name.c_str());
   list.AddText(&small, small.FontSize, {x + 1, top + title.FontSize + 2 * s}, ImGui::GetColorU32(kDim),
-               engine::i18n::Tr(app.info.subtitle).c_str());
+               app.info.subtitle.Words().c_str());
   list.PopClipRect();
   list.PopClipRect();
   ImGui::SetCursorScreenPos({start.x + padding, end.y + 14 * s});

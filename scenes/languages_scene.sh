@@ -9,15 +9,20 @@ for language in $languages; do
   if grep -m 5 '^\[locale\]' $language/*.log; then fail "texts are missing"; fi
 done
 
-# What was put into words before the player chose German is German at once.
-german() { grep -A1 -Fx -- "= $1" "$REPOSITORY/engine/i18n/locales/de.txt" | sed -n 's/^> //p'; }
+# Choosing a language checks neither the disc nor the converters again, and the log stays English.
 head -c 100000 /dev/zero >empty.iso
 looked="wait:disc|wait:extra"
-ZORV_SETTINGS_DIR=$PWD/data ZORV_LAUNCHER_SCRIPT="$looked|set:system.language=ge|wait:none|$looked|quit" \
-  timeout 60 "$DIST/zorv_launcher" --data-folder data --disc empty.iso >log 2>&1
-sed '/language: ge/,$d' log >before
-sed -n '/language: ge/,$p' log >after
-expect before "extra: cmr: Not set up"
-expect after "extra: cmr: $(german "Not set up")"
-grep "disc check: " after || fail "the disc's verdict wasn't renewed"
-if grep -Fx "$(grep -m 1 "disc check: " before)" after; then fail "the disc's verdict stayed English"; fi
+play() {
+  ZORV_SETTINGS_DIR=$PWD/data ZORV_LAUNCHER_SCRIPT="$looked$1|quit" \
+    timeout 60 "$DIST/zorv_launcher" --data-folder data --disc empty.iso >"$2" 2>&1
+}
+play "|set:system.language=ge|wait:none|$looked" first
+play "" second
+for log in first second; do
+  expect $log "language: ge (texts of this port translated)"
+  expect $log "extra: cmr: Not set up"
+  expect $log "disc check: This file couldn't be read as a GameCube disc image"
+  for look in "extra: cmr: " "disc check: "; do
+    [ "$(grep -c "$look" $log)" = 1 ] || fail "a second look: $look"
+  done
+done

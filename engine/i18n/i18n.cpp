@@ -1,6 +1,7 @@
 #include "engine/i18n/i18n.h"
 
 #include "base/files.h"
+#include "engine/i18n/text.h"
 
 #include <algorithm>
 #include <atomic>
@@ -147,17 +148,6 @@ Table Parse(std::string_view catalogue, std::size_t& count) {
   return table;
 }
 
-[[gnu::format_arg(1)]] const char* PlainCstr(const char* text) {
-  const std::string_view whole = text;
-  const std::string_view plain = PlainOf(whole);
-  if (plain.size() == whole.size()) return text;
-  static std::mutex lock;
-  static auto& sPlain = *new std::map<std::string, std::string, std::less<>>;
-  const std::lock_guard guard(lock);
-  const auto known = sPlain.find(whole);
-  return (known != sPlain.end() ? known : sPlain.emplace(whole, plain).first)->second.c_str();
-}
-
 // The catalogue that a translator works on, in place of the built-in one.
 std::optional<std::string> CatalogueFile(const char* code) {
   const char* const folder = std::getenv("ZORV_LOCALE_DIR");
@@ -192,6 +182,17 @@ const char* LanguageName(std::string_view code) {
   if (language == "it") return "Italiano";
   if (language == "ja") return "日本語";
   return "English";
+}
+
+const char* PlainCstr(const char* text) {
+  const std::string_view whole = text;
+  const std::string_view plain = PlainOf(whole);
+  if (plain.size() == whole.size()) return text;
+  static std::mutex lock;
+  static auto& sPlain = *new std::map<std::string, std::string, std::less<>>;
+  const std::lock_guard guard(lock);
+  const auto known = sPlain.find(whole);
+  return (known != sPlain.end() ? known : sPlain.emplace(whole, plain).first)->second.c_str();
 }
 
 const char* Tr(const char* text) {

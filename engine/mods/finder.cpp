@@ -2,7 +2,7 @@
 
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
+#include "engine/mods/notice.h"
 #include "engine/mods/texture_packs.h"
 
 #include <algorithm>
@@ -11,8 +11,7 @@
 namespace engine::mods {
 namespace {
 
-using base::Fmt;
-using i18n::Tr;
+using i18n::Text;
 
 constexpr std::size_t kLongestFault = 1000; // it may quote the file
 
@@ -24,34 +23,34 @@ bool IsPackedFile(const std::filesystem::path& file) {
 
 class Finder {
 public:
-  Finder(std::vector<Message>& messages, std::vector<BrokenFolder>& broken) : messages_(messages), broken_(broken) {}
+  Finder(std::vector<Notice>& notices, std::vector<BrokenFolder>& broken) : notices_(notices), broken_(broken) {}
 
   void AddFolder(const std::filesystem::path& folder) {
     const std::string name = folder.filename().string();
     std::error_code error;
     if (!std::filesystem::is_regular_file(folder / kManifestFile, error)) {
-      return Say(
-          Message::Warning,
-          Fmt(Tr("The folder \"%s\" in the mods folder has no %s, so it isn't a mod; ignored. (If the mod is one "
-                 "folder further in, move that folder up.)"),
-              name.c_str(), kManifestFile));
+      return Say(Message::Warning,
+                 Text("The folder \"%s\" in the mods folder has no %s, so it isn't a mod; ignored. (If the mod is one "
+                      "folder further in, move that folder up.)",
+                      name, kManifestFile));
     }
 
     Manifest manifest;
     std::string fault;
     if (!ReadManifest(folder, manifest, fault)) {
-      Say(Message::Problem,
-          Fmt(Tr("The mod in \"%s\" can't be used: its %s %s."), name.c_str(), kManifestFile, fault.c_str()));
-      broken_.push_back({name, std::string(kManifestFile) + " " + base::Printable(fault, kLongestFault)});
+      fault = base::Printable(fault, kLongestFault);
+      Say(Message::Problem, Text("The mod in \"%s\" can't be used: its %s %s.", name, kManifestFile, fault));
+      broken_.push_back({name, std::string(kManifestFile) + " " + fault});
       return;
     }
     if (const auto [other, is_new] = folder_names_.try_emplace(base::AsciiLower(manifest.id), name); !is_new) {
       const char* const other_name = other->second.c_str();
-      Say(Message::Problem, Fmt(Tr("The folders \"%s\" and \"%s\" both hold a mod with the id \"%s\"; only \"%s\" is "
-                                   "used. Remove one of them."),
-                                other_name, name.c_str(), manifest.id.c_str(), other_name));
-      broken_.push_back({name, Fmt(Tr("the same id \"%s\" as the mod in \"%s\", which is used instead"),
-                                   manifest.id.c_str(), other_name)});
+      Say(Message::Problem, Text("The folders \"%s\" and \"%s\" both hold a mod with the id \"%s\"; only \"%s\" is "
+                                 "used. Remove one of them.",
+                                 other_name, name, manifest.id, other_name));
+      broken_.push_back(
+          {name,
+           Text("the same id \"%s\" as the mod in \"%s\", which is used instead", manifest.id, other_name).Words()});
       return;
     }
     found_.push_back({.manifest = std::move(manifest), .folder = folder, .folder_name = name});
@@ -60,10 +59,10 @@ public:
   void AddFile(const std::filesystem::path& file) {
     if (!IsPackedFile(file)) return;
     const std::string name = file.filename().string();
-    Say(Message::Warning, Fmt(Tr("\"%s\" in the mods folder is a packed file: unpack it into its own folder there (the "
-                                 "folder with mod.json in it)."),
-                              name.c_str()));
-    broken_.push_back({name, Tr("a packed file: unpack it into its own folder in the mods folder")});
+    Say(Message::Warning, Text("\"%s\" in the mods folder is a packed file: unpack it into its own folder there (the "
+                               "folder with mod.json in it).",
+                               name));
+    broken_.push_back({name, Text("a packed file: unpack it into its own folder in the mods folder").Words()});
   }
 
   void AddTexturePacks() { std::ranges::move(FindTexturePacks(), std::back_inserter(found_)); }
@@ -71,19 +70,17 @@ public:
   std::vector<ModFolder> Take() { return std::move(found_); }
 
 private:
-  void Say(Message::Level level, std::string_view text) { messages_.push_back(MakeMessage(level, text)); }
+  void Say(Message::Level level, Text text) { notices_.push_back({level, std::move(text)}); }
 
-  std::vector<Message>& messages_;
+  std::vector<Notice>& notices_;
   std::vector<BrokenFolder>& broken_;
   std::vector<ModFolder> found_;
   std::unordered_map<std::string, std::string> folder_names_; // by the ids in small letters
 };
 
-} // namespace
-
-std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages,
-                                std::vector<BrokenFolder>& broken) {
-  Finder finder(messages, broken);
+std::vector<ModFolder> Find(const std::filesystem::path& mods_folder, std::vector<Notice>& notices,
+                            std::vector<BrokenFolder>& broken) {
+  Finder finder(notices, broken);
   for (const auto& entry : base::ListFolder(mods_folder)) {
     std::error_code error;
     if (entry.is_directory(error)) {
@@ -96,9 +93,24 @@ std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::v
   return finder.Take();
 }
 
+} // namespace
+
+std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages,
+                                std::vector<BrokenFolder>& broken) {
+  std::vector<Notice> notices;
+  std::vector<ModFolder> found = Find(mods_folder, notices, broken);
+  for (const Notice& notice : notices) messages.push_back(MakeMessage(notice.level, notice.text.Words()));
+  return found;
+}
+
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages) {
   std::vector<BrokenFolder> broken;
   return FindMods(mods_folder, messages, broken);
+}
+
+std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices) {
+  std::vector<BrokenFolder> broken;
+  return Find(mods_folder, notices, broken);
 }
 
 const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_view id) {

@@ -102,7 +102,7 @@ private:
   }
 
   // These four leave the field alone when the member is missing.
-  bool Text(const char* key, std::string& out) {
+  bool TextOf(const char* key, std::string& out) {
     const json::Value* const value = Given(key);
     if (value == nullptr) return true;
     if (value->kind != json::Value::String) return Fail(Fmt(Tr("\"%s\" must be a text in quotes"), key));
@@ -110,7 +110,7 @@ private:
     return true;
   }
 
-  bool Word(const char* key, std::string& out) { return Text(key, out) && CheckLength(key, out); }
+  bool Word(const char* key, std::string& out) { return TextOf(key, out) && CheckLength(key, out); }
 
   bool Texts(const char* key, std::vector<std::string>& out) {
     const json::Value* const value = Given(key);
@@ -141,12 +141,12 @@ private:
   }
 
   bool ReadFields() {
-    return Text("id", out_.id) && Word("name", out_.name) && Word("version", out_.version) &&
-           Text("author", out_.author) && Text("description", out_.description) && Texts("game", out_.game) &&
+    return TextOf("id", out_.id) && Word("name", out_.name) && Word("version", out_.version) &&
+           TextOf("author", out_.author) && TextOf("description", out_.description) && Texts("game", out_.game) &&
            Texts("requires", out_.requires_) && Texts("conflicts", out_.conflicts) && Texts("after", out_.after) &&
            Texts("before", out_.before) && Texts("works_with", out_.works_with) &&
            Texts("recommends", out_.recommends) && Texts("only_with", out_.only_with) &&
-           Text("updates", out_.updates) && Text("author_key", out_.author_key) &&
+           TextOf("updates", out_.updates) && TextOf("author_key", out_.author_key) &&
            Word("label_namespace", out_.label_namespace) && Whole("priority", out_.priority) &&
            Whole("format", format_);
   }
@@ -163,7 +163,7 @@ private:
 
   bool ReadApplies() {
     std::string word;
-    if (!Text("applies", word)) return false;
+    if (!TextOf("applies", word)) return false;
     if (word.empty()) return true;
     out_.applies_given = ParseApplies(word, out_.applies);
     if (out_.applies_given) return true;

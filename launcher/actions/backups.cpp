@@ -53,10 +53,10 @@ bool MayRestore(App& app, const store::Backup* backup) {
   if (backup == nullptr) return Refuse(app, Tr("Choose a backup first."));
   if (std::string why; app.SlotsLocked(why)) return Refuse(app, why);
   if (!app.info.saves.wrong_edition_of) return true;
-  const std::string refusal = app.info.saves.wrong_edition_of(backup->folder / ChosenFile(app));
+  const Text refusal = app.info.saves.wrong_edition_of(backup->folder / ChosenFile(app));
   if (refusal.empty()) return true;
-  Log("restore backup refused: " + refusal);
-  return Refuse(app, refusal);
+  Log("restore backup refused: " + refusal.English());
+  return Refuse(app, refusal.Words());
 }
 
 } // namespace

@@ -112,12 +112,13 @@ void App::TakeMovedData() {
     data_message = TellOldFolder(*this);
     Log("data folder: moved to " + data_to.string());
   };
-  const auto failed = [this](const std::string& sentence) {
-    Refuse(*this, sentence);
-    Log("data folder: not moved: " + sentence);
+  const auto failed = [this](const Text& sentence) {
+    Refuse(*this, sentence.Words());
+    Log("data folder: not moved: " + sentence.English());
     RereadSave(); // the disc worker was stopped for the move
   };
-  if (data_job.Take(moved, failed, [&] { failed("Stopped. Nothing was moved; your data is where it was."); })) {
+  if (data_job.Take(moved, failed,
+                    [&] { failed(std::string("Stopped. Nothing was moved; your data is where it was.")); })) {
     data_state = DataState::kShown;
   }
 }

@@ -20,10 +20,10 @@ void App::SelectDisc(const std::string& path) {
   if (!edit.changes.empty()) return LeaveEdit([this, path] { SelectDisc(path); });
   Log("disc: " + path);
   if (!settings.SetText("system.disc_path", path)) {
-    play_error = base::Fmt(engine::i18n::Tr("This file name can't be used: %s"), path.c_str());
+    play_error = Text("This file name can't be used: %s", path);
     return;
   }
-  play_error.clear();
+  play_error = {};
   SaveSettingsIfChanged();
   StartWorker(path);
 }

@@ -2,7 +2,6 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "engine/mods/manifest.h"
 #include "launcher/app.h"
 #include "launcher/extra/converters.h"
@@ -16,8 +15,6 @@ namespace launcher {
 namespace {
 
 namespace fs = std::filesystem;
-using base::Fmt;
-using engine::i18n::Tr;
 using extra::MakeJob;
 using Source = GameInfo::ExtraSource;
 
@@ -55,42 +52,42 @@ extra::GameDiscChoice FindGameDisc(App& app, const Source& source) {
   const std::string disc = app.settings.Text("system.disc_path");
   if (!source.needs_plain_disc || disc.empty()) return {disc, {}};
   const DiscVerdict* const verdict = app.Verdict();
-  if (verdict == nullptr) return {{}, Tr("still looking at your game disc")};
+  if (verdict == nullptr) return {{}, Text("still looking at your game disc")};
   return extra::ChooseGameDisc(source, disc, verdict->edition, app.RememberedPlainDisc(),
                                [](const std::string& path) { return base::IsFile(path); });
 }
 
-std::string ConverterRefusal(App::ExtraState& state) {
-  if (!state.looked) return Tr("still looking at what is installed");
-  return state.found.converter_present ? "" : Tr("the converter isn't next to the game");
+Text ConverterRefusal(App::ExtraState& state) {
+  if (!state.looked) return Text("still looking at what is installed");
+  return state.found.converter_present ? Text() : Text("the converter isn't next to the game");
 }
 
 // Making and removing take the whole folders, so neither begins while some of the player's data lies in one.
-std::string DataRefusal(const App& app, const Source& source) {
+Text DataRefusal(const App& app, const Source& source) {
   const PlayerData data = app.DataOfPlayer();
   const bool has_data =
       std::ranges::any_of(app.ExtraFolders(source), [&](const fs::path& folder) { return data.LiesIn(folder); });
-  return has_data ? Tr("your own saves or settings lie in the folder of these files: move them first") : "";
+  return has_data ? Text("your own saves or settings lie in the folder of these files: move them first") : Text();
 }
 
 // Why the converter can't start; empty when it can.
-std::string Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
+Text Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
   const Source& source = state.source;
-  if (const std::string refusal = ConverterRefusal(state); !refusal.empty()) return refusal;
+  if (const Text refusal = ConverterRefusal(state); !refusal.empty()) return refusal;
   if (!game_disc.refusal.empty()) return game_disc.refusal;
-  if (source.needs_game_disc && game_disc.path.empty()) return Tr("choose your own game disc on the Disc page first");
+  if (source.needs_game_disc && game_disc.path.empty()) return Text("choose your own game disc on the Disc page first");
   const std::string chosen = app.settings.Text(source.disc_setting);
   if (chosen.empty()) {
-    return Fmt(source.is_dump ? Tr("choose the %s dump first") : Tr("choose the %s disc first"),
-               Tr(source.disc_title).c_str());
+    return source.is_dump ? Text("choose the %s dump first", source.disc_title)
+                          : Text("choose the %s disc first", source.disc_title);
   }
   if (state.disc_check.state() != extra::DiscCheck::kRight || state.disc_check.path() != chosen) {
-    return source.is_dump ? Tr("that file isn't the right game dump (or is still being looked at)")
-                          : Tr("that disc isn't the right game (or is still being looked at)");
+    return source.is_dump ? Text("that file isn't the right game dump (or is still being looked at)")
+                          : Text("that disc isn't the right game (or is still being looked at)");
   }
   if (app.info.player_files_read_only)
-    return Tr("this is a test run on the player's own files, which it never changes");
-  return app.data_job.Running() ? Tr("your data is being copied to its new folder") : DataRefusal(app, source);
+    return Text("this is a test run on the player's own files, which it never changes");
+  return app.data_job.Running() ? Text("your data is being copied to its new folder") : DataRefusal(app, source);
 }
 
 // Whether the player has to be told first how long it takes.
@@ -117,7 +114,7 @@ extra::MakeRequest RequestFor(const App& app, const Source& source, const std::s
 
 std::string ResultLine(const MakeJob::Snapshot& result) {
   std::string text = kPhases[result.phase];
-  if (!result.message.empty()) text += " (" + result.message + ")";
+  if (!result.message.empty()) text += " (" + result.message.English() + ")";
   if (result.phase != MakeJob::kDone) return text;
   return text + " (" + std::to_string(result.made) + " made, " + std::to_string(result.second_count) + " kept, " +
          std::to_string(result.bytes) + " bytes)";
@@ -180,11 +177,11 @@ void App::ExtraSelectDisc(int source, const std::string& path) {
   const Source& row = state->source;
   Log("extra disc (" + row.id + "): " + path);
   if (!settings.SetText(row.disc_setting, path)) {
-    play_error = Fmt(Tr("This file name can't be used: %s"), path.c_str());
+    play_error = Text("This file name can't be used: %s", path);
     return;
   }
   SaveSettingsIfChanged();
-  state->make_message.clear();
+  state->make_message = {};
   state->disc_check.Start(row, path, info.extra);
 }
 
@@ -194,11 +191,11 @@ void App::ExtraMake(int source, bool confirmed) {
   const Source& row = state->source;
   const extra::GameDiscChoice game_disc = FindGameDisc(*this, row);
   state->show_answer = true;
-  if (const std::string refusal = Refusal(*this, *state, game_disc); !refusal.empty()) {
-    state->make_message = Fmt(Tr("Can't start: %s."), refusal.c_str());
-    return Log("extra: " + state->make_message);
+  if (const Text refusal = Refusal(*this, *state, game_disc); !refusal.empty()) {
+    state->make_message = Text("Can't start: %s.", refusal);
+    return Log("extra: " + state->make_message.English());
   }
-  state->make_message.clear();
+  state->make_message = {};
   if (!confirmed && TakesLong(*state)) {
     extra_warning = source;
     return;
@@ -206,7 +203,7 @@ void App::ExtraMake(int source, bool confirmed) {
   close_extra_warning = confirmed;
 
   const extra::MakeRequest request = RequestFor(*this, row, game_disc.path);
-  if (!state->job.Start(request, state->make_message)) return Log("extra: " + state->make_message);
+  if (!state->job.Start(request, state->make_message)) return Log("extra: " + state->make_message.English());
   state->last_result.reset();
   Log("extra: " + row.id + ": started " + request.program.string());
 }
@@ -222,21 +219,21 @@ void App::ExtraRemove(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || state->job.running() || info.player_files_read_only || data_job.Running()) return;
   const Source& row = state->source;
-  if (const std::string refusal = DataRefusal(*this, row); !refusal.empty()) {
+  if (const Text refusal = DataRefusal(*this, row); !refusal.empty()) {
     state->show_answer = true;
-    state->make_message = Fmt(Tr("Not everything could be removed (%s)."), refusal.c_str());
-    return Log("extra: " + state->make_message);
+    state->make_message = Text("Not everything could be removed (%s).", refusal);
+    return Log("extra: " + state->make_message.English());
   }
   const std::optional<std::error_code> error = extra::RemoveMade(ExtraFolders(row));
   state->last_result.reset();
   state->show_answer = true;
   if (!error) {
     state->make_message = extra::InUseText();
-    return Log("extra: " + state->make_message);
+    return Log("extra: " + state->make_message.English());
   }
   Log("extra: " + row.id + ": removed " + ExtraFolder(row).string() + (*error ? " (" + error->message() + ")" : ""));
-  state->make_message = *error ? Fmt(Tr("Not everything could be removed (%s)."), error->message().c_str())
-                               : Tr("Removed. Make it again here whenever you like.");
+  state->make_message = *error ? Text("Not everything could be removed (%s).", error->message())
+                               : Text("Removed. Make it again here whenever you like.");
   ReloadMods();
   LookAtAll(*this);
 }

@@ -19,8 +19,8 @@ bool IsNumber(const std::string& text) {
   return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
 }
 
-void TellOffers(const std::vector<GameInfo::ImportOffer>& offers) {
-  Log(Fmt("import: found %zu Vorling ZORV save(s) outside the port", offers.size()));
+void TellOffers(const App& app, const std::vector<GameInfo::ImportOffer>& offers) {
+  Log(Fmt("import: found %zu %s save(s) outside the port", offers.size(), app.info.name.c_str()));
   for (const GameInfo::ImportOffer& offer : offers) {
     std::vector<std::string> texts = {offer.label};
     texts.insert(texts.end(), offer.check.summary.notes.begin(), offer.check.summary.notes.end());
@@ -43,10 +43,10 @@ bool ChooseFound(App& app, const std::string& number) {
 }
 
 // Why a file isn't taken; empty when it is.
-std::string Check(App& app, const fs::path& file, GameInfo::ImportCheck& check) {
+Text Check(App& app, const fs::path& file, GameInfo::ImportCheck& check) {
   std::string error;
   if (app.info.saves.check_import && app.info.saves.check_import(file, app.NamesDisc(), check, error)) return {};
-  return error.empty() ? Tr("This file can't be imported.") : error;
+  return error.empty() ? Text("This file can't be imported.") : Text(error);
 }
 
 std::optional<GameInfo::ImportOffer> Chosen(App& app) {
@@ -69,15 +69,15 @@ void App::ImportFind() {
 void App::TakeImportOffers() {
   import_job.Take(
       [this](std::vector<GameInfo::ImportOffer> offers) {
-        TellOffers(offers);
+        TellOffers(*this, offers);
         import_offers = std::move(offers);
         import_scanned = true;
       },
-      [this](const std::string& sentence) {
+      [this](const Text& sentence) {
         import_offers.clear();
         import_scanned = false;
         import_error = sentence;
-        Log("import: " + sentence);
+        Log("import: " + sentence.English());
       },
       [] {});
 }
@@ -86,7 +86,7 @@ void App::ImportClose() {
   import_open = false;
   import_choice = kNoImport;
   import_file.reset();
-  import_error.clear();
+  import_error = {};
 }
 
 void App::ImportChooseFile() {
@@ -100,7 +100,7 @@ void App::ImportChooseFile() {
 
 bool App::ImportPick(const std::string& text) {
   import_open = true;
-  import_error.clear();
+  import_error = {};
   if (IsNumber(text)) return ChooseFound(*this, text);
 
   import_choice = kNoImport;
@@ -108,7 +108,7 @@ bool App::ImportPick(const std::string& text) {
   GameInfo::ImportOffer offer{text, "the file you chose", {}};
   import_error = Check(*this, offer.path, offer.check);
   if (!import_error.empty()) {
-    Log("import: " + import_error);
+    Log("import: " + import_error.English());
     return false;
   }
   Log("import: the chosen file holds a save of " + offer.check.trainer);
@@ -122,10 +122,10 @@ bool App::ImportConfirm(int edition) {
   if (!offer) return SlotDone(false, "Choose a save first.");
   if (offer->check.ask_edition) {
     if (edition < 0) return SlotDone(false, info.saves.edition_question);
-    const std::string refusal = info.saves.edition_refusal ? info.saves.edition_refusal(edition) : std::string();
+    const Text refusal = info.saves.edition_refusal ? info.saves.edition_refusal(edition) : Text();
     if (!refusal.empty()) {
       import_error = refusal;
-      Log("import refused: " + refusal);
+      Log("import refused: " + refusal.English());
       return false;
     }
   }
@@ -138,8 +138,7 @@ bool App::ImportSlot(const std::string& file) {
   std::string error;
   if (SlotsLocked(error)) return SlotDone(false, error);
   GameInfo::ImportCheck check;
-  error = Check(*this, file, check);
-  if (!error.empty()) return SlotDone(false, error);
+  if (const Text refusal = Check(*this, file, check); !refusal.empty()) return SlotDone(false, refusal.Words());
   // Only the import panel has a place for the answer.
   if (check.ask_edition) return SlotDone(false, info.saves.edition_question);
   return ImportCommit(file, check);

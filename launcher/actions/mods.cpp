@@ -1,14 +1,10 @@
 // The mod list: read anew, and written after every change.
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "engine/mods/games.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
 namespace launcher {
 
-using base::Fmt;
-using engine::i18n::Tr;
 using engine::mods::Message;
 
 void App::ReloadMods() {
@@ -24,17 +20,17 @@ void App::ReloadMods() {
   ForgetReview();
   for (const std::string& id : added) {
     const engine::mods::ModFolder* const folder = engine::mods::FindById(mod_folders, id);
-    const char* const text = folder != nullptr && folder->texture_pack
-                                 ? Tr("New texture pack found: %s (added, switched on: it only changes pictures)")
-                                 : Tr("New mod found: %s (added, switched off)");
-    mod_load_messages.push_back({Message::Note, Fmt(text, id.c_str())});
+    mod_load_messages.push_back(
+        {Message::Note, folder != nullptr && folder->texture_pack
+                            ? Text("New texture pack found: %s (added, switched on: it only changes pictures)", id)
+                            : Text("New mod found: %s (added, switched off)", id)});
   }
   if (!added.empty() || (!was_there && !mod_folders.empty())) SaveMods();
 }
 
 void App::SaveMods() {
   review_dirty = true;
-  mods_error.clear();
+  mods_error = {};
   if (info.player_files_read_only) return Log("mods: " + info.read_only_notice);
   // The running game and a second launcher write the file too: only the player's own change goes on top of theirs.
   engine::mods::ModList list;
@@ -49,9 +45,9 @@ void App::SaveMods() {
     mods_outdated = FormatModList(list) != FormatModList(mods); // not now: the caller may be going through `mods`
     return;
   }
-  mods_error = Fmt(Tr("The mod list couldn't be saved to %s."), info.mod_list_file.c_str());
+  mods_error = Text("The mod list couldn't be saved to %s.", info.mod_list_file);
   Answered(Answer::kMods);
-  Log("mods: " + mods_error);
+  Log("mods: " + mods_error.English());
 }
 
 void App::ForgetReview() {

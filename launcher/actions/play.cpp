@@ -9,14 +9,14 @@ namespace launcher {
 namespace {
 
 // Why the game wouldn't take the active save; empty when it will.
-std::string WrongSave(App& app) {
+Text WrongSave(App& app) {
   app.saves_in_use_seen_at = 0; // an earlier launcher's game counts as of now
-  if (app.SavesInUse()) return engine::i18n::Tr("Close the game first: it has the memory card open.");
+  if (app.SavesInUse()) return Text("Close the game first: it has the memory card open.");
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.saves_root.empty() || !saves.save_file_of || !saves.wrong_edition_of) return {};
   const std::filesystem::path file =
       saves.save_file_of(engine::memcard::slots::RootOf(app.SavesFolder(), app.slots.Active().id));
-  return file.empty() ? std::string{} : saves.wrong_edition_of(file);
+  return file.empty() ? Text() : saves.wrong_edition_of(file);
 }
 
 // The game reads the file. If that couldn't be written, a mod that the player has switched off would run.
@@ -28,12 +28,12 @@ bool MissesModChanges(const App& app) {
 }
 
 // Empty when nothing of the player's keeps the game from starting.
-std::string WhyNotToPlay(App& app) {
+Text WhyNotToPlay(App& app) {
   app.LookAtSlots(true);
-  if (std::string reason = WrongSave(app); !reason.empty()) return reason;
+  if (Text reason = WrongSave(app); !reason.empty()) return reason;
   app.SaveMods();
   if (app.mods_outdated) app.ReloadMods(); // what somebody else has switched on is checked too
-  return MissesModChanges(app) ? app.mods_error : "";
+  return MissesModChanges(app) ? app.mods_error : Text();
 }
 
 // For this disc alone.
@@ -55,9 +55,8 @@ void StartGame(App& app) {
     Log("started " + program.string() + " (process " + std::to_string(sys::IdOf(app.game)) + ")");
     return;
   }
-  app.play_error = base::Fmt(engine::i18n::Tr("The game couldn't be started (%s, %s). Is it next to the launcher?"),
-                             program.c_str(), error.c_str());
-  Log(app.play_error);
+  app.play_error = Text("The game couldn't be started (%s, %s). Is it next to the launcher?", program, error);
+  Log(app.play_error.English());
 }
 
 bool HasMoreToDo(const App& app) {
@@ -77,7 +76,7 @@ void TakeOverFromGame(App& app) {
   app.game_running = false;
   Log("the game ended (exit code " + std::to_string(exit_code) + ")");
   if (HasCrashed(exit_code)) {
-    app.play_error = engine::i18n::Tr("The game crashed. If it could still make a report, the Reports page has it.");
+    app.play_error = Text("The game crashed. If it could still make a report, the Reports page has it.");
   }
   app.TakeOthersSettings(); // the game has a settings page of its own
   app.ReloadMods();
@@ -101,7 +100,7 @@ void App::Play(bool force) {
     if (confirm_play) return;
   }
   play_error = WhyNotToPlay(*this);
-  if (!play_error.empty()) return Log("play refused: " + play_error);
+  if (!play_error.empty()) return Log("play refused: " + play_error.English());
   // Nobody gives up his changes for a game that doesn't start.
   if (!edit.changes.empty()) return LeaveEdit([this, force] { Play(force); });
   if (background.preparing) {

@@ -44,25 +44,24 @@ bool WriteSettings(App& app) {
 
 void SaveOrTellWhyNot(App& app) {
   app.saved_settings.Remember(app.settings);
-  app.settings_error.clear();
+  app.settings_error = {};
   app.settings_messages = app.settings.report.problems; // without those of the try before
   if (app.info.player_files_read_only) {
     Log("settings: " + app.info.read_only_notice);
   } else if (WriteSettings(app)) {
     app.settings_existed = true;
   } else {
-    app.settings_error = Fmt(Tr("Your settings couldn't be saved to %s."), SettingsFile(app.info).c_str());
+    app.settings_error = Text("Your settings couldn't be saved to %s.", SettingsFile(app.info));
   }
 }
 
 std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
-// What was put into words when it was found out is found out again.
+// What saves and reports hold, and what the mods do to each other, is in words since it was looked at.
 void RenewTexts(App& app) {
-  app.ReloadMods();
+  app.ForgetReview();
   app.LookAtSlots(true);
-  app.StartWorker(app.settings.Text("system.disc_path"));
-  for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) app.ExtraLookAgain(static_cast<int>(i));
+  app.RereadSave();
   app.LookAtReports(true);
   if (app.info.saves.edit_reword) app.info.saves.edit_reword(app.edit);
 }

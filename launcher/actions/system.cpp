@@ -24,8 +24,8 @@ void App::Shortcut(bool desktop) {
         base::Fmt(Tr("The system didn't say where your %s is."), desktop ? Tr("desktop") : ProgramsName().c_str());
     return;
   }
-  shortcut_made = sys::MakeShortcut(folder, info.name, info.name + " " + info.subtitle, info.restart_program, icon_file,
-                                    shortcut_message);
+  shortcut_made = sys::MakeShortcut(folder, info.name, info.name + " " + info.subtitle.English(), info.restart_program,
+                                    icon_file, shortcut_message);
   Log(shortcut_message);
 }
 

@@ -1,7 +1,6 @@
 // How this copy of the program is installed, and what the player wants done about new versions.
 #include "base/files.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "engine/update/mac.h"
 #include "engine/update/version.h"
 #include "launcher/app.h"
@@ -10,23 +9,19 @@
 namespace launcher {
 namespace {
 
-using engine::i18n::Tr;
-
 constexpr std::uint64_t kLongestMemory = 1 << 16;
 constexpr char kMemoryFile[] = "updater.ini";
 constexpr std::string_view kAsked = "asked=yes", kSkip = "skip=";
 
-std::string BackMessage(const App& app, bool was_waiting, const std::string& from, const std::string& to) {
-  const char* const name = app.info.name.c_str();
+Text BackMessage(const App& app, bool was_waiting, const std::string& from, const std::string& to) {
+  const std::string& name = app.info.name;
   if (was_waiting) {
-    return base::Fmt(Tr("The waiting update (version %s) was set aside: version %s stays."), from.c_str(), to.c_str());
+    return Text("The waiting update (version %s) was set aside: version %s stays.", from, to);
   }
   if (app.layout.mac) {
-    return base::Fmt(Tr("Version %s is put in place when you restart %s (version %s is kept)."), to.c_str(), name,
-                     from.c_str());
+    return Text("Version %s is put in place when you restart %s (version %s is kept).", to, name, from);
   }
-  return base::Fmt(Tr("Version %s starts the next time you open %s (version %s stays installed)."), to.c_str(), name,
-                   from.c_str());
+  return Text("Version %s starts the next time you open %s (version %s stays installed).", to, name, from);
 }
 
 void RestartApplication(App& app) {
@@ -35,10 +30,10 @@ void RestartApplication(App& app) {
     Log("updates: restarting through the update helper");
     app.quit = true;
   } else if (error.empty()) {
-    app.restart_message = Tr("Nothing is waiting to be put in place.");
+    app.restart_message = Text("Nothing is waiting to be put in place.");
   } else {
-    app.restart_message = base::Fmt(Tr("The restart didn't work: %s. Close this window and open %s again."),
-                                    error.c_str(), app.info.name.c_str());
+    app.restart_message =
+        Text("The restart didn't work: %s. Close this window and open %s again.", error, app.info.name);
   }
 }
 
@@ -89,7 +84,7 @@ void App::StartUpdates() {
 
 void App::TakeUpdateResults() {
   if (update_unpacking.exchange(false) && update_state == UpdateState::kInstalling) {
-    update_message = base::Fmt(Tr("Checking and unpacking version %s..."), update_manifest.version.c_str());
+    update_message = Text("Checking and unpacking version %s...", update_manifest.version);
   }
   const auto done = [this](UpdateNews news) {
     update_state = news.state;
@@ -98,16 +93,16 @@ void App::TakeUpdateResults() {
     open_offer |= news.offer;
     if (update_state != UpdateState::kInstalled) return;
     FindVersions();
-    restart_message.clear();
+    restart_message = {};
   };
-  const auto failed = [this](const std::string& sentence) {
+  const auto failed = [this](const Text& sentence) {
     update_state = UpdateState::kFailed;
     update_message = sentence;
-    Log("updates: " + sentence);
+    Log("updates: " + sentence.English());
   };
   update_job.Take(done, failed, [&] {
-    failed(base::Fmt(Tr("The update was cancelled. Nothing was changed: your version (%s) stays as it is."),
-                     info.updates.version.c_str()));
+    failed(
+        Text("The update was cancelled. Nothing was changed: your version (%s) stays as it is.", info.updates.version));
   });
 }
 
@@ -136,7 +131,7 @@ bool App::GoBackVersion(std::string& error) {
   }
   FindVersions();
   restart_message = BackMessage(*this, was_waiting, from, to);
-  Log("updates: " + restart_message);
+  Log("updates: " + restart_message.English());
   return true;
 }
 
@@ -155,8 +150,8 @@ void App::RestartLauncher() {
                                                     .self_restart = true},
                                                    error);
   if (launcher == nullptr) {
-    restart_message = base::Fmt(Tr("Please close this window and open %s again (the restart didn't work: %s)."),
-                                info.name.c_str(), error.c_str());
+    restart_message =
+        Text("Please close this window and open %s again (the restart didn't work: %s).", info.name, error);
     return;
   }
   sys::Close(launcher);

@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/extra/converter_output.h"
 #include "launcher/sys/sys.h"
 
@@ -84,10 +83,7 @@ GameDiscChoice ChooseGameDisc(const Source& source, const std::string& disc, con
                               const std::string& plain_disc, const std::function<bool(const std::string&)>& usable) {
   if (!source.needs_plain_disc || edition.empty()) return {disc, {}};
   if (!plain_disc.empty() && plain_disc != disc && (!usable || usable(plain_disc))) return {plain_disc, {}};
-  return {
-      {},
-      engine::i18n::Tr("Making the Gen 4 pack needs the plain Vorling ZORV disc once. Choose it on the Disc page, "
-                       "make the pack, then choose your Vorling Tessiv disc again: you can play Tessiv afterwards")};
+  return {{}, source.plain_disc_advice};
 }
 
 std::string QueryVersion(const fs::path& program, const fs::path& output_file, std::int32_t milliseconds,

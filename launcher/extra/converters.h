@@ -25,7 +25,7 @@ std::vector<std::string> ConverterArguments(const GameInfo::ExtraSource& source,
 
 struct GameDiscChoice {
   std::string path;
-  std::string refusal; // why there is none
+  Text refusal; // why there is none
 };
 // The game disc for the converter. `edition` is that of `disc`; `plain_disc` the plain game's, as last seen.
 GameDiscChoice ChooseGameDisc(const GameInfo::ExtraSource& source, const std::string& disc, const std::string& edition,

@@ -20,8 +20,8 @@ struct Status {
   State state = kNotMade;
   std::int32_t count = 0;
   std::string version;
-  std::string short_line;
-  std::string explanation;
+  Text short_line;
+  Text explanation;
   bool unfinished = false; // a stopped run goes on with it
 };
 
@@ -45,13 +45,13 @@ public:
   void Start(const GameInfo::ExtraSource& source, const std::string& path, const GameInfo::ExtraAssets& assets);
   void Poll();
   State state() const { return answer_.state; }
-  const std::string& message() const { return answer_.message; }
+  const Text& message() const { return answer_.message; }
   const std::string& path() const { return path_; } // of the file that is, or was, checked
 
 private:
   struct Answer {
     State state = kNothing;
-    std::string message;
+    Text message;
   };
 
   Answer answer_;
@@ -82,11 +82,11 @@ public:
     std::uint64_t made = 0;
     std::uint64_t second_count = 0;
     std::uint64_t bytes = 0;
-    std::string message;
+    Text message;
   };
 
   // False with a sentence in `error` when the converter doesn't start.
-  bool Start(const MakeRequest& request, std::string& error);
+  bool Start(const MakeRequest& request, Text& error);
   void Cancel() { job_.Stop(); }
   bool Poll(); // true once, when the run has ended
   bool running() const { return job_.Running(); }
@@ -94,7 +94,7 @@ public:
 
 private:
   JobEnd<> Run(const MakeRequest& request, sys::Process* converter, const StopFlag& stop);
-  void End(Phase phase, const std::string& message);
+  void End(Phase phase, const Text& message);
 
   MakeRequest request_;
   std::atomic<bool> wrong_disc_{false}; // is why the run failed

@@ -2,7 +2,6 @@
 
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "engine/mods/manifest.h"
 #include "launcher/extra/json_file.h"
 
@@ -15,8 +14,6 @@ namespace {
 namespace fs = std::filesystem;
 namespace json = engine::json;
 using base::Fmt;
-using engine::i18n::Tr;
-using engine::i18n::TrLater;
 
 std::int32_t Narrow(std::int64_t count) {
   return static_cast<std::int32_t>(std::min<std::int64_t>(count, std::numeric_limits<std::int32_t>::max()));
@@ -30,38 +27,35 @@ std::int32_t CountMade(const fs::path& folder, const std::string& count_folder) 
 }
 
 // "Ready: 3 models (2 of them new)"
-std::string ReadyLine(const json::Value& description, std::int32_t count) {
+Text ReadyLine(const json::Value& description, std::int32_t count) {
   const std::string unit = json::TextIn(description, "unit");
   const std::string units = json::TextIn(description, "units");
   const std::string detail = json::TextIn(description, "detail");
-  std::string line;
-  if (unit.empty() && units.empty()) {
-    line = Fmt(count == 1 ? Tr("Ready: %d model") : Tr("Ready: %d models"), count);
-  } else {
+  Text line = count == 1 ? Text("Ready: %d model", count) : Text("Ready: %d models", count);
+  if (!unit.empty() || !units.empty()) {
     const std::string word = count == 1 ? (unit.empty() ? "model" : unit) : (units.empty() ? "models" : units);
-    line = Fmt(Tr("Ready: %d %s"), count, word.c_str());
+    line = Text("Ready: %d %s", count, word);
   }
-  return detail.empty() ? line : line + " (" + detail + ")";
+  return detail.empty() ? line : Text("%s (%s)", line, detail);
 }
 
 // Why the folder can't be this source's; empty also when there is none.
-std::string Problem(const fs::path& folder, const std::string& mod_id, engine::mods::Manifest& manifest) {
+Text Problem(const fs::path& folder, const std::string& mod_id, engine::mods::Manifest& manifest) {
   if (!base::IsFile(folder / engine::mods::kManifestFile)) return {};
   std::string error;
   if (!engine::mods::ReadManifest(folder, manifest, error)) {
-    return Fmt(Tr("The folder %s is there, but its mod.json %s."), folder.c_str(), error.c_str());
+    return Text("The folder %s is there, but its mod.json %s.", folder, error);
   }
-  return manifest.id == mod_id ? std::string()
-                               : Fmt(Tr("The folder %s holds another mod (%s)."), folder.c_str(), manifest.id.c_str());
+  return manifest.id == mod_id ? Text() : Text("The folder %s holds another mod (%s).", folder, manifest.id);
 }
 
-Status NotMade(const std::string& problem, bool converter_present) {
-  const char* const advice = converter_present
-                                 ? Tr("Choose the disc below to make them.")
-                                 : Tr("The program that makes the models isn't next to the game, so they can't be "
-                                      "made. Reinstall the game, or get the newest version.");
+Status NotMade(const Text& problem, bool converter_present) {
+  const Text advice = converter_present
+                          ? Text("Choose the disc below to make them.")
+                          : Text("The program that makes the models isn't next to the game, so they can't be "
+                                 "made. Reinstall the game, or get the newest version.");
   return {.state = converter_present ? Status::kNotMade : Status::kNoConverter,
-          .short_line = converter_present ? Tr("Not set up") : Tr("Converter missing"),
+          .short_line = converter_present ? Text("Not set up") : Text("Converter missing"),
           .explanation = problem.empty() ? advice : problem};
 }
 
@@ -74,23 +68,9 @@ void AddNames(const json::Value& value, std::vector<std::string>& names) {
   }
 }
 
-struct Stage {
-  const char* name;
-  const char* label;
-};
-constexpr Stage kStages[] = {{"base", TrLater("Unpacking the dump, converting Gen 1-4 models")},
-                             {"data", TrLater("Writing Vorling, moves and abilities")},
-                             {"forms", TrLater("Converting forms and Apex Evolutions")},
-                             {"faces", TrLater("Rendering faces")},
-                             {"check", TrLater("Checking the pack")},
-                             {"tables", TrLater("Reading the game's tables")},
-                             {"models", TrLater("Converting models")},
-                             {"entries", TrLater("Writing Zibbdex entries")},
-                             {"pictures", TrLater("Drawing Zibbdex pictures")}};
-
-std::string StageLabel(const std::string& name) {
-  const auto stage = std::ranges::find_if(kStages, [&](const Stage& known) { return name == known.name; });
-  return stage == std::end(kStages) ? name : Tr(stage->label);
+Text StageLabel(const GameInfo::ExtraSource& source, const std::string& name) {
+  const auto stage = std::ranges::find(source.stages, name, &std::pair<std::string, Text>::first);
+  return stage == source.stages.end() ? Text(name) : stage->second;
 }
 
 } // namespace
@@ -98,7 +78,7 @@ std::string StageLabel(const std::string& name) {
 Status ComputeStatus(const fs::path& folder, const GameInfo::ExtraSource& source, bool converter_present,
                      const std::string& converter_version) {
   engine::mods::Manifest manifest;
-  const std::string problem = Problem(folder, source.mod_id, manifest);
+  const Text problem = Problem(folder, source.mod_id, manifest);
   if (!problem.empty() || manifest.id.empty()) return NotMade(problem, converter_present);
 
   const json::Value description = ReadJsonFile(folder / engine::mods::kManifestFile);
@@ -110,60 +90,60 @@ Status ComputeStatus(const fs::path& folder, const GameInfo::ExtraSource& source
                         engine::mods::CompareVersions(status.version, converter_version) < 0;
   if (outdated) {
     status.state = Status::kOutOfDate;
-    status.short_line = Tr("Out of date: make again");
-    status.explanation = Fmt(Tr("The models were made by an older version of the converter (%s; now %s). They still "
-                                "work; make them again to get the improvements."),
-                             status.version.c_str(), converter_version.c_str());
+    status.short_line = Text("Out of date: make again");
+    status.explanation = Text("The models were made by an older version of the converter (%s; now %s). They still "
+                              "work; make them again to get the improvements.",
+                              status.version, converter_version);
     return status;
   }
   status.short_line = ReadyLine(description, status.count);
   if (!converter_present) {
-    status.explanation = Tr("The converter isn't next to the game any more, so they can't be made again.");
+    status.explanation = Text("The converter isn't next to the game any more, so they can't be made again.");
   }
   return status;
 }
 
 Status ComputeProductStatus(const fs::path& folder, const GameInfo::ExtraSource::Product& product,
                             bool main_out_of_date) {
-  const std::string title = Tr(product.title);
+  const Text& title = product.title;
   const json::Value description = ReadJsonFile(folder / product.file);
   if (json::TextIn(description, "id") != product.mod_id) {
-    return {.short_line = Fmt(Tr("%s: not made yet"), title.c_str()),
-            .explanation = Tr("It is made together with the models: choose the disc below to make them.")};
+    return {.short_line = Text("%s: not made yet", title),
+            .explanation = Text("It is made together with the models: choose the disc below to make them.")};
   }
   const std::int64_t version = CountIn(description, "version", -1);
   Status status{.state = Status::kOutOfDate,
                 .count = Narrow(CountIn(description, "species", 0)),
-                .short_line = Fmt(Tr("%s: out of date, make again"), title.c_str())};
+                .short_line = Text("%s: out of date, make again", title)};
   if (version != product.version) {
-    status.explanation = Fmt(Tr("It was made for another version of the game (pack %lld; now %d), so the game won't "
-                                "use it until it is made again."),
-                             static_cast<long long>(version), product.version);
+    status.explanation = Text("It was made for another version of the game (pack %lld; now %d), so the game won't "
+                              "use it until it is made again.",
+                              static_cast<long long>(version), product.version);
   } else if (main_out_of_date) {
-    status.explanation =
-        Tr("It was made by an older version of the converter. It still works; make it again to get the improvements.");
+    status.explanation = Text(
+        "It was made by an older version of the converter. It still works; make it again to get the improvements.");
   } else if (product.recipe > 0 && CountIn(description, product.recipe_key, -1) < product.recipe) {
-    status.explanation = Tr(product.stale_note);
+    status.explanation = product.stale_note;
   } else {
     status.state = Status::kReady;
     status.explanation = json::TextIn(description, "detail");
-    status.short_line = status.count > 0 ? Fmt(Tr("%s: ready (%d species)"), title.c_str(), status.count)
-                                         : Fmt(Tr("%s: ready"), title.c_str());
+    status.short_line =
+        status.count > 0 ? Text("%s: ready (%d species)", title, status.count) : Text("%s: ready", title);
   }
   return status;
 }
 
-std::vector<std::string> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found) {
-  std::vector<std::string> titles;
-  const auto add_if_there = [&](const std::string& title, Status::State state) {
-    if (state == Status::kReady || state == Status::kOutOfDate) titles.push_back(Tr(title));
+std::vector<Text> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found) {
+  std::vector<Text> titles;
+  const auto add_if_there = [&](const Text& title, Status::State state) {
+    if (state == Status::kReady || state == Status::kOutOfDate) titles.push_back(title);
   };
   add_if_there(source.models_title.empty() ? source.title : source.models_title, found.status.state);
   for (std::size_t i = 0; i < found.products.size(); ++i) {
     add_if_there(source.products[i].title, found.products[i].state);
   }
   const bool is_whole = titles.size() == 1 + source.products.size();
-  return is_whole ? std::vector<std::string>{Tr(source.title)} : titles;
+  return is_whole ? std::vector{source.title} : titles;
 }
 
 std::vector<std::string> ListNames(const fs::path& file) {
@@ -177,16 +157,16 @@ bool HasUnfinishedWork(const fs::path& folder) {
   return fs::exists(fs::path(folder.string() + ".work") / "state.json", error);
 }
 
-Bar BarOf(const MakeJob::Snapshot& run) {
+Bar BarOf(const GameInfo::ExtraSource& source, const MakeJob::Snapshot& run) {
   const auto done = static_cast<unsigned long long>(run.step), total = static_cast<unsigned long long>(run.steps);
   const double step = total > 0 ? std::min(static_cast<double>(done) / static_cast<double>(total), 1.0) : 0;
   if (run.stage.empty()) {
-    if (total == 0) return {0, Tr("starting...")};
+    if (total == 0) return {0, Text("starting...").Words()};
     return {static_cast<float>(step), Fmt("%llu / %llu  %s", done, total, run.text.c_str())};
   }
   const double from = static_cast<double>(run.stage_from), to = static_cast<double>(run.stage_to);
   const double percent = std::clamp(from + (to - from) * step, 0.0, 100.0);
-  const std::string label = StageLabel(run.stage);
+  const std::string label = StageLabel(source, run.stage).Words();
   const int shown = static_cast<int>(percent);
   return {static_cast<float>(percent / 100), total > 1 ? Fmt("%s %llu/%llu  (%d%%)", label.c_str(), done, total, shown)
                                                        : Fmt("%s  (%d%%)", label.c_str(), shown)};

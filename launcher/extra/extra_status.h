@@ -14,7 +14,7 @@ Status ComputeProductStatus(const std::filesystem::path& folder, const GameInfo:
                             bool main_out_of_date);
 
 // What is there of a source: under its own title when nothing is missing, otherwise each thing by its name.
-std::vector<std::string> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found);
+std::vector<Text> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found);
 
 // Every "name" in a JSON file, in the file's order.
 std::vector<std::string> ListNames(const std::filesystem::path& file);
@@ -27,6 +27,6 @@ struct Bar {
   float fraction = 0;
   std::string text;
 };
-Bar BarOf(const MakeJob::Snapshot& run);
+Bar BarOf(const GameInfo::ExtraSource& source, const MakeJob::Snapshot& run);
 
 } // namespace launcher::extra

@@ -1,7 +1,6 @@
 #include "launcher/extra/made_folders.h"
 
 #include "base/folders.h"
-#include "engine/i18n/i18n.h"
 #include "platform/claim/folder_claim.h"
 
 #include <algorithm>
@@ -47,8 +46,9 @@ std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
   return first_error;
 }
 
-std::string InUseText() {
-  return engine::i18n::Tr("These files are still being made by another run. Wait until it has ended, then try again.");
+engine::i18n::Text InUseText() {
+  return engine::i18n::Text(
+      "These files are still being made by another run. Wait until it has ended, then try again.");
 }
 
 } // namespace launcher::extra

@@ -2,6 +2,8 @@
 // by another launcher, or by hand.
 #pragma once
 
+#include "engine/i18n/text.h"
+
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -20,6 +22,6 @@ bool RemoveLeftovers(const MadeFolders& folders);
 std::optional<std::error_code> RemoveMade(const MadeFolders& folders);
 
 // Why nothing was done, for the player.
-std::string InUseText();
+engine::i18n::Text InUseText();
 
 } // namespace launcher::extra

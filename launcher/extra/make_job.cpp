@@ -1,6 +1,4 @@
 // Runs a converter, follows what it says, and judges how it ended.
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/extra/converter_output.h"
 #include "launcher/extra/extra.h"
 #include "launcher/extra/extra_status.h"
@@ -16,7 +14,6 @@ namespace launcher::extra {
 namespace {
 
 namespace fs = std::filesystem;
-using engine::i18n::Tr;
 
 constexpr std::int32_t kPollTime = 80; // milliseconds
 constexpr int kMostTries = 25;
@@ -97,30 +94,29 @@ std::vector<fs::file_time_type> OutputTimes(const MakeRequest& request) {
 }
 
 // A converter puts its folders in place one after the other, and may be stopped between two of them.
-std::string StoppedText(const MakeRequest& request, const std::vector<fs::file_time_type>& times_at_start) {
+Text StoppedText(const MakeRequest& request, const std::vector<fs::file_time_type>& times_at_start) {
   if (std::ranges::any_of(request.folders, HasUnfinishedWork)) {
-    return Tr("Stopped. What is made so far is kept: start it again and it continues where it stopped.");
+    return Text("Stopped. What is made so far is kept: start it again and it continues where it stopped.");
   }
   return OutputTimes(request) == times_at_start
-             ? Tr("Stopped. Nothing was changed.")
-             : Tr("Stopped. Some of the new files are already in place: press Make to make them all.");
+             ? Text("Stopped. Nothing was changed.")
+             : Text("Stopped. Some of the new files are already in place: press Make to make them all.");
 }
 
 // `reason` is the converter's own.
 JobEnd<> Judge(int exit_code, bool said_done, const std::string& reason) {
   if (exit_code == 0 && said_done) return JobDone{};
   if (!reason.empty()) return JobFailed{reason};
-  if (exit_code == kWrongDiscExit) return JobFailed{Tr("One of the discs is not the one the converter needs.")};
-  return JobFailed{exit_code == 0
-                       ? Tr("The converter stopped without saying it was done.")
-                       : base::Fmt(Tr("The converter stopped without saying why (exit code %d)."), exit_code)};
+  if (exit_code == kWrongDiscExit) return JobFailed{Text("One of the discs is not the one the converter needs.")};
+  return JobFailed{exit_code == 0 ? Text("The converter stopped without saying it was done.")
+                                  : Text("The converter stopped without saying why (exit code %d).", exit_code)};
 }
 
 } // namespace
 
-bool MakeJob::Start(const MakeRequest& request, std::string& error) {
+bool MakeJob::Start(const MakeRequest& request, Text& error) {
   if (running()) {
-    error = Tr("It is already running.");
+    error = Text("It is already running.");
     return false;
   }
   std::error_code ignored; // the converter tells what it can't write
@@ -145,7 +141,7 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
                          .ends_with_launcher = true},
                         reason);
   if (converter == nullptr) {
-    error = base::Fmt(Tr("The converter couldn't be started (%s, %s)."), request.program.c_str(), reason.c_str());
+    error = Text("The converter couldn't be started (%s, %s).", request.program, reason);
     return false;
   }
   request_ = request;
@@ -154,7 +150,7 @@ bool MakeJob::Start(const MakeRequest& request, std::string& error) {
   job_.Start([this, converter, times_at_start](const StopFlag& stop) {
     const JobEnd<> end = Run(request_, converter, stop);
     if (std::holds_alternative<JobStopped>(end)) {
-      std::string text = StoppedText(request_, times_at_start);
+      Text text = StoppedText(request_, times_at_start);
       const std::lock_guard lock(mutex_);
       snapshot_.message = std::move(text);
     }
@@ -192,12 +188,12 @@ JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const
 }
 
 bool MakeJob::Poll() {
-  return job_.Take([this](JobDone) { End(kDone, ""); },
-                   [this](const std::string& sentence) { End(wrong_disc_ ? kWrongDisc : kFailed, sentence); },
+  return job_.Take([this](JobDone) { End(kDone, {}); },
+                   [this](const Text& sentence) { End(wrong_disc_ ? kWrongDisc : kFailed, sentence); },
                    [this] { snapshot_.phase = kCancelled; });
 }
 
-void MakeJob::End(Phase phase, const std::string& message) {
+void MakeJob::End(Phase phase, const Text& message) {
   snapshot_.phase = phase;
   snapshot_.message = message;
 }

@@ -4,7 +4,7 @@
 // `error`. Those with a `stop` run on threads that somebody may have to wait for: they end soon after it is set.
 #pragma once
 
-#include "engine/i18n/i18n.h"
+#include "engine/i18n/text.h"
 #include "engine/mods/load.h"
 #include "engine/settings/settings.h"
 #include "launcher/pictures/icon.h"
@@ -24,6 +24,7 @@ struct GameRules;
 
 namespace launcher {
 
+using engine::i18n::Text;
 using Labelled = std::pair<std::string, std::string>; // what it is, in English, and its value
 
 struct DiscVerdict {
@@ -35,7 +36,7 @@ struct DiscVerdict {
   };
 
   Type type = kUnusable;
-  std::string message;
+  Text message;
   std::string disc_id;
   std::string title;
   std::string edition; // empty for the plain game
@@ -46,8 +47,8 @@ struct SaveSummary {
   enum State : std::int32_t { kNone, kRead, kUnreadable };
 
   State state = kNone;
-  std::string card;    // where it lies
-  std::string message; // why there is nothing to show
+  std::string card; // where it lies
+  Text message;     // why there is nothing to show
   std::vector<Labelled> facts;
   std::vector<std::string> party_columns;
   std::vector<std::vector<std::string>> party;
@@ -65,7 +66,7 @@ struct SaveSummary {
 struct GameInfo {
   struct OwnIcon {
     std::string id;
-    std::string label;
+    Text label;
     std::int32_t index = 0;
   };
 
@@ -87,7 +88,7 @@ struct GameInfo {
     std::string progress;
     std::string setup;
     std::string edition;
-    std::string wrong_edition; // why the chosen disc won't load it
+    Text wrong_edition; // why the chosen disc won't load it
     std::filesystem::path picture;
   };
 
@@ -107,8 +108,7 @@ struct GameInfo {
   };
 
   // Tells a disc image or a dump by its id and title.
-  using Identify =
-      std::function<bool(const std::string& file, std::string& id, std::string& title, std::string& error)>;
+  using Identify = std::function<bool(const std::string& file, std::string& id, std::string& title, Text& error)>;
 
   // Another game's disc or dump from which a converter makes assets for this game.
   struct ExtraSource {
@@ -117,32 +117,35 @@ struct GameInfo {
       std::string folder;
       std::string file; // which describes it
       std::string mod_id;
-      std::string title;
+      Text title;
       std::int32_t version = 0;
       std::int32_t recipe = 0; // the lowest that isn't stale; 0: all are good
       std::string recipe_key = "recipe";
-      std::string stale_note;
-      std::string long_work_note; // set for one that takes long: a stopped run goes on with it
+      Text stale_note;
+      Text long_work_note; // set for one that takes long: a stopped run goes on with it
       // Whether it fits what else is there: 0 yes, 1 yes, with a note, 2 no.
-      std::function<std::pair<std::int32_t, std::string>(const std::filesystem::path& extra_assets)> check_made;
+      std::function<std::pair<std::int32_t, Text>(const std::filesystem::path& extra_assets)> check_made;
     };
 
     std::string id;
-    std::string disc_title;
+    Text disc_title;
     std::vector<std::string> disc_ids;
-    std::string title;
-    std::string models_title; // of what is in no product; empty: `title`
-    std::string make_label = engine::i18n::TrLater("Make");
-    std::string description;
+    Text title;
+    Text models_title; // of what is in no product; empty: `title`
+    Text make_label = Text("Make");
+    Text description;
+    std::vector<std::pair<std::string, Text>> stages; // of a run, as the converter and as the player calls them
     std::string disc_setting;
     std::string mod_id;
     std::string enable_setting;
     std::string count_folder = "fsys";
     bool needs_plain_disc = false;
+    Text plain_disc_advice; // to a player whose disc is another edition
     bool needs_game_disc = true;
     std::string names_file;
-    std::string ready_note;
+    Text ready_note;
     bool is_dump = false;
+    Text dump_advice;  // to a player who chose another game's
     Identify identify; // not set: `ExtraAssets::identify_disc`
     std::string tab;
     std::int32_t order = 0;
@@ -275,12 +278,14 @@ struct GameInfo {
     std::function<void(const std::string& name)> name_slot;
     std::string edition_question;
     std::vector<std::string> edition_names;
-    std::function<std::string(std::int32_t answer)> edition_refusal;
-    std::function<std::string(const Path& save_file)> wrong_edition_of;
+    std::function<Text(std::int32_t answer)> edition_refusal;
+    std::function<Text(const Path& save_file)> wrong_edition_of;
     std::function<SaveRow(const Path& slot)> save_row_of;
     std::function<SaveSummary(const Path& slot, const std::string& disc, const StopFlag& stop)> read_save_of;
     std::function<Path(const Path& slot, const std::string& card)> card_folder_of;
     std::function<Path(const Path& slot)> save_file_of; // empty when there is no save yet
+    Text import_text;                                   // what can be imported
+    std::string nothing_to_import;
     std::function<bool(const Path& file, const std::string& disc, ImportCheck& out, std::string& error)> check_import;
     std::function<std::vector<ImportOffer>(const std::string& disc, const StopFlag& stop)> find_importable;
 
@@ -292,7 +297,12 @@ struct GameInfo {
         trade;
     OpenMons sibling_import_open;
     ImportMons sibling_import;
-    std::string sibling_import_label = "Brimhall import";
+    std::string sibling_import_label;
+    std::string sibling_import_text;
+    std::string sibling_import_choose;
+    std::string sibling_import_source;
+    std::string sibling_import_stays;
+    std::string sibling_import_confirm;
     OpenMons mod_extract_open;
     ImportMons mod_extract_import;
     std::string mod_extract_title;
@@ -311,6 +321,7 @@ struct GameInfo {
     std::function<void()> edit_close;
 
     std::string trade_label = "GBA trade";
+    std::string trade_text;
     std::string save_file_name = "save.gci";
     Path save_bin_folder; // takes what is deleted in place of the trash
   };
@@ -319,10 +330,10 @@ struct GameInfo {
 
   std::string name;
   std::string display_name;
-  std::string subtitle;
+  Text subtitle;
   std::string short_name;
   std::string disc_id;
-  std::string disc_requirement;
+  Text disc_requirement;
   std::string command_line_disc;
   std::vector<std::string> launcher_arguments;
   std::string data_folder_note;          // how the data folder was chosen

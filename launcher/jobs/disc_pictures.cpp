@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
@@ -14,7 +13,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fmt;
-using engine::i18n::Tr;
 using icon::Image;
 
 constexpr std::uint64_t kLongestList = 1 << 16;
@@ -90,7 +88,7 @@ public:
 
   std::vector<Background::IconChoice> icons;
   std::vector<Background::GroundChoice> grounds;
-  std::string status;
+  Text status;
 
 private:
   fs::path IconFile(const std::string& name) const { return info_.icons_folder / (key_ + "_" + name); }
@@ -98,7 +96,7 @@ private:
 
   fs::path StampFile() const { return IconFile("image.txt"); }
 
-  void AddIcon(const std::string& id, const std::string& label) {
+  void AddIcon(const std::string& id, const Text& label) {
     const fs::path file = IconFile(id + ".ico");
     icons.push_back({id, label, file, sys::ReadIcoSize(file, kPreviewSize)});
   }
@@ -109,12 +107,12 @@ private:
     std::error_code error;
     for (const auto& [id, label] : ReadList(IconFile("icons_v2.txt"))) {
       if (!fs::exists(IconFile(id + ".ico"), error)) return false;
-      AddIcon(id, Tr(label));
+      AddIcon(id, Text::OfKey(label));
     }
     for (const auto& [id, label] : ReadList(GroundFile("backgrounds.txt"))) {
       Image picture = LoadPng(GroundFile(id + ".png"));
       if (picture.empty()) return false;
-      grounds.push_back({id, Tr(label), std::move(picture)});
+      grounds.push_back({id, Text::OfKey(label), std::move(picture)});
     }
     return !icons.empty() && fs::exists(GroundFile("backgrounds.txt"), error);
   }
@@ -124,8 +122,8 @@ private:
     Image banner;
     std::string error;
     if (!info_.read_disc_pictures(disc, pictures, banner, stop, error)) {
-      status = error.empty() ? Tr("No icon could be made from this disc.")
-                             : Fmt(Tr("No icon could be made from this disc: %s"), error.c_str());
+      status = error.empty() ? Text("No icon could be made from this disc.")
+                             : Text("No icon could be made from this disc: %s", error);
     }
     std::error_code ignored;
     fs::create_directories(info_.icons_folder, ignored);
@@ -151,18 +149,18 @@ private:
 
   bool KeepGround(const std::string& id, const GameInfo::DiscPicture& picture) {
     if (!SavePng(picture.image, GroundFile(id + ".png"))) return false;
-    grounds.push_back({id, Tr(picture.label), picture.image});
+    grounds.push_back({id, Text::OfKey(picture.label), picture.image});
     return true;
   }
 
   bool KeepIcon(const std::string& id, const GameInfo::DiscPicture& picture) {
     Image largest;
     if (!WriteIcon(IconFile(id + ".ico"), picture.image, picture.small_image, &largest)) {
-      status = Fmt(Tr("The icons couldn't be saved in %s."), info_.icons_folder.c_str());
+      status = Text("The icons couldn't be saved in %s.", info_.icons_folder);
       return false;
     }
     SavePng(largest, IconFile(id + ".png"));
-    AddIcon(id, Tr(picture.label));
+    AddIcon(id, Text::OfKey(picture.label));
     return true;
   }
 
@@ -171,8 +169,7 @@ private:
     Image picture = LoadPng(file);
     if (picture.empty()) return;
     const std::string stem = file.stem().string();
-    grounds.insert(grounds.begin(),
-                   {"rendered_" + SafeId(stem), Fmt(Tr("%s (rendered)"), stem.c_str()), std::move(picture)});
+    grounds.insert(grounds.begin(), {"rendered_" + SafeId(stem), Text("%s (rendered)", stem), std::move(picture)});
   }
 
   void TakeRenderedIcon(const fs::path& file) {
@@ -184,7 +181,7 @@ private:
         return Log("rendered picture not usable: " + file.string());
       }
     }
-    AddIcon(id, Fmt(Tr("%s (3D render)"), TitleOf(file).c_str()));
+    AddIcon(id, Text("%s (3D render)", TitleOf(file)));
   }
 
   const GameInfo& info_;
@@ -203,7 +200,7 @@ void App::MakeDiscIcon(const std::string& disc, const std::string& disc_id, cons
   if (stop) return; // the pictures may be incomplete
   maker.TakeRendered();
   if (maker.status.empty() && !maker.icons.empty()) {
-    maker.status = Fmt(Tr("Made from your disc, only on this PC: %s"), info.icons_folder.c_str());
+    maker.status = Text("Made from your disc, only on this PC: %s", info.icons_folder);
   }
 
   const std::lock_guard lock(background.mutex);

@@ -63,8 +63,8 @@ private:
   void RenderPictures() {
     const auto start = [this] {
       const std::lock_guard lock(work_.mutex);
-      work_.status = Tr("Drawing more icons and backgrounds from the game's own 3D models (about a minute; once for "
-                        "this disc)...");
+      work_.status = Text("Drawing more icons and backgrounds from the game's own 3D models (about a minute; once for "
+                          "this disc)...");
     };
     const auto stopped = [this] { return stop_ || work_.skip_pictures; };
     std::string error;
@@ -91,7 +91,7 @@ void RememberPlainDisc(const App& app, const std::string& disc) {
 
 // The edition changes here alone, on the UI thread: never in the middle of an action on the saves.
 void TakeVerdict(App& app, DiscVerdict verdict) {
-  Log("disc check: " + OnOneLine(verdict.message));
+  Log("disc check: " + OnOneLine(verdict.message.English()));
   if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc(app, app.background.disc);
   if (verdict.type != DiscVerdict::kUnusable) app.UseEdition(verdict.edition);
   app.background.verdict = std::move(verdict);
@@ -100,7 +100,7 @@ void TakeVerdict(App& app, DiscVerdict verdict) {
 }
 
 // Stands in place of what was to come next.
-void TakeFailure(Background& work, const std::string& sentence) {
+void TakeFailure(Background& work, const Text& sentence) {
   const std::lock_guard lock(work.mutex);
   if (!work.summary_ready) work.summary = {.state = SaveSummary::kUnreadable, .message = sentence};
   work.summary_ready = work.icons_made = true;
@@ -155,9 +155,9 @@ void App::StopWorker() {
 
 void App::TakeWorkerEnd() {
   background.check.Take([this](DiscVerdict verdict) { TakeVerdict(*this, std::move(verdict)); },
-                        [this](const std::string& sentence) { TakeVerdict(*this, {.message = sentence}); },
+                        [this](const Text& sentence) { TakeVerdict(*this, {.message = sentence}); },
                         [this] { Rest(background); });
-  const auto failed = [this](const std::string& sentence) { TakeFailure(background, sentence); };
+  const auto failed = [this](const Text& sentence) { TakeFailure(background, sentence); };
   if (background.work.Take([](JobDone) {}, failed, [] {})) Rest(background);
 }
 

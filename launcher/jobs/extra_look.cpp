@@ -1,7 +1,5 @@
 // Finds out what is made of another game's disc, and whether it can be made anew.
 #include "base/folders.h"
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/extra/converters.h"
 #include "launcher/extra/extra_status.h"
@@ -10,7 +8,6 @@
 namespace launcher {
 namespace {
 
-using engine::i18n::Tr;
 using extra::Findings;
 using extra::Status;
 using Product = GameInfo::ExtraSource::Product;
@@ -23,8 +20,8 @@ void CheckMade(const Product& product, const std::filesystem::path& assets, Stat
   const auto [level, reason] = product.check_made(assets);
   if (level == 0) return;
   status.state = Status::kOutOfDate;
-  status.short_line = base::Fmt(Tr("%s: out of date, make again"), Tr(product.title).c_str());
-  status.explanation = Tr(reason);
+  status.short_line = Text("%s: out of date, make again", product.title);
+  status.explanation = reason;
 }
 
 Status LookAtProduct(const Product& product, const std::filesystem::path& assets, bool models_outdated) {
@@ -32,7 +29,7 @@ Status LookAtProduct(const Product& product, const std::filesystem::path& assets
   Status status = extra::ComputeProductStatus(folder, product, models_outdated);
   status.unfinished = status.state != Status::kReady && extra::HasUnfinishedWork(folder);
   if (status.unfinished) {
-    status.explanation = Tr("It was started and stopped. Press Continue: it continues where it stopped.");
+    status.explanation = Text("It was started and stopped. Press Continue: it continues where it stopped.");
   }
   CheckMade(product, assets, status);
   return status;
@@ -55,8 +52,8 @@ Findings Look(const App& app, const GameInfo::ExtraSource& source) {
 }
 
 std::string Summary(const GameInfo::ExtraSource& source, const Findings& found) {
-  std::string text = "extra: " + source.id + ": " + found.status.short_line;
-  for (const Status& product : found.products) text += "; " + product.short_line;
+  std::string text = "extra: " + source.id + ": " + found.status.short_line.English();
+  for (const Status& product : found.products) text += "; " + product.short_line.English();
   if (found.Unfinished()) text += " (unfinished work kept)";
   if (!found.converter_present) text += " (no converter at " + found.converter.string() + ")";
   if (!found.converter_version.empty()) text += " (converter " + found.converter_version + ")";
@@ -78,7 +75,7 @@ void App::TakeExtraLook(int source) {
     state.found = std::move(found);
     Log(Summary(state.source, state.found));
   };
-  const auto failed = [&](const std::string& sentence) { state.make_message = sentence; };
+  const auto failed = [&](const Text& sentence) { state.make_message = sentence; };
   if (!state.look.Take(done, failed, [] {})) return;
   state.looked = true;
   if (state.look_again) ExtraLook(source);

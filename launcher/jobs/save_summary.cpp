@@ -16,7 +16,7 @@ bool App::OpenSummary(SaveSummary& out) {
     open_summary_of = open_summary_request.first;
   };
   summary_job.Take(
-      take, [&](const std::string& sentence) { take({.state = SaveSummary::kUnreadable, .message = sentence}); },
+      take, [&](const Text& sentence) { take({.state = SaveSummary::kUnreadable, .message = sentence}); },
       [this] { open_summary_stale = true; });
 
   const engine::memcard::slots::Slot* const slot = info.saves.saves_root.empty() ? nullptr : OpenSlot();

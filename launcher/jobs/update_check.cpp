@@ -1,6 +1,4 @@
 // Looks for a newer version of the program. It only looks: nothing on the disk changes.
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "engine/update/download.h"
 #include "engine/update/version.h"
 #include "launcher/app.h"
@@ -8,8 +6,6 @@
 
 namespace launcher {
 namespace {
-
-using engine::i18n::Tr;
 
 constexpr std::uint64_t kLargestFeed = 65536;
 
@@ -25,12 +21,12 @@ Finding Look(const App& app, const std::string& newest, const StopFlag& stop) {
   Finding finding{.state = UpdateState::kFailed};
   std::string text, error;
   if (!FetchToString(updates.feed, options, text, error)) {
-    finding.message = base::Fmt(Tr("Couldn't check for updates: %s."), error.c_str());
+    finding.message = Text("Couldn't check for updates: %s.", error);
     return finding;
   }
   const std::string system(engine::update::CurrentSystem());
   if (!ParseSignedManifest(text, updates.public_key, updates.product, finding.manifest, error, system)) {
-    finding.message = base::Fmt(Tr("The update information was refused: %s."), error.c_str());
+    finding.message = Text("The update information was refused: %s.", error);
     return finding;
   }
   const std::string& version = finding.manifest.version;
@@ -38,11 +34,11 @@ Finding Look(const App& app, const std::string& newest, const StopFlag& stop) {
     Log("updates: the information names version " + version + " but has no package for " + system + " yet");
   } else if (engine::update::IsNewer(version, newest)) {
     finding.state = UpdateState::kOffered;
-    finding.message = base::Fmt(Tr("Version %s is available (you have %s)."), version.c_str(), newest.c_str());
+    finding.message = Text("Version %s is available (you have %s).", version, newest);
     return finding;
   }
   finding.state = UpdateState::kNewest;
-  finding.message = base::Fmt(Tr("You have the newest version (%s)."), newest.c_str());
+  finding.message = Text("You have the newest version (%s).", newest);
   return finding;
 }
 
@@ -59,13 +55,13 @@ bool IsOffered(const Finding& finding, bool asked, const std::string& skipped) {
 void App::StartUpdateCheck(bool asked) {
   if (!info.updates.Available() || update_job.Running()) return;
   update_state = UpdateState::kChecking;
-  update_message.clear();
+  update_message = {};
   Log("updates: checking " + info.updates.feed + (asked ? " (Check now)" : " (at start)"));
   update_job.Start(
       [this, asked, newest = NewestInstalled(), skipped = skipped_version](const StopFlag& stop) -> JobEnd<Finding> {
         Finding finding = Look(*this, newest, stop);
         if (finding.state == UpdateState::kFailed) return JobFailed{finding.message};
-        Log("updates: " + finding.message);
+        Log("updates: " + finding.message.English());
         finding.offer = IsOffered(finding, asked, skipped);
         return finding;
       });

@@ -45,20 +45,20 @@ bool Install(App& app, const InstallJob& job, const StopFlag& stop, std::string&
   return SetUpPlayerFolder(job.request, sys::ProgramFolder(), job.new_folder, error, stopped);
 }
 
-std::string SuccessMessage(const App& app, const InstallJob& job, const std::string& folder) {
-  const char* const version = job.request.manifest.version.c_str();
-  const char* const name = app.info.name.c_str();
+Text SuccessMessage(const App& app, const InstallJob& job, const std::string& folder) {
+  const std::string& version = job.request.manifest.version;
+  const std::string& name = app.info.name;
   if (!job.new_folder.empty()) {
-    return base::Fmt(Tr("Version %s is set up in the new folder %s. Open the launcher in that folder from now on (the "
-                        "old folder can be deleted when you like: your saves and settings are not in it)."),
-                     version, folder.c_str());
+    return Text("Version %s is set up in the new folder %s. Open the launcher in that folder from now on (the "
+                "old folder can be deleted when you like: your saves and settings are not in it).",
+                version, folder);
   }
   if (job.request.layout.mac) {
-    return base::Fmt(Tr("Version %s is ready. It is put in place when you restart %s (the app is replaced after this "
-                        "window closes, then opens again)."),
-                     version, name);
+    return Text("Version %s is ready. It is put in place when you restart %s (the app is replaced after this "
+                "window closes, then opens again).",
+                version, name);
   }
-  return base::Fmt(Tr("Version %s is installed. It starts the next time you open %s."), version, name);
+  return Text("Version %s is installed. It starts the next time you open %s.", version, name);
 }
 
 JobEnd<App::UpdateNews> Work(App& app, const InstallJob& job, const StopFlag& stop) {
@@ -68,14 +68,13 @@ JobEnd<App::UpdateNews> Work(App& app, const InstallJob& job, const StopFlag& st
   });
   std::string folder, error;
   if (Install(app, job, stop, folder, error)) {
-    const std::string message = SuccessMessage(app, job, folder);
-    Log("updates: " + message + " (" + folder + ")");
+    const Text message = SuccessMessage(app, job, folder);
+    Log("updates: " + message.English() + " (" + folder + ")");
     return App::UpdateNews{UpdateState::kInstalled, job.request.manifest, message};
   }
   if (error == engine::update::kStopped) return JobStopped{};
-  return JobFailed{
-      base::Fmt(Tr("The update couldn't be installed: %s. Nothing was changed: your version (%s) stays as it is."),
-                error.c_str(), app.info.updates.version.c_str())};
+  return JobFailed{Text("The update couldn't be installed: %s. Nothing was changed: your version (%s) stays as it is.",
+                        error, app.info.updates.version)};
 }
 
 } // namespace
@@ -85,7 +84,7 @@ void App::StartUpdateInstall(bool new_folder) {
   InstallJob job;
   const engine::update::Manifest& manifest = job.request.manifest = update_manifest;
   update_state = UpdateState::kInstalling;
-  update_message = base::Fmt(Tr("Downloading version %s..."), manifest.version.c_str());
+  update_message = Text("Downloading version %s...", manifest.version);
   FindVersions();
   job.request.layout = layout;
   job.request.files = info.updates.program_files;

@@ -26,6 +26,7 @@ void DropLastCharacter(std::string& text) {
 std::string Lbl(const char* text, const char* id) { return std::string(text) + "###" + id; }
 std::string Lbl(const std::string& text, const std::string& id) { return text + "###" + id; }
 std::string TrLbl(const char* text) { return Lbl(engine::i18n::Tr(text), text); }
+std::string Lbl(const engine::i18n::Text& text) { return Lbl(text.Words(), text.English()); }
 
 std::string HumanBytes(std::uint64_t bytes) {
   const auto in = [&](std::uint64_t unit) { return static_cast<double>(bytes) / static_cast<double>(unit); };
@@ -58,6 +59,14 @@ void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text) {
   ImGui::PushFont(font);
   WrappedText(colour, text);
   ImGui::PopFont();
+}
+
+void WrappedText(ImFont* font, const ImVec4& colour, const engine::i18n::Text& text) {
+  WrappedText(font, colour, text.Words());
+}
+
+void WrappedText(const ImVec4& colour, const engine::i18n::Text& text, float width) {
+  WrappedText(colour, text.Words(), width);
 }
 
 std::string Shortened(const std::string& text, float room) {

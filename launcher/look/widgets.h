@@ -1,6 +1,7 @@
 // The widgets that the launcher's pages share.
 #pragma once
 
+#include "engine/i18n/text.h"
 #include "launcher/look/style.h"
 #include "platform/ui/text/room.h"
 #include "platform/ui/text/wrapped_text.h"
@@ -22,6 +23,7 @@ using platform::ui::WrappedText;
 std::string Lbl(const char* text, const char* id);
 std::string Lbl(const std::string& text, const std::string& id);
 std::string TrLbl(const char* text); // translates the text, which is the id too
+std::string Lbl(const engine::i18n::Text& text);
 
 std::string HumanBytes(std::uint64_t bytes);
 
@@ -32,6 +34,8 @@ bool PrimaryButton(const char* label, const ImVec2& size = {});
 bool SmallButton(const char* label);
 
 void WrappedText(ImFont* font, const ImVec4& colour, const std::string& text);
+void WrappedText(ImFont* font, const ImVec4& colour, const engine::i18n::Text& text);
+void WrappedText(const ImVec4& colour, const engine::i18n::Text& text, float width = 0);
 
 // On one line. A text that is wider than `room` ends with dots and is shown whole when the mouse is over it.
 void ShortText(const ImVec4& colour, const std::string& text, float room);

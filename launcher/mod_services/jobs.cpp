@@ -121,8 +121,9 @@ Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& sl
 
 void Updater::Poll() {
   job_.Take([this](Outcome outcome) { TakeOutcome(std::move(outcome)); },
-            [this](const std::string& sentence) {
-              Log("failed: " + sentence);
+            [this](const engine::i18n::Text& text) {
+              const std::string sentence = text.Words();
+              Log("failed: " + text.English());
               if (!errand_.from_list) host_.failure(sentence);
               std::error_code unused;
               if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);

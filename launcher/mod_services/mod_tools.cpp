@@ -184,7 +184,8 @@ void Tools::Pack(const engine::modcheck::Options& check, Result& result) const {
 }
 
 void Tools::Poll() {
-  const auto failed = [this](const std::string& sentence) {
+  const auto failed = [this](const engine::i18n::Text& text) {
+    const std::string sentence = text.Words();
     // What couldn't be checked counts as a mod with a problem.
     Result result{.task = running_, .failure = sentence};
     result.report.Problem("not-checked", "", 0, sentence.substr(0, sentence.find_last_not_of('.') + 1));

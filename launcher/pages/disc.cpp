@@ -94,7 +94,7 @@ void DrawVerdict(App& app, const DiscVerdict& verdict) {
   const auto [heading, colour] = Heading(verdict.type);
   WrappedText(app.fonts.heading, colour, heading);
   if (!verdict.edition.empty()) WrappedText(kGood, verdict.edition + " mode");
-  WrappedText(kText, Tr(verdict.message));
+  WrappedText(kText, verdict.message);
   const GameInfo::ExtraAssets& extra = app.info.extra;
   if (verdict.type != DiscVerdict::kUnusable) {
     if (app.background.shaders_pending && app.background.shader_reported) DrawShaderProgress(app);
@@ -179,13 +179,13 @@ SDL_Texture* TextureAt(const std::vector<Texture>& textures, std::size_t i) {
 void DrawIcons(App& app) {
   std::vector<Tile> tiles;
   for (const GameInfo::OwnIcon& icon : app.info.own_icons) {
-    tiles.push_back({icon.id, Tr(icon.label), TextureAt(app.own_icon_textures, tiles.size())});
+    tiles.push_back({icon.id, icon.label.Words(), TextureAt(app.own_icon_textures, tiles.size())});
   }
   {
     const std::lock_guard lock(app.background.mutex);
     const auto& choices = app.background.icon_choices;
     for (std::size_t i = 0; i < choices.size(); ++i) {
-      tiles.push_back({choices[i].id, choices[i].label, TextureAt(app.disc_icon_textures, i)});
+      tiles.push_back({choices[i].id, choices[i].label.Words(), TextureAt(app.disc_icon_textures, i)});
     }
   }
   const std::string chosen = app.ResolvedIconId();
@@ -204,7 +204,7 @@ void DrawBackgrounds(App& app) {
   const std::string none = "none";
   std::vector<Tile> tiles = {{none, Tr("None (plain)"), nullptr}};
   for (std::size_t i = 0; i < app.grounds.size(); ++i) {
-    tiles.push_back({app.grounds[i].first, app.grounds[i].second, TextureAt(app.ground_textures, i)});
+    tiles.push_back({app.grounds[i].first, app.grounds[i].second.Words(), TextureAt(app.ground_textures, i)});
   }
   const int index = app.GroundIndex();
   const float s = app.scale;
@@ -221,7 +221,7 @@ std::string PictureNote(App& app) {
               "your data folder).");
   }
   const std::lock_guard lock(app.background.mutex);
-  if (app.background.icons_made && !app.background.status.empty()) return app.background.status;
+  if (app.background.icons_made && !app.background.status.empty()) return app.background.status.Words();
   return Tr("Once your disc has been checked, more icons are made from its pictures (only on this PC, in your data "
             "folder).");
 }
@@ -265,12 +265,12 @@ void DrawHeading(const App& app, const char* text) {
 int App::GroundIndex() const {
   const std::string chosen = settings.Text("system.launcher_background");
   if (chosen == "none" || grounds.empty()) return -1;
-  const auto found = std::ranges::find(grounds, chosen, &Labelled::first);
+  const auto found = std::ranges::find(grounds, chosen, &std::pair<std::string, Text>::first);
   return found != grounds.end() ? static_cast<int>(found - grounds.begin()) : 0;
 }
 
 void App::DrawDiscPage() {
-  PageTitle(Tr("Your disc"), Tr(info.disc_requirement));
+  PageTitle(Tr("Your disc"), info.disc_requirement.Words());
   DrawDiscField(*this);
   Gap(4 * scale);
   {

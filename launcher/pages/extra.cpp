@@ -43,8 +43,9 @@ std::vector<Tab> MakeTabs(const GameInfo& info) {
 void DrawInstalled(const App& app) {
   std::vector<std::string> installed;
   for (const auto& state : app.extra_jobs) {
-    for (std::string& title : extra::InstalledTitles(state->source, state->found)) {
-      if (std::ranges::find(installed, title) == installed.end()) installed.push_back(std::move(title));
+    for (const Text& title : extra::InstalledTitles(state->source, state->found)) {
+      const std::string words = title.Words();
+      if (std::ranges::find(installed, words) == installed.end()) installed.push_back(words);
     }
   }
   WrappedText(kDim, installed.empty() ? Tr("Installed: nothing yet.")
@@ -103,7 +104,7 @@ void AskBeforeLongWork(App& app, int source) {
   }
   if (!BeginModal(Lbl(Tr("This takes a while"), "extrawarn"), app.prompt_bar_height)) return;
   BeginWindowTexts(app);
-  WrappedText(kText, Tr(long_work->long_work_note));
+  WrappedText(kText, long_work->long_work_note);
   ImGui::Spacing();
   const bool start = ImGui::Button(TrLbl("Start making").c_str());
   ImGui::SetItemDefaultFocus();
@@ -124,7 +125,7 @@ void AskBeforeRemoval(App& app, int source) {
   const GameInfo::ExtraSource& row = app.info.extra.sources[static_cast<std::size_t>(source)];
   const bool remove = Ask(app, {.id = "removeextra",
                                 .title = TrLater("Remove this?"),
-                                .text = Fmt(Tr("Remove \"%s\"?"), Tr(row.title).c_str()),
+                                .text = Fmt(Tr("Remove \"%s\"?"), row.title.Words().c_str()),
                                 .notes = {Fmt(Tr("The folder \"%s\" in extra_assets (in your data folder) is deleted. "
                                                  "Your own discs and dumps are not touched; you can make it again."),
                                               row.id.c_str())},

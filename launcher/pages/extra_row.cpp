@@ -44,10 +44,10 @@ public:
 
   void Draw() {
     const Panel panel(app_.scale);
-    WrappedText(app_.fonts.heading, kText, Tr(source_.title));
+    WrappedText(app_.fonts.heading, kText, source_.title);
     DrawMade();
     WrappedText(kDim, Fmt(source_.is_dump ? Tr("From a %s dump. %s") : Tr("From a %s disc. %s"),
-                          Tr(source_.disc_title).c_str(), Description().c_str()));
+                          source_.disc_title.Words().c_str(), Description().c_str()));
     Gap(4 * app_.scale);
     DrawFile();
     DrawFileCheck();
@@ -74,7 +74,7 @@ private:
 
   // It names folders as Windows does.
   std::string Description() const {
-    std::string text = Tr(source_.description);
+    std::string text = source_.description.Words();
     std::ranges::replace(text, '\\', static_cast<char>(std::filesystem::path::preferred_separator));
     return text;
   }
@@ -96,7 +96,7 @@ private:
 
   void DrawFile() {
     const char* const what = source_.is_dump ? Tr("%s dump file (.3ds / .cci / .cia)") : Tr("%s disc image");
-    WrappedText(kDim, Fmt(what, Tr(source_.disc_title).c_str()));
+    WrappedText(kDim, Fmt(what, source_.disc_title.Words().c_str()));
     const std::string choose = source_.is_dump ? TrLbl("Choose dump...") : TrLbl("Choose disc...");
     const float button = ButtonWidth(choose) + ImGui::GetStyle().ItemSpacing.x;
     const bool fits = ImGui::GetContentRegionAvail().x - button >= kLeastFieldWidth * app_.scale;
@@ -135,7 +135,7 @@ private:
 
   // The bar takes the place of the button that has begun the run: a second click there must not cancel it.
   void DrawRun() {
-    const extra::Bar bar = extra::BarOf(state_.job.Get());
+    const extra::Bar bar = extra::BarOf(source_, state_.job.Get());
     ImGui::ProgressBar(bar.fraction, {-1, 0}, bar.text.c_str());
     if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
     WrappedText(kDim, source_.LongWork() == nullptr
@@ -147,7 +147,7 @@ private:
   }
 
   void DrawMake() {
-    const std::string label = found_.Unfinished() ? TrLbl("Continue") : TrLbl(source_.make_label.c_str());
+    const std::string label = found_.Unfinished() ? TrLbl("Continue") : Lbl(source_.make_label);
     if (ButtonRow().Button(label)) app_.ExtraMake(index_, false);
     if (source_.needs_game_disc) {
       Explain(source_.is_dump ? Tr("Needs your own game disc (Disc page) and this dump file.")
@@ -162,7 +162,7 @@ private:
                second = static_cast<unsigned long long>(run.second_count);
     const std::string size = HumanBytes(run.bytes);
     if (!source_.ready_note.empty()) {
-      const std::string note = Tr(source_.ready_note);
+      const std::string note = source_.ready_note.Words();
       return WrappedText(kGood, run.bytes == 0 ? Fmt(Tr("Done. %s"), note.c_str())
                                                : Fmt(Tr("Done (%s). %s"), size.c_str(), note.c_str()));
     }

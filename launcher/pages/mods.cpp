@@ -318,7 +318,7 @@ void DrawMessages(const App& app) {
   ImGui::BeginGroup();
   if (!app.mods_error.empty()) WrappedText(kBad, app.mods_error);
   for (const App::ModMessage& message : app.mod_messages) WrappedText(message.ok ? kGood : kBad, message.text);
-  for (const engine::mods::Message& message : app.mod_load_messages) {
+  for (const engine::mods::Notice& message : app.mod_load_messages) {
     WrappedText(message.level != engine::mods::Message::Note ? kWarn : kDim, message.text);
   }
   ImGui::EndGroup();

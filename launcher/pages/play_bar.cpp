@@ -57,8 +57,8 @@ std::string ShaderProgress(const Background& background) {
 // The most urgent thing to say; without text there is none.
 Status CurrentStatus(const App& app) {
   const Background& background = app.background;
-  if (!app.play_error.empty()) return {app.play_error, kBad};
-  if (!app.settings_error.empty()) return {app.settings_error, kBad};
+  if (!app.play_error.empty()) return {app.play_error.Words(), kBad};
+  if (!app.settings_error.empty()) return {app.settings_error.Words(), kBad};
   if (!app.info.stand_in_folder.empty()) return {app.DataFolderProblem(), kBad};
   if (background.shaders_pending && background.shader_reported) return {ShaderProgress(background), kBusy};
   if (background.preparing && !background.shaders_pending && !background.busy && !app.play_pending) {
@@ -401,7 +401,7 @@ void DrawStartQuestion(App& app) {
   if (std::exchange(app.confirm_play, false)) ImGui::OpenPopup("###startanyway");
   if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
   const DiscVerdict* const verdict = app.Verdict(); // none: the disc that the player was asked about is gone
-  const std::string message = verdict != nullptr ? Tr(verdict->message) : "";
+  const std::string message = verdict != nullptr ? verdict->message.Words() : "";
   WrappedText(kText, message, 560 * app.scale);
   ImGui::Spacing();
   const bool start = ImGui::Button(TrLbl("Start anyway").c_str());

@@ -28,7 +28,7 @@ void DrawOnlyCard(App& app) {
   } else if (summary.state == SaveSummary::kRead) {
     app.DrawSaveContents(summary);
   } else {
-    WrappedText(summary.state == SaveSummary::kNone ? kDim : kWarn, Tr(summary.message));
+    WrappedText(summary.state == SaveSummary::kNone ? kDim : kWarn, summary.message);
     if (!summary.card.empty()) WrappedText(kDim, base::Fmt(Tr("Memory card: %s"), summary.card.c_str()));
   }
   if (app.info.card_backups_folder.empty()) return;

@@ -22,7 +22,7 @@ void DrawSummary(App& app, const Slot& slot, bool ready, const SaveSummary& summ
     WrappedText(kText, Tr("No save yet: the game offers New Game."));
     WrappedText(kDim, Fmt(Tr("Folder: %s"), RootOf(app.SavesFolder(), slot.id).c_str()));
   } else {
-    WrappedText(kWarn, Tr(summary.message));
+    WrappedText(kWarn, summary.message);
     if (!summary.card.empty()) WrappedText(kDim, Fmt(Tr("Memory card: %s"), summary.card.c_str()));
   }
 }

@@ -1,5 +1,4 @@
 // The panel that takes saves in: those that the game's search found, or a file that the player chooses.
-#include "engine/i18n/i18n.h"
 #include "launcher/look/widgets.h"
 #include "launcher/pages/save_pages.h"
 
@@ -7,8 +6,6 @@
 
 namespace launcher {
 namespace {
-
-using engine::i18n::Tr;
 
 std::string FactOf(const SaveSummary& summary, const char* label) {
   const auto fact = std::ranges::find(summary.facts, label, &Labelled::first);
@@ -26,8 +23,7 @@ bool DrawChoice(const char* id, const std::string& text, bool is_chosen) {
 
 void DrawOffers(App& app) {
   if (app.import_scanned && app.import_offers.empty()) {
-    WrappedText(kDim, "No Vorling ZORV save found in Dolphin's folders (this PC has no Dolphin, or none of its cards "
-                      "holds one). If Dolphin keeps its files somewhere else, use Choose a file....");
+    WrappedText(kDim, app.info.saves.nothing_to_import);
   }
   for (int i = 0; i < static_cast<int>(app.import_offers.size()); ++i) {
     const GameInfo::ImportOffer& offer = app.import_offers[static_cast<std::size_t>(i)];
@@ -36,7 +32,7 @@ void DrawOffers(App& app) {
         FactOf(summary, "Trainer") + "  -  " + FactOf(summary, "Play time") + "  -  " + offer.label;
     if (!DrawChoice(("##" + std::to_string(i)).c_str(), text, app.import_choice == i)) continue;
     app.import_choice = i;
-    app.import_error.clear();
+    app.import_error = {};
   }
 }
 
@@ -89,12 +85,7 @@ void DrawImportPanel(App& app, bool locked) {
   ImGui::PushID("import");
   ImGui::Spacing();
   WrappedText(app.fonts.heading, kText, "Import from Dolphin / GameCube");
-  WrappedText(
-      kDim, Tr("Vorling ZORV saves that this PC already has: in Dolphin's folders, found by themselves below, or in a "
-               "file you choose (a .gci, a memory card image, a GameCube card dump). The USA game's saves are added "
-               "as they are; a Japanese save is converted to the USA game's layout (names stay in Japanese "
-               "characters), and a European save is added as it is. Look at what is in one, then add it. It is added "
-               "as a NEW save: your other saves are never replaced, and the file is only copied."));
+  WrappedText(kDim, app.info.saves.import_text);
   ImGui::BeginDisabled(locked);
   DrawButtons(app);
   ImGui::EndDisabled();

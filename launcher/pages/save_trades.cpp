@@ -11,9 +11,6 @@ namespace {
 using engine::memcard::slots::Slot;
 using Saves = GameInfo::Saves;
 
-constexpr const char* kHandheldGames[] = {"Vorling Ardel", "Vorling Besmir", "Vorling Corvane", "Vorling Dunmere",
-                                          "Vorling Estrill"};
-
 // The buttons of a section: to choose the other save, and to close the section, which is what it returns.
 bool DrawFileButtons(App& app, bool locked, const std::string& choose, const pad::FileFilter& files,
                      const std::function<void(const std::string&)>& done) {
@@ -69,7 +66,20 @@ void DrawTradeView(App& app, bool locked) {
 
 // ---- Copies
 
-bool IsModded(const App& app) { return app.mons_mode == MonsMode::kModded; }
+// The game's, for the kind of save that the creatures come from.
+struct MonsTexts {
+  const std::string &title, &text, &choose, &source, &stays, &confirm;
+};
+
+MonsTexts TextsOf(const App& app) {
+  const Saves& saves = app.info.saves;
+  if (app.mons_mode == MonsMode::kModded) {
+    return {saves.mod_extract_title,  saves.mod_extract_text,  saves.mod_extract_choose,
+            saves.mod_extract_source, saves.mod_extract_stays, saves.mod_extract_confirm};
+  }
+  return {saves.sibling_import_label,  saves.sibling_import_text,  saves.sibling_import_choose,
+          saves.sibling_import_source, saves.sibling_import_stays, saves.sibling_import_confirm};
+}
 
 void DrawMon(App& app, std::size_t i) {
   const Saves::MonRow& row = app.mons.rows[i];
@@ -81,18 +91,14 @@ void DrawMon(App& app, std::size_t i) {
   if (ImGui::Checkbox(Lbl(text, std::to_string(i)).c_str(), &ticked)) app.mons_ticked[i] = ticked ? 1 : 0;
   ImGui::EndDisabled();
   ImGui::Indent(indent);
-  if (!row.problem.empty()) {
-    const std::string stays = IsModded(app) ? app.info.saves.mod_extract_stays : "Stays in the Brimhall save:";
-    WrappedText(kWarn, stays + " " + row.problem);
-  }
+  if (!row.problem.empty()) WrappedText(kWarn, TextsOf(app).stays + " " + row.problem);
   for (const std::string& loss : row.losses) WrappedText(kDim, "Loses: " + loss);
   ImGui::Unindent(indent);
 }
 
 void DrawMonsView(App& app, bool locked) {
-  const Saves& saves = app.info.saves;
-  const std::string source = IsModded(app) ? saves.mod_extract_source : "Brimhall save of";
-  WrappedText(kDim, source + " " + app.mons.owner + ": " + app.mons_file.string());
+  const MonsTexts texts = TextsOf(app);
+  WrappedText(kDim, texts.source + " " + app.mons.owner + ": " + app.mons_file.string());
   if (app.mons.rows.empty()) WrappedText(kDim, "There are no Vorling in that save.");
   for (std::size_t i = 0; i < app.mons.rows.size(); ++i) DrawMon(app, i);
   for (const std::string& note : app.mons.notes) WrappedText(kDim, note);
@@ -100,9 +106,7 @@ void DrawMonsView(App& app, bool locked) {
   WrappedText(kText,
               base::Fmt("Room in this save's PC boxes: %d.  Ticked: %d.", app.mons.room, static_cast<int>(ticked)));
   ImGui::BeginDisabled(locked || ticked == 0);
-  const char* const confirm =
-      IsModded(app) ? saves.mod_extract_confirm.c_str() : "Copy the ticked Vorling into the PC boxes";
-  if (PrimaryButton(confirm)) app.MonsConfirm();
+  if (PrimaryButton(texts.confirm.c_str())) app.MonsConfirm();
   ImGui::EndDisabled();
 }
 
@@ -113,11 +117,7 @@ void App::DrawTrade(const Slot& slot, bool locked) {
   ImGui::Spacing();
   ImGui::Separator();
   WrappedText(fonts.heading, kText, info.saves.trade_label);
-  WrappedText(kDim,
-              "Trade one Vorling of this save for one of a Game Boy Advance save (" + base::Join(kHandheldGames, ", ") +
-                  "), as the GameCube's link cable does. Every Vorling is checked first: the game's own rules and "
-                  "\"could it exist\". Your GBA save is never changed: a new file is made next to it. Backups of "
-                  "both saves are made before anything is written.");
+  WrappedText(kDim, info.saves.trade_text);
   if (DrawFileButtons(*this, locked, "Choose a GBA save...", {"Game Boy Advance saves", {"sav", "srm", "sa1"}},
                       [this, id = slot.id](const std::string& path) { TradePick(id, path); })) {
     trade_slot.clear();
@@ -129,17 +129,13 @@ void App::DrawTrade(const Slot& slot, bool locked) {
 }
 
 void App::DrawMons(const Slot& slot, bool locked) {
-  const bool modded = IsModded(*this);
+  const MonsTexts texts = TextsOf(*this);
   ImGui::PushID("mons");
   ImGui::Spacing();
   ImGui::Separator();
-  WrappedText(fonts.heading, kText, modded ? info.saves.mod_extract_title : info.saves.sibling_import_label);
-  WrappedText(kDim, modded ? info.saves.mod_extract_text
-                           : "Copy Vorling out of a Vorling Brimhall (USA) save into the PC boxes of this save. The "
-                             "Brimhall save is only read. Look at what each Vorling loses on the way before you "
-                             "confirm; Vorling that can't come say why.");
-  if (DrawFileButtons(*this, locked, modded ? info.saves.mod_extract_choose : "Choose a Brimhall save...",
-                      {"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd"}},
+  WrappedText(fonts.heading, kText, texts.title);
+  WrappedText(kDim, texts.text);
+  if (DrawFileButtons(*this, locked, texts.choose, {"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd"}},
                       [this, id = slot.id, mode = mons_mode](const std::string& path) { MonsPick(id, mode, path); })) {
     mons_slot.clear();
     mons_loaded = false;

@@ -26,17 +26,17 @@ constexpr float kNewFolderOfferHeight = 500;
 struct Offer {
   UpdateState state;
   Manifest manifest;
-  std::string message;
+  Text message;
 };
 
 // Windows that take their size from their texts need to know where those wrap.
-void Text(const App& app, const ImVec4& colour, const std::string& text) {
+void Paragraph(const App& app, const ImVec4& colour, const std::string& text) {
   WrappedText(colour, text, kWidth * app.scale);
 }
 
 void Heading(const App& app, const std::string& text) {
   ImGui::PushFont(app.fonts.heading);
-  Text(app, kText, text);
+  Paragraph(app, kText, text);
   ImGui::PopFont();
 }
 
@@ -54,14 +54,14 @@ void DrawFirstQuestion(App& app) {
   if (app.ask_updates && !others_first && app.OpenByItself("ask")) app.ask_updates = false;
   if (!BeginWindow(app, TrLater("Updates"), "ask")) return;
   Heading(app, Tr("Check for updates when the launcher starts?"));
-  Text(app, kText,
-       base::Fmt(Tr("If you say yes, the launcher looks for a newer version of %s each time it starts. It only "
-                    "looks: when there is one, it shows what's new and asks you before downloading anything. "
-                    "If you say no, it never goes online by itself."),
-                 app.info.name.c_str()));
-  Text(app, kDim,
-       Tr("You can change this any time on the Disc page (\"Version and updates\"), where \"Check now\" also "
-          "works."));
+  Paragraph(app, kText,
+            base::Fmt(Tr("If you say yes, the launcher looks for a newer version of %s each time it starts. It only "
+                         "looks: when there is one, it shows what's new and asks you before downloading anything. "
+                         "If you say no, it never goes online by itself."),
+                      app.info.name.c_str()));
+  Paragraph(app, kDim,
+            Tr("You can change this any time on the Disc page (\"Version and updates\"), where \"Check now\" also "
+               "works."));
   ImGui::Spacing();
   const bool yes = PrimaryButton(TrLbl("Yes, check at start").c_str());
   ImGui::SetItemDefaultFocus();
@@ -77,7 +77,7 @@ void DrawFirstQuestion(App& app) {
 void DrawDownload(App& app, const Offer& offer) {
   const std::uint64_t done = app.update_progress.done, total = app.update_progress.total;
   Heading(app, base::Fmt(Tr("Updating to version %s"), offer.manifest.version.c_str()));
-  Text(app, kText, offer.message);
+  Paragraph(app, kText, offer.message.Words());
   const float fraction = total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 0;
   ImGui::ProgressBar(fraction, {kWidth * app.scale, 0},
                      base::Fmt(Tr("%s of %s"), HumanBytes(done).c_str(), HumanBytes(total).c_str()).c_str());
@@ -114,44 +114,44 @@ void ChooseFolder(App& app) {
 
 void DrawPlace(App& app, const Manifest& manifest, const std::filesystem::path& new_folder) {
   if (app.layout.mac) {
-    Text(app, kDim,
-         Tr("The new app waits beside the one you have and is put in place when you restart; the version you have "
-            "is kept for \"Go back\". Your saves, settings and mods are not touched."));
+    Paragraph(app, kDim,
+              Tr("The new app waits beside the one you have and is put in place when you restart; the version you have "
+                 "is kept for \"Go back\". Your saves, settings and mods are not touched."));
   } else if (app.layout.ok) {
-    Text(app, kDim,
-         Tr("Installed next to the version you have, which stays for \"Go back\". Your saves, settings and mods "
-            "are not touched."));
+    Paragraph(app, kDim,
+              Tr("Installed next to the version you have, which stays for \"Go back\". Your saves, settings and mods "
+                 "are not touched."));
   }
   if (!new_folder.empty()) {
-    Text(app, kWarn, Tr("This copy isn't in the player's folder layout, so it can't update itself in place."));
-    Text(app, kText,
-         base::Fmt(Tr("Update now downloads version %s and sets it up in a NEW folder: %s. Nothing is copied "
-                      "from this folder and nothing in it is changed. Your saves, settings and mods stay where "
-                      "they are (they are not kept in the game folder). Afterwards open the launcher in the new "
-                      "folder; this old folder can be deleted."),
-                   manifest.version.c_str(), new_folder.c_str()));
+    Paragraph(app, kWarn, Tr("This copy isn't in the player's folder layout, so it can't update itself in place."));
+    Paragraph(app, kText,
+              base::Fmt(Tr("Update now downloads version %s and sets it up in a NEW folder: %s. Nothing is copied "
+                           "from this folder and nothing in it is changed. Your saves, settings and mods stay where "
+                           "they are (they are not kept in the game folder). Afterwards open the launcher in the new "
+                           "folder; this old folder can be deleted."),
+                        manifest.version.c_str(), new_folder.c_str()));
     if (ImGui::Button(Lbl(Tr("Choose another folder..."), "Choose another folder").c_str())) ChooseFolder(app);
   } else if (!app.layout.ok) {
-    Text(app, kWarn, app.layout.refusal);
+    Paragraph(app, kWarn, app.layout.refusal);
   }
   const std::string service = engine::update::SyncedFolderName(new_folder.empty() ? sys::ProgramFolder() : new_folder);
   if (service.empty()) return;
-  Text(app, kWarn,
-       base::Fmt(Tr("Tip: this folder is inside %s. Keep the game outside synced folders (for example in "
-                    "C:\\\\Games): a sync can lock or move files while the game runs."),
-                 service.c_str()));
+  Paragraph(app, kWarn,
+            base::Fmt(Tr("Tip: this folder is inside %s. Keep the game outside synced folders (for example in "
+                         "C:\\\\Games): a sync can lock or move files while the game runs."),
+                      service.c_str()));
 }
 
 void DrawOffer(App& app, const Manifest& manifest) {
   const std::string installed = app.NewestInstalled(), size = HumanBytes(manifest.size);
   const std::filesystem::path new_folder = NewFolder(app);
   Heading(app, base::Fmt(Tr("Version %s is available"), manifest.version.c_str()));
-  Text(app, kDim,
-       manifest.date.empty() ? base::Fmt(Tr("You have version %s. Download: %s."), installed.c_str(), size.c_str())
-                             : base::Fmt(Tr("You have version %s. Published %s. Download: %s."), installed.c_str(),
-                                         manifest.date.c_str(), size.c_str()));
+  Paragraph(app, kDim,
+            manifest.date.empty() ? base::Fmt(Tr("You have version %s. Download: %s."), installed.c_str(), size.c_str())
+                                  : base::Fmt(Tr("You have version %s. Published %s. Download: %s."), installed.c_str(),
+                                              manifest.date.c_str(), size.c_str()));
   DrawNotes(app, manifest, new_folder.empty() ? kOfferHeight : kNewFolderOfferHeight);
-  if (manifest.version == app.skipped_version) Text(app, kDim, Tr("You chose to skip this version earlier."));
+  if (manifest.version == app.skipped_version) Paragraph(app, kDim, Tr("You chose to skip this version earlier."));
   DrawPlace(app, manifest, new_folder);
   ImGui::Spacing();
   ImGui::BeginDisabled((!app.layout.ok && new_folder.empty()) || app.game_running);
@@ -174,7 +174,7 @@ void DrawOffer(App& app, const Manifest& manifest) {
 void DrawResult(App& app, const Offer& offer) {
   const bool installed = offer.state == UpdateState::kInstalled;
   Heading(app, installed ? Tr("Update installed") : Tr("The update was not installed"));
-  Text(app, offer.state == UpdateState::kFailed ? kWarn : kText, offer.message);
+  Paragraph(app, offer.state == UpdateState::kFailed ? kWarn : kText, offer.message.Words());
   ImGui::Spacing();
   if (installed && app.layout.ok && !app.game_running) {
     if (PrimaryButton(TrLbl("Restart now").c_str())) {
@@ -208,14 +208,14 @@ void DrawGoBack(App& app) {
   if (!BeginWindow(app, TrLater("Version"), "back")) return;
   const std::string other = app.FolderVersionOf(app.layout.previous), current = app.FolderVersionOf(app.layout.current);
   Heading(app, base::Fmt(Tr("Start version %s next time?"), other.c_str()));
-  Text(app, kText,
-       base::Fmt(Tr("Version %s starts the next time you open %s. Version %s stays installed, so you can "
-                    "switch back the same way. Your saves, settings and mods stay as they are."),
-                 other.c_str(), app.info.name.c_str(), current.c_str()));
+  Paragraph(app, kText,
+            base::Fmt(Tr("Version %s starts the next time you open %s. Version %s stays installed, so you can "
+                         "switch back the same way. Your saves, settings and mods stay as they are."),
+                      other.c_str(), app.info.name.c_str(), current.c_str()));
   ImGui::Spacing();
   if (ImGui::Button(Lbl(base::Fmt(Tr("Use version %s"), other.c_str()), "usever").c_str())) {
     std::string error;
-    if (!app.GoBackVersion(error)) app.restart_message = base::Fmt(Tr("That didn't work: %s."), error.c_str());
+    if (!app.GoBackVersion(error)) app.restart_message = Text("That didn't work: %s.", error);
     ImGui::CloseCurrentPopup();
   }
   ImGui::SameLine();

@@ -39,7 +39,8 @@ ImVec4 ColourOf(UpdateState state, bool busy) {
 
 void DrawCheck(App& app) {
   const UpdateState state = app.update_state;
-  const std::string message = app.update_message, offered = app.update_manifest.version;
+  const Text& message = app.update_message;
+  const std::string& offered = app.update_manifest.version;
   const bool busy = app.update_job.Running();
   ImGui::BeginDisabled(busy);
   const char* const label = state == UpdateState::kChecking ? TrLater("Checking...") : TrLater("Check now");
@@ -63,8 +64,8 @@ void DrawNextStart(App& app) {
   const std::string version = app.FolderVersionOf(app.layout.current);
   WrappedText(kGood, !app.restart_message.empty()
                          ? app.restart_message
-                         : Fmt(Tr("Version %s starts the next time you open %s."),
-                               (version.empty() ? app.layout.current : version).c_str(), app.info.name.c_str()));
+                         : Text("Version %s starts the next time you open %s.",
+                                version.empty() ? app.layout.current : version, app.info.name));
   if (!app.game_running && ImGui::Button(TrLbl("Restart now").c_str())) app.RestartLauncher();
 }
 

@@ -1,7 +1,5 @@
 #include "launcher/sys/job.h"
 
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/sys/text.h"
 
 namespace launcher {
@@ -15,7 +13,7 @@ JobFailed UnexpectedFailure() {
   } catch (...) {
   }
   Log("background work failed: " + reason);
-  return {base::Fmt(engine::i18n::Tr("The launcher couldn't finish this (%s)."), reason.c_str())};
+  return {engine::i18n::Text("The launcher couldn't finish this (%s).", reason)};
 }
 
 } // namespace launcher

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/crash_stack.h"
+#include "engine/i18n/text.h"
 #include "launcher/sys/stop_flag.h"
 
 #include <chrono>
@@ -16,7 +17,7 @@ namespace launcher {
 
 struct JobDone {}; // the result of work that has no other
 struct JobFailed {
-  std::string sentence; // for the player
+  engine::i18n::Text sentence;
 };
 struct JobStopped {};
 
@@ -65,7 +66,8 @@ public:
 
   // Once the work has ended, calls one of the three, which may start the next. False while there is nothing to take.
   bool Take(const std::function<void(Result result)>& done,
-            const std::function<void(const std::string& sentence)>& failed, const std::function<void()>& stopped) {
+            const std::function<void(const engine::i18n::Text& sentence)>& failed,
+            const std::function<void()>& stopped) {
     if (!Running() || end_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
     JobEnd<Result> end = End();
     if (Result* const result = std::get_if<Result>(&end)) {

@@ -17,7 +17,7 @@ class ExtraTest : public ScriptedLauncher {
 protected:
   ExtraTest() {
     // Other games' discs are files that hold their id.
-    info_.extra.identify_disc = [](const std::string& file, std::string& id, std::string&, std::string& error) {
+    info_.extra.identify_disc = [](const std::string& file, std::string& id, std::string&, Text& error) {
       std::error_code unreadable;
       id = base::ReadTextFile(file, 100, unreadable).value_or("");
       error = unreadable.message();
@@ -25,7 +25,7 @@ protected:
     };
     GameInfo::ExtraSource& source = info_.extra.sources.emplace_back();
     source.id = source.program = "clash";
-    source.disc_title = source.title = "Clash";
+    source.disc_title = source.title = Text("Clash");
     source.disc_ids = {"RWNE01", "RWNP01"};
     source.disc_setting = "system.extra_disc.cmr";
     source.mod_id = "clash-models";
@@ -79,7 +79,7 @@ TEST_F(ExtraTest, RemovesWhatWasMade) {
   App app(info_);
   app.ExtraStart();
   app.ExtraRemove(0);
-  EXPECT_THAT(app.extra_jobs[0]->make_message, HasSubstr("Not everything could be removed ("));
+  EXPECT_THAT(app.extra_jobs[0]->make_message.Words(), HasSubstr("Not everything could be removed ("));
 }
 
 TEST_F(ExtraTest, LeavesTheFolderInWhichSavesLie) {

@@ -94,10 +94,10 @@ TEST_F(JobsTest, ThatThrowEndInASentence) {
   Work("plain.iso");
   ASSERT_NE(app_.Verdict(), nullptr);
   EXPECT_EQ(app_.Verdict()->type, DiscVerdict::kUnusable);
-  EXPECT_EQ(app_.Verdict()->message, sentence);
+  EXPECT_EQ(app_.Verdict()->message.Words(), sentence);
   SaveSummary summary;
   EXPECT_TRUE(app_.OpenSummary(summary));
-  EXPECT_EQ(summary.message, sentence);
+  EXPECT_EQ(summary.message.Words(), sentence);
   EXPECT_FALSE(app_.background.busy);
 }
 
@@ -114,7 +114,7 @@ TEST_F(JobsTest, MakePicturesOnce) {
   EXPECT_EQ(reads, 1);
   ASSERT_EQ(app_.background.icon_choices.size(), 1);
   EXPECT_EQ(app_.background.icon_choices[0].file, folder_ / "data/icons/GQVE01_ab.ico");
-  EXPECT_EQ(app_.background.icon_choices[0].label, "An icon");
+  EXPECT_EQ(app_.background.icon_choices[0].label.Words(), "An icon");
   EXPECT_EQ(app_.ResolvedIconId(), "ab");
 
   std::filesystem::create_directories(folder_ / "data/backgrounds/rendered");
@@ -146,7 +146,7 @@ TEST_F(JobsTest, ReadTheSaveOfAnotherSlotOnceAsked) {
   EXPECT_FALSE(app_.OpenSummary(summary));
   Finish();
   EXPECT_TRUE(app_.OpenSummary(summary));
-  EXPECT_EQ(summary.message, "plain.iso");
+  EXPECT_EQ(summary.message.Words(), "plain.iso");
   EXPECT_THAT(TakeReads(), ElementsAre("s2 with plain.iso"));
 
   app_.open_summary_stale = true;

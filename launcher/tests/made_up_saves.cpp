@@ -28,7 +28,7 @@ SaveSummary Describe(const fs::path& file) {
   summary.card = file.string();
   if (text.empty()) return summary;
   summary.state = text == "damaged" ? SaveSummary::kUnreadable : SaveSummary::kRead;
-  summary.message = "The save on the memory card can't be read: both halves are damaged";
+  summary.message = Text("The save on the memory card can't be read: %s", std::string("both halves are damaged"));
   summary.facts = {{"Trainer", text}, {"Play time", "3 hours 07 minutes"}};
   summary.party_columns = {"Vorling", "Nickname", "Level", "Held item", ""};
   summary.party = {{"Wildling", "MOSS", "12", "-", ""}, {"Emberling", "EVE", "50", "Berry", "Shadow Vorling"}};
@@ -176,7 +176,7 @@ void AddImports(Saves& saves) {
   saves.edition_question = "Is this save from the game or from its sequel?";
   saves.edition_names = {"The game", "Its sequel"};
   saves.edition_refusal = [](std::int32_t answer) {
-    return answer == 1 ? "This save only loads in the sequel." : std::string();
+    return answer == 1 ? Text("This save only loads in the sequel.") : Text();
   };
 }
 

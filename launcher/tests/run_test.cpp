@@ -65,12 +65,12 @@ TEST_F(RunTest, SavesLaterWhatCouldntBeSavedAtOnce) {
   app.LoadSettings();
   app.DoStep("set:audio.master_volume=20");
   app.SaveSettingsIfChanged();
-  EXPECT_THAT(app.settings_error, HasSubstr("couldn't be saved"));
+  EXPECT_THAT(app.settings_error.Words(), HasSubstr("couldn't be saved"));
   EXPECT_EQ(app.settings_messages.size(), 1U);
   std::filesystem::remove(in_the_way);
   app.SaveSettings(); // as before it starts the game, and at its end
   EXPECT_THAT(Settings(), HasSubstr("\nmaster_volume = 20"));
-  EXPECT_EQ(app.settings_error, "");
+  EXPECT_TRUE(app.settings_error.empty());
   EXPECT_TRUE(app.settings_messages.empty());
 }
 
@@ -101,7 +101,7 @@ TEST_F(RunTest, TellsThatTheGameCrashed) {
     App app(info_);
     info_.launcher_script = "disc:good.iso|wait:disc|play|wait:game|quit";
     EXPECT_EQ(app.Run(), 0);
-    EXPECT_EQ(!app.play_error.empty(), is_crash) << end << ": " << app.play_error;
+    EXPECT_EQ(!app.play_error.empty(), is_crash) << end << ": " << app.play_error.Words();
   }
 }
 

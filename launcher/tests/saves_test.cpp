@@ -119,7 +119,7 @@ TEST_F(SavesTest, AGameOfTheOtherEditionHoldsTheDataToo) {
   app.background.verdict_ready = true;
   app.background.verdict.type = DiscVerdict::kGood;
   app.Play(false);
-  EXPECT_THAT(app.play_error, HasSubstr("Close the game first"));
+  EXPECT_THAT(app.play_error.Words(), HasSubstr("Close the game first"));
 }
 
 TEST_F(SavesTest, ASaveIsReadAgainOnlyWhenItHasChanged) {
@@ -225,7 +225,7 @@ TEST_F(SavesTest, ImportsTheSaveThatThePlayerSaw) {
   EXPECT_FALSE(app.ImportConfirm(-1));
   EXPECT_EQ(app.slot_message, info_.saves.edition_question);
   EXPECT_FALSE(app.ImportConfirm(1));
-  EXPECT_EQ(app.import_error, "This save only loads in the sequel.");
+  EXPECT_EQ(app.import_error.Words(), "This save only loads in the sequel.");
   EXPECT_TRUE(app.ImportConfirm(0));
   EXPECT_EQ(app.slots.Active().name, "UNKNOWN");
   EXPECT_EQ(app.open_slot, app.slots.Active().id);

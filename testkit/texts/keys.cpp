@@ -72,6 +72,17 @@ std::vector<Token> TokensOf(std::string_view code) {
   return tokens;
 }
 
+// What the literals in a bracket are.
+enum class Bracket { kOther, kKey, kKeyAndArguments };
+
+// Of the one that opens at `i`.
+Bracket BracketAt(const std::vector<Token>& tokens, std::size_t i) {
+  if (tokens[i - 1].Is({"Tr", "TrLbl", "TrLater"})) return Bracket::kKey;
+  const bool is_member = i > 1 && tokens[i - 2].Is({".", ">"});
+  const bool is_setting = i > 3 && tokens[i - 4].Is({"Definition"}); // of type `Text`
+  return tokens[i - 1].Is({"Text"}) && !is_member && !is_setting ? Bracket::kKeyAndArguments : Bracket::kOther;
+}
+
 std::set<fs::path> SourceFiles() {
   std::set<fs::path> files;
   for (const char* top : {"launcher", "engine", "games"}) {
@@ -121,13 +132,17 @@ fs::path Repository() { return REPOSITORY; }
 std::vector<std::string> KeysInCode(std::string_view code) {
   const std::vector<Token> tokens = TokensOf(code);
   std::vector<std::string> keys;
-  std::vector<bool> translates; // of each bracket that is open
+  std::vector<Bracket> open;
   for (std::size_t i = 1; i + 1 < tokens.size(); ++i) {
-    const Token &before = tokens[i - 1], &token = tokens[i];
-    if (token.Is({"("})) translates.push_back(before.Is({"Tr", "TrLbl", "TrLater"}));
-    if (token.Is({")"}) && !translates.empty()) translates.pop_back();
-    const bool is_whole = before.Is({"(", "?", ":"}) && tokens[i + 1].Is({")", ":"});
-    if (token.is_string && is_whole && !translates.empty() && translates.back()) keys.push_back(token.text);
+    const Token &before = tokens[i - 1], &token = tokens[i], &after = tokens[i + 1];
+    if (token.Is({"("})) open.push_back(BracketAt(tokens, i));
+    if (token.Is({")"}) && !open.empty()) open.pop_back();
+    if (!token.is_string || open.empty()) continue;
+    const bool is_arm = before.Is({"(", "?", ":"}) && after.Is({")", ":"});
+    const bool is_first = before.Is({"("}) && after.Is({")", ","});
+    if (open.back() == Bracket::kKey ? is_arm : open.back() == Bracket::kKeyAndArguments && is_first) {
+      keys.push_back(token.text);
+    }
   }
   return keys;
 }

@@ -1,6 +1,7 @@
 #include "engine/i18n/i18n.h"
 
 #include "base/files.h"
+#include "engine/i18n/text.h"
 
 #include <gmock/gmock.h>
 
@@ -25,6 +26,20 @@ TEST(Translations, FollowTheCatalogueAndFallBackToEnglish) {
   EXPECT_THAT(Tr("##only"), StrEq(""));
   EXPECT_THAT(Tr(static_cast<const char*>(nullptr)), StrEq(""));
   EXPECT_EQ(Tr(std::string("Open##save")), "Open");
+}
+
+TEST(Texts, ArePutIntoTheWordsOfTheMomentWithWhatTheyName) {
+  ParseForTest("= %d %s on %s\n> auf %3$s: %1$d %2$s\n= files##kind\n> Dateien\n= Disk\n> Platte\n");
+  const std::string name = "Disk";
+  const Text text("%d %s on %s", 3, Text("files##kind"), name);
+  EXPECT_EQ(text.Words(), "auf Disk: 3 Dateien");
+  EXPECT_EQ(text.English(), "3 files on Disk");
+  EXPECT_EQ(Text(name).Words(), "Disk"); // what is in words already isn't translated
+  EXPECT_EQ(Text("Disk").Words(), "Platte");
+  EXPECT_EQ(Text("100% sure").Words(), "100% sure");
+  EXPECT_TRUE(Text().empty() && Text(std::string()).empty());
+  ParseForTest("");
+  EXPECT_EQ(text.Words(), "3 files on Disk");
 }
 
 TEST(Translations, ThatWouldReadOtherArgumentsAreDropped) {

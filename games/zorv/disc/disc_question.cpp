@@ -1,7 +1,7 @@
 // Asks the player about a disc before the game starts, in message boxes.
 #include "base/text.h"
 #include "games/zorv/disc/disc_verdict.h"
-#include "games/zorv/disc/translate.h"
+#include "games/zorv/disc/texts.h"
 #include "platform/message.h"
 
 #include <chrono>

@@ -1,9 +1,8 @@
 #include "games/zorv/disc/disc_verdict.h"
 
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "games/zorv/data/known_discs.h"
-#include "games/zorv/disc/translate.h"
+#include "games/zorv/disc/texts.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/disc_check.h"
 #include "platform/user_folder.h"
@@ -14,7 +13,7 @@
 namespace {
 
 using base::Fmt;
-using zorv::disc::Tr;
+using engine::i18n::Text;
 
 constexpr char kGameId[] = "GQVE01";
 constexpr char kProduct[] = "Vorling ZORV";
@@ -28,51 +27,45 @@ void Store(char (&field)[kSize], std::string_view text) {
   field[text.copy(field, kSize - 1)] = '\0';
 }
 
-// Without a translator, a key comes back whole.
-std::string Word(const char* translated) { return std::string(engine::i18n::PlainOf(translated)); }
-
-std::string EditionWord(char region) {
+Text EditionWord(char region) {
   switch (region) {
   case 'P':
-    return Word(Tr("European##version"));
+    return Text("European##version");
   case 'J':
-    return Word(Tr("Japanese##version"));
+    return Text("Japanese##version");
   case 'E':
-    return Word(Tr("USA##version"));
+    return Text("USA##version");
   default:
-    return Word(Tr("another##version"));
+    return Text("another##version");
   }
 }
 
-const char* LanguagesHint(const std::string& id) {
-  return id == "GQVP01"
-             ? Tr("Your European copy is still useful: add it on the Extra assets page (\"Languages (from the "
-                  "European disc)\") to play the game in German, French, Italian and Spanish.")
-             : Tr("For other languages see the Extra assets page (for now only the European copy is used for "
-                  "them).");
+Text OtherEditionText(const std::string& id) {
+  const Text text("This is the %s version of Vorling ZORV: Tide of Embers (game ID %s).\n\nThe port needs the USA copy "
+                  "(game ID GQVE01) as the main disc: please choose that one here.",
+                  EditionWord(id.size() > 3 ? id[3] : '\0'), id);
+  if (!sOffersLanguages) return text;
+  return Text("%s %s", text,
+              id == "GQVP01"
+                  ? Text("Your European copy is still useful: add it on the Extra assets page (\"Languages (from the "
+                         "European disc)\") to play the game in German, French, Italian and Spanish.")
+                  : Text("For other languages see the Extra assets page (for now only the European copy is used for "
+                         "them)."));
 }
 
-std::string OtherEditionText(const std::string& id) {
-  const std::string text =
-      Fmt(Tr("This is the %s version of Vorling ZORV: Tide of Embers (game ID %s).\n\nThe port needs the USA copy "
-             "(game ID GQVE01) as the main disc: please choose that one here. %s"),
-          EditionWord(id.size() > 3 ? id[3] : '\0').c_str(), id.c_str(), sOffersLanguages ? LanguagesHint(id) : "");
-  return text.substr(0, text.find_last_not_of(' ') + 1);
-}
-
-std::string OtherGameText(const PortDiscProbeInfo& disc) {
-  const std::string id = disc.game_id;
+Text OtherGameText(const PortDiscProbeInfo& disc) {
+  const std::string id = disc.game_id, title = disc.title;
   if (id.starts_with("GQV")) return OtherEditionText(id);
   if (id.starts_with("GM4")) {
-    return Fmt(Tr("This is Vorling Brimhall (game ID %s), not Vorling ZORV: Tide of Embers.\n\nBrimhall isn't "
-                  "supported yet (it is planned for after ZORV). Please choose your Vorling ZORV disc image (USA "
-                  "version)."),
-               id.c_str());
+    return Text("This is Vorling Brimhall (game ID %s), not Vorling ZORV: Tide of Embers.\n\nBrimhall isn't "
+                "supported yet (it is planned for after ZORV). Please choose your Vorling ZORV disc image (USA "
+                "version).",
+                id);
   }
-  return Fmt(Tr("This disc isn't Vorling ZORV: Tide of Embers.\n\nIt is \"%s\" (game ID %s).\n\nPlease choose your "
-                "Vorling ZORV disc image (USA version, game ID GQVE01)."),
-             *disc.title != '\0' ? disc.title : Tr("a game without a name"),
-             (id.empty() ? Word(Tr("none##game ID")) : id).c_str());
+  return Text("This disc isn't Vorling ZORV: Tide of Embers.\n\nIt is \"%s\" (game ID %s).\n\nPlease choose your "
+              "Vorling ZORV disc image (USA version, game ID GQVE01).",
+              title.empty() ? Text("a game without a name") : Text(title),
+              id.empty() ? Text("none##game ID") : Text(id));
 }
 
 // Where digests are remembered; empty when there is no place for them.
@@ -85,21 +78,27 @@ class Judge {
 public:
   Judge(const char* path, PortZORV_DiscVerdict& verdict) : path_(path != nullptr ? path : ""), verdict_(verdict) {}
 
-  void Run(bool (*progress)(std::uint64_t, std::uint64_t, void*), void* context) {
-    if (path_.empty()) return Say(kPortDiscUnusable, Tr("No disc image has been chosen yet."));
+  Text Run(bool (*progress)(std::uint64_t, std::uint64_t, void*), void* context) {
+    Look(progress, context);
+    return message_;
+  }
+
+private:
+  void Look(bool (*progress)(std::uint64_t, std::uint64_t, void*), void* context) {
+    if (path_.empty()) return Say(kPortDiscUnusable, Text("No disc image has been chosen yet."));
     if (!DiscCheck_Stamp(path_.c_str(), nullptr, 0, nullptr)) {
-      return Say(kPortDiscUnusable, Fmt(Tr("The disc image file couldn't be found:\n%s\n\nCheck that the file is still "
-                                           "there and that the name and folder are spelled correctly."),
-                                        path_.c_str()));
+      return Say(kPortDiscUnusable, Text("The disc image file couldn't be found:\n%s\n\nCheck that the file is still "
+                                         "there and that the name and folder are spelled correctly.",
+                                         path_));
     }
     if (!IsTheGame()) return;
     const char* const skip = std::getenv("ZORV_SKIP_DISC_HASH");
     if (skip != nullptr && *skip == '1') return JudgeUnread();
     if (disc_.lossless == 0) {
       return Say(kPortDiscNotCompared,
-                 Fmt(Tr("Your disc image is %s %s file, a format that leaves out unused parts of the disc, so its "
-                        "content can't be compared with a known-good copy. The game starts without that check."),
-                     std::string_view(disc_.format) == "NKit" ? "an" : "a", disc_.format));
+                 Text("Your disc image is %s %s file, a format that leaves out unused parts of the disc, so its "
+                      "content can't be compared with a known-good copy. The game starts without that check.",
+                      std::string_view(disc_.format) == "NKit" ? "an" : "a", disc_.format));
     }
     const std::string cache = CacheFile();
     char digest[kDigestSize];
@@ -108,10 +107,9 @@ public:
     JudgeContent(result, digest);
   }
 
-private:
-  void Say(int type, const std::string& message) {
+  void Say(int type, Text message) {
     verdict_.type = type;
-    Store(verdict_.message, message);
+    message_ = std::move(message);
   }
 
   bool IsTheGame() {
@@ -125,16 +123,16 @@ private:
       Say(kPortDiscUnusable, OtherGameText(disc_));
     } else if (kind == kPortDiscWii) {
       Say(kPortDiscUnusable,
-          Fmt(Tr("This is a Wii disc (\"%s\", game ID %s), not a GameCube disc.\n\nVorling ZORV: Tide of Embers is a "
-                 "GameCube game: please choose your Vorling ZORV disc image (USA version)."),
-              disc_.title, disc_.game_id));
+          Text("This is a Wii disc (\"%s\", game ID %s), not a GameCube disc.\n\nVorling ZORV: Tide of Embers is a "
+               "GameCube game: please choose your Vorling ZORV disc image (USA version).",
+               disc_.title, disc_.game_id));
     } else {
       Say(kPortDiscUnusable,
-          Fmt(Tr("This file couldn't be read as a GameCube disc image:\n%s\n\nIt may not be a disc image at all, it "
-                 "may be damaged or incomplete (for example an unfinished download), or it may be in a format the game "
-                 "can't read. Disc images in ISO, GCM, RVZ, WIA, GCZ, CISO and WBFS format can be used.\n\n(Details: "
-                 "%s)"),
-              path_.c_str(), kind == kPortDiscOther ? Tr("no GameCube disc header") : error));
+          Text("This file couldn't be read as a GameCube disc image:\n%s\n\nIt may not be a disc image at all, it "
+               "may be damaged or incomplete (for example an unfinished download), or it may be in a format the game "
+               "can't read. Disc images in ISO, GCM, RVZ, WIA, GCZ, CISO and WBFS format can be used.\n\n(Details: "
+               "%s)",
+               path_, kind == kPortDiscOther ? Text("no GameCube disc header") : Text(std::string(error))));
     }
     return false;
   }
@@ -148,25 +146,26 @@ private:
         DiscCheck_Recall(cache.c_str(), full_path, &stamp, digest) &&
         std::string_view(digest) == zorv::data::kTessivDisc.disc) {
       verdict_.checked_before = verdict_.derived_game = true;
-      return Say(kPortDiscGood, "ZORV_SKIP_DISC_HASH=1: Vorling Tessiv v1.2.1 (romhack of Vorling ZORV, GQVE01), "
-                                "Tessiv mode (checked before).");
+      return Say(kPortDiscGood, std::string("ZORV_SKIP_DISC_HASH=1: Vorling Tessiv v1.2.1 (romhack of Vorling ZORV, "
+                                            "GQVE01), Tessiv mode (checked before)."));
     }
-    Say(kPortDiscNotCompared, "ZORV_SKIP_DISC_HASH=1: not checking the disc's content.");
+    Say(kPortDiscNotCompared, std::string("ZORV_SKIP_DISC_HASH=1: not checking the disc's content."));
   }
 
   void JudgeContent(int result, const char* digest) {
     if (result == kDiscCheckStopped) {
       verdict_.check_stopped = true;
-      return Say(kPortDiscNotCompared, Tr("The check of the disc's content was stopped before it finished, so the game "
-                                          "starts without it. It will be tried again next time."));
+      return Say(kPortDiscNotCompared,
+                 Text("The check of the disc's content was stopped before it finished, so the game "
+                      "starts without it. It will be tried again next time."));
     }
     if (result != kDiscCheckRead && result != kDiscCheckRemembered) {
       return Say(kPortDiscDoubtful,
-                 Fmt(Tr("Part of your disc image couldn't be read:\n%s\n\nThe file may be damaged or incomplete (for "
-                        "example an unfinished download or copy), or the drive it is on may have a problem or have "
-                        "been disconnected.\n\nYou can start anyway, but the game may crash or freeze when it needs "
-                        "the part that can't be read. Making a new copy from your own GameCube disc should fix it."),
-                     path_.c_str()));
+                 Text("Part of your disc image couldn't be read:\n%s\n\nThe file may be damaged or incomplete (for "
+                      "example an unfinished download or copy), or the drive it is on may have a problem or have "
+                      "been disconnected.\n\nYou can start anyway, but the game may crash or freeze when it needs "
+                      "the part that can't be read. Making a new copy from your own GameCube disc should fix it.",
+                      path_));
     }
     verdict_.checked_before = result == kDiscCheckRemembered;
     const char* const before = verdict_.checked_before ? " (checked before)" : "";
@@ -179,23 +178,33 @@ private:
       return Say(kPortDiscGood, Fmt("Disc OK: Vorling ZORV, USA (GQVE01), same as a known-good copy%s.", before));
     }
     Say(kPortDiscDoubtful,
-        Fmt(Tr("Your disc image is Vorling ZORV (USA), but its content is different from a known-good copy of the "
-               "disc.\n\nThis usually means the file was changed on purpose (for example a ROM hack or a fan "
-               "translation), or that it is damaged (a bad or incomplete copy, or a disk problem).\n\nYou can start "
-               "anyway. A changed disc may play differently from the original, and a damaged one may crash or freeze "
-               "later. If you didn't change it on purpose, try making a new copy from your own GameCube "
-               "disc.\n\n(Disc data SHA-1: %s\n expected: %s)"),
-            digest, zorv::data::kOriginalDisc.disc));
+        Text("Your disc image is Vorling ZORV (USA), but its content is different from a known-good copy of the "
+             "disc.\n\nThis usually means the file was changed on purpose (for example a ROM hack or a fan "
+             "translation), or that it is damaged (a bad or incomplete copy, or a disk problem).\n\nYou can start "
+             "anyway. A changed disc may play differently from the original, and a damaged one may crash or freeze "
+             "later. If you didn't change it on purpose, try making a new copy from your own GameCube "
+             "disc.\n\n(Disc data SHA-1: %s\n expected: %s)",
+             digest, zorv::data::kOriginalDisc.disc));
   }
 
   std::string path_;
   PortZORV_DiscVerdict& verdict_;
+  Text message_;
   PortDiscProbeInfo disc_{};
 };
 
 } // namespace
 
-const char* zorv::disc::Tr(const char* text) { return sTranslate != nullptr ? sTranslate(text) : text; }
+const char* zorv::disc::Tr(const char* text) {
+  return sTranslate != nullptr ? sTranslate(text) : engine::i18n::PlainCstr(text);
+}
+
+Text zorv::disc::JudgeDisc(const char* path, bool (*progress)(std::uint64_t, std::uint64_t, void*), void* context,
+                           PortZORV_DiscVerdict& verdict) {
+  verdict = {};
+  verdict.type = kPortDiscUnusable;
+  return Judge(path, verdict).Run(progress, context);
+}
 
 void PortZORV_DiscVerifySetTranslator(const char* (*translate)(const char* text)) { sTranslate = translate; }
 
@@ -203,7 +212,6 @@ void PortZORV_DiscVerifyOffersLanguages(bool offers) { sOffersLanguages = offers
 
 void PortZORV_JudgeDisc(const char* path, bool (*progress)(uint64_t done, uint64_t total, void* context), void* context,
                         PortZORV_DiscVerdict* verdict) {
-  *verdict = {};
-  verdict->type = kPortDiscUnusable;
-  Judge(path, *verdict).Run(progress, context);
+  const Text message = zorv::disc::JudgeDisc(path, progress, context, *verdict);
+  Store(verdict->message, message.In(zorv::disc::Tr));
 }

@@ -9,7 +9,7 @@ launcher::DiscVerdict CheckDisc(const std::string& disc,
                                 const std::function<bool(std::uint64_t done, std::uint64_t total)>& progress);
 
 // Names any disc of the two consoles. False with a reason for other files.
-bool IdentifyDisc(const std::string& disc, std::string& id, std::string& title, std::string& error);
+bool IdentifyDisc(const std::string& disc, std::string& id, std::string& title, engine::i18n::Text& error);
 
 // Another edition of the game, which may have its languages.
 bool IsOtherEdition(const std::string& disc_id);

@@ -1,7 +1,6 @@
 #include "games/zorv/launcher/extra_sources.h"
 
 #include "base/folders.h"
-#include "engine/i18n/i18n.h"
 #include "engine/mods/manifest.h"
 #include "games/zorv/launcher/handheld_dump.h"
 #include "games/zorv/launcher/pack_match.h"
@@ -14,19 +13,25 @@ namespace zorv {
 namespace {
 
 namespace fs = std::filesystem;
-using engine::i18n::TrLater;
+using engine::i18n::Text;
 
 using Source = launcher::GameInfo::ExtraSource;
+
+Text PlainDiscAdvice() {
+  return Text(
+      "Making the Gen 4 pack needs the plain Vorling ZORV disc once. Choose it on the Disc page, make the pack, "
+      "then choose your Vorling Tessiv disc again: you can play Tessiv afterwards");
+}
 
 Source ClashMeridian() {
   return {
       .id = "cmr",
-      .disc_title = TrLater("Vorling Clash Meridian (USA)"),
+      .disc_title = Text("Vorling Clash Meridian (USA)"),
       .disc_ids = {"RWNE01"},
-      .title = TrLater("Clash Meridian battle models and Gen 4 Vorling"),
-      .models_title = TrLater("Clash Meridian battle models"),
-      .make_label = TrLater("Make models and Gen 4 pack"),
-      .description = TrLater(
+      .title = Text("Clash Meridian battle models and Gen 4 Vorling"),
+      .models_title = Text("Clash Meridian battle models"),
+      .make_label = Text("Make models and Gen 4 pack"),
+      .description = Text(
           "The program cmr_models, which ships with the game, converts the Vorling models on that disc into extra "
           "assets (the folder extra_assets\\cmr in your data folder) made here on your PC; ZORV keeps its own model "
           "for "
@@ -37,6 +42,7 @@ Source ClashMeridian() {
       .mod_id = "clash-meridian-models",
       .enable_setting = "video.clash_meridian_models",
       .needs_plain_disc = true,
+      .plain_disc_advice = PlainDiscAdvice(),
       .tab = "models",
       .order = 1,
       .program = "cmr_models",
@@ -46,7 +52,7 @@ Source ClashMeridian() {
       .products = {{.folder = "cmr_gen4",
                     .file = "gen4.json",
                     .mod_id = "clash-meridian-gen4",
-                    .title = TrLater("Gen 4 Vorling"),
+                    .title = Text("Gen 4 Vorling"),
                     .version = 2}},
   };
 }
@@ -54,11 +60,11 @@ Source ClashMeridian() {
 Source Brimhall() {
   return {
       .id = "brimhall",
-      .disc_title = TrLater("Vorling Brimhall (USA)"),
+      .disc_title = Text("Vorling Brimhall (USA)"),
       .disc_ids = {"GM4E01"},
-      .title = TrLater("Brimhall characters"),
-      .make_label = TrLater("Make characters"),
-      .description = TrLater(
+      .title = Text("Brimhall characters"),
+      .make_label = Text("Make characters"),
+      .description = Text(
           "The program brim_models, which ships with the game, converts the trainer models on that disc (the "
           "characters "
           "of Brimhall) into ZORV's model format, in the folder extra_assets\\brimhall in your data folder. Only the "
@@ -81,11 +87,11 @@ Source Brimhall() {
 Source EuropeanLanguages() {
   return {
       .id = "languages",
-      .disc_title = TrLater("Vorling ZORV (European, PAL)"),
+      .disc_title = Text("Vorling ZORV (European, PAL)"),
       .disc_ids = {"GQVP01"},
-      .title = TrLater("Languages (from the European disc)"),
-      .make_label = TrLater("Make the language pack"),
-      .description = TrLater(
+      .title = Text("Languages (from the European disc)"),
+      .make_label = Text("Make the language pack"),
+      .description = Text(
           "The program zorv_languages, which ships with the game, copies the German, French, Italian and Spanish "
           "texts, "
           "menus and pictures from that disc into the folder extra_assets\\languages in your data folder; the game "
@@ -94,7 +100,7 @@ Source EuropeanLanguages() {
           "the game's code comes from it."),
       .disc_setting = "system.extra_disc.languages",
       .mod_id = "zorv-languages",
-      .ready_note = TrLater(
+      .ready_note = Text(
           "Choose the language on the Play bar (or in the game's SETTINGS): it applies the next time the game starts."),
       .tab = "languages",
       .order = 0,
@@ -108,18 +114,18 @@ Source EuropeanLanguages() {
 Source Japanese() {
   return {
       .id = "languages_jp",
-      .disc_title = TrLater("Vorling ZORV (Japanese)"),
+      .disc_title = Text("Vorling ZORV (Japanese)"),
       .disc_ids = {"GQVJ01"},
-      .title = TrLater("Japanese (from the Japanese disc)"),
-      .make_label = TrLater("Make the Japanese pack"),
-      .description = TrLater(
+      .title = Text("Japanese (from the Japanese disc)"),
+      .make_label = Text("Make the Japanese pack"),
+      .description = Text(
           "The program zorv_languages, which ships with the game, copies the Japanese texts, fonts and pictures with "
           "words from that disc into the folder extra_assets\\languages_jp in your data folder; the game itself stays "
           "the USA game and only its text and pictures change. Your USA copy (the Disc page) is needed too: the game's "
           "code comes from it."),
       .disc_setting = "system.extra_disc.languages_jp",
       .mod_id = "zorv-languages-jp",
-      .ready_note = TrLater(
+      .ready_note = Text(
           "Choose Japanese on the Play bar (or in the game's SETTINGS): it applies the next time the game starts."),
       .tab = "languages",
       .order = 1,
@@ -132,27 +138,24 @@ Source Japanese() {
 }
 
 // Whether the game will use the Gen 5-7 pack: 0 yes, 1 yes, with a note, 2 no.
-std::pair<std::int32_t, std::string> CheckGen57(const std::filesystem::path& extra_assets) {
+std::pair<std::int32_t, Text> CheckGen57(const std::filesystem::path& extra_assets) {
   switch (packmatch::CheckGen57(extra_assets)) {
   case packmatch::Match::kFits:
     break;
   case packmatch::Match::kFitsOther:
     return {
         1,
-        TrLater(
-            "These Gen 5-7 files were made together with the Gen 4 files of the Nuvo Solenne / Nuvo Lunette dump, so "
-            "the game uses those Gen 4 files whenever Gen 5-7 Vorling are on. They still work; make them again to "
-            "use the Clash Meridian Gen 4 files with them too.")};
+        Text("These Gen 5-7 files were made together with the Gen 4 files of the Nuvo Solenne / Nuvo Lunette dump, so "
+             "the game uses those Gen 4 files whenever Gen 5-7 Vorling are on. They still work; make them again to "
+             "use the Clash Meridian Gen 4 files with them too.")};
   case packmatch::Match::kGen4Gone:
-    return {
-        2,
-        TrLater("These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so the game "
-                "will not use them. Make the Nuvo Solenne / Nuvo Lunette files again.")};
+    return {2,
+            Text("These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so the game "
+                 "will not use them. Make the Nuvo Solenne / Nuvo Lunette files again.")};
   case packmatch::Match::kGen4Changed:
   case packmatch::Match::kTooManySoundRows:
     return {
-        2,
-        TrLater("These Gen 5-7 files do not fit the Gen 4 files that are installed now, so the game will not use them. "
+        2, Text("These Gen 5-7 files do not fit the Gen 4 files that are installed now, so the game will not use them. "
                 "Make the Nuvo Solenne / Nuvo Lunette files again.")};
   }
   return {};
@@ -161,12 +164,12 @@ std::pair<std::int32_t, std::string> CheckGen57(const std::filesystem::path& ext
 Source NuvoDump() {
   return {
       .id = "nuvo",
-      .disc_title = "Vorling Nuvo Solenne / Nuvo Lunette (3DS)",
+      .disc_title = std::string("Vorling Nuvo Solenne / Nuvo Lunette (3DS)"),
       .disc_ids = {"CTR-P-H5T", "CTR-P-H5V"},
-      .title = TrLater("Nuvo Solenne / Nuvo Lunette models, Gen 4 and Gen 5-7 Vorling"),
-      .models_title = TrLater("Nuvo Solenne / Nuvo Lunette models"),
-      .make_label = TrLater("Make models and Gen 4 + Gen 5-7 packs"),
-      .description = TrLater(
+      .title = Text("Nuvo Solenne / Nuvo Lunette models, Gen 4 and Gen 5-7 Vorling"),
+      .models_title = Text("Nuvo Solenne / Nuvo Lunette models"),
+      .make_label = Text("Make models and Gen 4 + Gen 5-7 packs"),
+      .description = Text(
           "The program nuvo_models, which ships with the game, converts the Vorling models in your own Nuvo Solenne or "
           "Nuvo Lunette dump into ZORV's model format, in the folder extra_assets\\nuvo in your data folder. The dump "
           "must be a decrypted copy: a cartridge dump (.3ds or .cci) or a digital copy (.cia). An encrypted copy, an "
@@ -176,11 +179,22 @@ Source NuvoDump() {
           "background: you can keep using the launcher or play meanwhile. Afterwards pick \"Models: Nuvo Solenne / "
           "Nuvo "
           "Lunette\" or the Gen 4 / Gen 5-7 choices in a New Game's setup."),
+      .stages = {{"base", Text("Unpacking the dump, converting Gen 1-4 models")},
+                 {"data", Text("Writing Vorling, moves and abilities")},
+                 {"forms", Text("Converting forms and Apex Evolutions")},
+                 {"faces", Text("Rendering faces")},
+                 {"check", Text("Checking the pack")},
+                 {"tables", Text("Reading the game's tables")},
+                 {"models", Text("Converting models")},
+                 {"entries", Text("Writing Zibbdex entries")},
+                 {"pictures", Text("Drawing Zibbdex pictures")}},
       .disc_setting = "system.extra_disc.nuvo",
       .mod_id = "nuvo-solenne-lunette-models",
       .needs_plain_disc = true,
-      .ready_note = TrLater("Pick \"Models: Nuvo Solenne / Nuvo Lunette\" in the New Game setup to play with them."),
+      .plain_disc_advice = PlainDiscAdvice(),
+      .ready_note = Text("Pick \"Models: Nuvo Solenne / Nuvo Lunette\" in the New Game setup to play with them."),
       .is_dump = true,
+      .dump_advice = Text("Choose your Nuvo Solenne or Nuvo Lunette dump."),
       .identify = IdentifyN3dsDump,
       .tab = "models",
       .order = 0,
@@ -195,23 +209,23 @@ Source NuvoDump() {
           {{.folder = "nuvo_gen4",
             .file = "gen4.json",
             .mod_id = "nuvo-gen4",
-            .title = TrLater("Gen 4 Vorling"),
+            .title = Text("Gen 4 Vorling"),
             .version = 2,
             .recipe = 1,
             .stale_note =
-                TrLater("It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
-                        "looked like another). It still works; make it again to get the right faces and cries.")},
+                Text("It was made before the Gen 4 Vorling had their own faces and cries (one Gen 4 Vorling "
+                     "looked like another). It still works; make it again to get the right faces and cries.")},
            {.folder = "nuvo_gen57",
             .file = "gen57.json",
             .mod_id = "nuvo-solenne-lunette-gen57",
-            .title = TrLater("Gen 5-7 Vorling"),
+            .title = Text("Gen 5-7 Vorling"),
             .version = 1,
             .recipe = 6,
             .recipe_key = "make",
             .stale_note =
-                TrLater("It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
-                        "to make it again together with them."),
-            .long_work_note = TrLater(
+                Text("It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
+                     "to make it again together with them."),
+            .long_work_note = Text(
                 "There are a lot of assets to unpack and convert for the Gen 5, 6 and 7 Vorling. This may take a while "
                 "(often 45 minutes to 1.5 hours, longer on slower PCs). You can keep using the launcher or play while "
                 "it works; the launcher stays open until it is done. If you close it, it continues where it stopped "
@@ -227,9 +241,9 @@ bool HasGen57Lists(const Source& nuvo, const fs::path& game_folder) {
 }
 
 void LeaveOutGen57(Source& nuvo) {
-  nuvo.title = TrLater("Nuvo Solenne / Nuvo Lunette models and Gen 4 Vorling");
-  nuvo.make_label = TrLater("Make models and Gen 4 pack");
-  nuvo.description = TrLater(
+  nuvo.title = Text("Nuvo Solenne / Nuvo Lunette models and Gen 4 Vorling");
+  nuvo.make_label = Text("Make models and Gen 4 pack");
+  nuvo.description = Text(
       "The program nuvo_models, which ships with the game, converts the Vorling models in your own Nuvo Solenne or "
       "Nuvo "
       "Lunette dump into ZORV's model format, in the folder extra_assets/nuvo in your data folder. The dump must be a "

@@ -32,9 +32,9 @@ namespace {
 namespace fs = std::filesystem;
 namespace sys = launcher::sys;
 using engine::i18n::Tr;
-using engine::i18n::TrLater;
 using launcher::Environment;
 using launcher::GameInfo;
+using launcher::Text;
 
 constexpr char kDiscId[] = "GQVE01";
 constexpr char kTessiv[] = "Tessiv";
@@ -57,18 +57,18 @@ fs::path RestartProgram() {
 
 void DescribeTexts(GameInfo& info) {
   info.name = info.display_name = kProduct;
-  info.subtitle = TrLater("Tide of Embers - PC");
+  info.subtitle = Text("Tide of Embers - PC");
   info.short_name = "zorv";
   info.app_id = "VorlingZORV.PCPort";
   info.disc_id = kDiscId;
-  info.disc_requirement = TrLater(
+  info.disc_requirement = Text(
       "The game needs your own copy of Vorling ZORV: Tide of Embers (USA version, game ID GQVE01), saved as a disc "
       "image file (.iso, .rvz, .gcm, ...). Nothing from the game comes with this program.");
-  info.own_icons = {{"original", TrLater("ZORV (the program's own)"), 1},
-                    {"original_shadow", TrLater("ZORV, shadow aura"), 2},
-                    {"original_minimal", TrLater("ZORV, minimal"), 3},
-                    {"original_swirl", TrLater("ZORV, shadow swirl"), 4},
-                    {"original_light", TrLater("ZORV, light"), 5}};
+  info.own_icons = {{"original", Text("ZORV (the program's own)"), 1},
+                    {"original_shadow", Text("ZORV, shadow aura"), 2},
+                    {"original_minimal", Text("ZORV, minimal"), 3},
+                    {"original_swirl", Text("ZORV, shadow swirl"), 4},
+                    {"original_light", Text("ZORV, light"), 5}};
 }
 
 void DescribePresence(GameInfo& info) {
@@ -143,6 +143,40 @@ void DescribeModExtract(GameInfo::Saves& saves) {
   saves.mod_extract_confirm = "Copy the ticked Vorling into the PC boxes";
 }
 
+void DescribeSiblingImport(GameInfo::Saves& saves) {
+  saves.sibling_import_label = "Brimhall import";
+  saves.sibling_import_text =
+      "Copy Vorling out of a Vorling Brimhall (USA) save into the PC boxes of this save. The Brimhall save is only "
+      "read. "
+      "Look at what each Vorling loses on the way before you confirm; Vorling that can't come say why.";
+  saves.sibling_import_choose = "Choose a Brimhall save...";
+  saves.sibling_import_source = "Brimhall save of";
+  saves.sibling_import_stays = "Stays in the Brimhall save:";
+  saves.sibling_import_confirm = "Copy the ticked Vorling into the PC boxes";
+}
+
+void DescribeTrade(GameInfo::Saves& saves) {
+  saves.trade_text =
+      "Trade one Vorling of this save for one of a Game Boy Advance save (Vorling Ardel, Vorling Besmir, Vorling "
+      "Corvane, Vorling Dunmere, Vorling Estrill), as the GameCube's link cable does. Every Vorling is checked first: "
+      "the game's own rules and \"could it exist\". Your GBA save is never changed: a new file is made next to it. "
+      "Backups of both saves are made before anything is written.";
+}
+
+void DescribeImport(GameInfo::Saves& saves) {
+  saves.check_import = CheckImport;
+  saves.find_importable = FindImportable;
+  saves.import_text =
+      Text("Vorling ZORV saves that this PC already has: in Dolphin's folders, found by themselves below, or in a "
+           "file you choose (a .gci, a memory card image, a GameCube card dump). The USA game's saves are added "
+           "as they are; a Japanese save is converted to the USA game's layout (names stay in Japanese "
+           "characters), and a European save is added as it is. Look at what is in one, then add it. It is added "
+           "as a NEW save: your other saves are never replaced, and the file is only copied.");
+  saves.nothing_to_import =
+      "No Vorling ZORV save found in Dolphin's folders (this PC has no Dolphin, or none of its cards holds one). If "
+      "Dolphin keeps its files somewhere else, use Choose a file....";
+}
+
 void DescribeSaves(GameInfo& info) {
   GameInfo::Saves& saves = info.saves;
   saves.save_bin_folder = sys::EnvPath("ZORV_SAVE_BIN_DIR");
@@ -161,9 +195,10 @@ void DescribeSaves(GameInfo& info) {
   saves.save_row_of = SaveRowOf;
   saves.read_save_of = ReadSaveOf;
   saves.card_folder_of = CardFolderOf;
-  saves.check_import = CheckImport;
-  saves.find_importable = FindImportable;
   saves.save_file_name = "01-GQVE-VorlingZORV.gci";
+  DescribeImport(saves);
+  DescribeTrade(saves);
+  DescribeSiblingImport(saves);
   DescribeModExtract(saves);
   saveeditpage::Install(info, SaveFileOf, IsFree);
 }

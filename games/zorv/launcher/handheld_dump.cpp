@@ -105,10 +105,11 @@ std::string TitleOf(std::string_view product_code) {
 
 } // namespace
 
-bool IdentifyN3dsDump(const std::string& file, std::string& product_code, std::string& title, std::string& message) {
+bool IdentifyN3dsDump(const std::string& file, std::string& product_code, std::string& title,
+                      engine::i18n::Text& message) {
   std::string code;
   if (const Refusal refusal = Identify(file, code)) {
-    message = engine::i18n::Tr(refusal);
+    message = engine::i18n::Text::OfKey(refusal);
     return false;
   }
   title = TitleOf(code);

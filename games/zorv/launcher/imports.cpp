@@ -119,8 +119,8 @@ private:
     std::string reason;
     if (!save::ReadSave(file_.data, save_, report, reason)) return RefuseUnreadable(reason);
     if (region_ == kEurope) notes_.push_back(EuropeanNote());
-    const std::string wrong = WrongEditionText(save::DetectEdition(save_));
-    return wrong.empty() || Refuse(wrong);
+    const launcher::Text wrong = WrongEditionText(save::DetectEdition(save_));
+    return wrong.empty() || Refuse(wrong.Words());
   }
 
   std::string EuropeanNote() const {

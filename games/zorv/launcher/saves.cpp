@@ -22,6 +22,7 @@ using base::Fmt;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;
 using launcher::GameInfo;
+using launcher::Text;
 using save::Edition;
 
 constexpr std::uint8_t kPurified = 4; // status of a creature that was a shadow
@@ -137,13 +138,13 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   const fs::path folder = playthrough::CardFolder();
   summary.card = folder.string();
   if (!base::IsFolder(folder)) {
-    summary.message = Tr("No save yet: the memory card is made the first time the game saves.");
+    summary.message = Text("No save yet: the memory card is made the first time the game saves.");
     return summary;
   }
   base::Bytes data;
   fs::path file;
   if (!playthrough::FindSave(folder, data, file)) {
-    summary.message = Tr("No save yet: there is no Vorling ZORV save on the memory card.");
+    summary.message = Text("No save yet: there is no Vorling ZORV save on the memory card.");
     return summary;
   }
   save::Save save;
@@ -152,7 +153,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   if (!save::ReadSave(data, save, report, error)) {
     summary.card = file.string();
     summary.state = SaveSummary::kUnreadable;
-    summary.message = Fmt(Tr("The save on the memory card can't be read: %s"), error.c_str());
+    summary.message = Text("The save on the memory card can't be read: %s", error);
     return summary;
   }
   summary = SummaryOf(save, disc, stop);
@@ -160,7 +161,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   const Edition detected = save::DetectEdition(save);
   const Edition edition = detected != Edition::kUnknown ? detected : ChosenEdition();
   summary.facts.insert(summary.facts.begin(), {TrLater("Game"), std::string("Vorling ") + EditionWord(edition)});
-  if (std::string wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(std::move(wrong));
+  if (const Text wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(wrong.Words());
   AddSetup(data, summary);
   return summary;
 }
@@ -211,16 +212,17 @@ SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const Sto
   return summary;
 }
 
-std::string WrongEditionText(Edition edition) {
+Text WrongEditionText(Edition edition) {
   if (edition == Edition::kUnknown || edition == ChosenEdition()) return {};
-  return edition == Edition::kTessiv
-             ? Tr("This save is from Vorling Tessiv, but the disc chosen is Vorling ZORV. A save only loads in its own "
-                  "game: choose your Vorling Tessiv disc to use it.")
-             : Tr("This save is from Vorling ZORV, but the disc chosen is Vorling Tessiv. A save only loads in its own "
-                  "game: choose your Vorling ZORV disc to use it.");
+  return edition == Edition::kTessiv ? Text("This save is from Vorling Tessiv, but the disc chosen is Vorling ZORV. A "
+                                            "save only loads in its own "
+                                            "game: choose your Vorling Tessiv disc to use it.")
+                                     : Text("This save is from Vorling ZORV, but the disc chosen is Vorling Tessiv. A "
+                                            "save only loads in its own "
+                                            "game: choose your Vorling ZORV disc to use it.");
 }
 
-std::string WrongEditionOf(const fs::path& save_file) {
+Text WrongEditionOf(const fs::path& save_file) {
   base::Bytes bytes;
   std::vector<memcard::CardFile> files;
   memcard::sources::Container container;
@@ -238,9 +240,7 @@ std::string WrongEditionOf(const fs::path& save_file) {
   return {};
 }
 
-std::string EditionRefusal(std::int32_t answer) {
-  return WrongEditionText(answer == 1 ? Edition::kTessiv : Edition::kZorv);
-}
+Text EditionRefusal(std::int32_t answer) { return WrongEditionText(answer == 1 ? Edition::kTessiv : Edition::kZorv); }
 
 bool SetLooks(const fs::path& setup_file, const std::string& preset, std::string& error) {
   engine::playthrough::Setup setup;

@@ -21,9 +21,9 @@ std::filesystem::path CardFolderOf(const std::filesystem::path& slot, const std:
 SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const StopFlag& stop);
 
 // Why the chosen disc won't load a save of that game; empty when it will.
-std::string WrongEditionText(save::Edition edition);
-std::string WrongEditionOf(const std::filesystem::path& save_file);
-std::string EditionRefusal(std::int32_t answer); // to the question of which game it is from: 1 for Tessiv
+launcher::Text WrongEditionText(save::Edition edition);
+launcher::Text WrongEditionOf(const std::filesystem::path& save_file);
+launcher::Text EditionRefusal(std::int32_t answer); // to the question of which game it is from: 1 for Tessiv
 
 // Changes the looks of a playthrough to those of a preset. False with a sentence.
 bool SetLooks(const std::filesystem::path& setup_file, const std::string& preset, std::string& error);

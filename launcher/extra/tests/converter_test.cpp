@@ -63,8 +63,9 @@ TEST(ConverterOutput, IsReadLineByLine) {
 }
 
 TEST(ConverterOutput, ShowsHowFarARunIs) {
-  const auto bar = [](const MakeJob::Snapshot& run) {
-    const Bar shown = BarOf(run);
+  const GameInfo::ExtraSource source{.stages = {{"check", Text("Checking the pack")}}};
+  const auto bar = [&](const MakeJob::Snapshot& run) {
+    const Bar shown = BarOf(source, run);
     return std::to_string(static_cast<int>(shown.fraction * 100)) + ": " + shown.text;
   };
   EXPECT_EQ(bar({}), "0: starting...");
@@ -122,13 +123,13 @@ protected:
     return program;
   }
   void Start(const std::string& commands) {
-    std::string error;
+    Text error;
     ASSERT_TRUE(job_.Start({.program = Program(commands),
                             .folders = {folder_ / "assets/out", folder_ / "assets/out2", folder_ / "assets/out3"},
                             .output_file = folder_ / "assets/out.log",
                             .data_folder = "/portable"},
                            error))
-        << error;
+        << error.Words();
   }
   MakeJob::Snapshot End() {
     while (!job_.Poll()) std::this_thread::yield();
@@ -158,23 +159,23 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
     Start(std::string("mkdir -p assets/out.tmp; ") + commands);
     const MakeJob::Snapshot run = End();
     EXPECT_EQ(run.phase, phase) << commands;
-    EXPECT_EQ(run.message, message) << commands;
+    EXPECT_EQ(run.message.Words(), message) << commands;
     EXPECT_EQ(run.stage_to, 100) << commands;
     EXPECT_EQ(Exists("assets/out.tmp"), phase == MakeJob::kDone) << commands;
     EXPECT_FALSE(Exists("assets/out2.tmp") || Exists("assets/out.log")) << commands;
   }
-  std::string error;
+  Text error;
   EXPECT_FALSE(job_.Start({.program = "/missing", .folders = {folder_ / "a"}, .output_file = folder_ / "b"}, error));
-  EXPECT_THAT(error, StartsWith("The converter couldn't be started (/missing, "));
+  EXPECT_THAT(error.Words(), StartsWith("The converter couldn't be started (/missing, "));
 }
 
 TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   const auto stop = [&](const std::string& first = "") {
     Start(first + "mkdir -p assets/out.tmp; echo done 1 1 1; echo progress 1 9 a; sleep 100 & echo $! > child; wait");
     while (job_.Get().step == 0 || !Exists("child")) std::this_thread::yield();
-    std::string error;
+    Text error;
     EXPECT_FALSE(job_.Start({}, error));
-    EXPECT_EQ(error, "It is already running.");
+    EXPECT_EQ(error.Words(), "It is already running.");
     job_.Cancel();
     return End();
   };
@@ -182,13 +183,13 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   std::filesystem::last_write_time(folder_ / "assets/out2", {});
   MakeJob::Snapshot run = stop();
   EXPECT_EQ(run.phase, MakeJob::kCancelled);
-  EXPECT_EQ(run.message, "Stopped. Nothing was changed.");
+  EXPECT_EQ(run.message.Words(), "Stopped. Nothing was changed.");
   EXPECT_FALSE(Exists("assets/out.tmp"));
   for (const char* first : {"mkdir assets/out; ", "rm -r assets/out2; mkdir assets/out2; "}) {
-    EXPECT_THAT(stop(first).message, HasSubstr("already in place")) << first;
+    EXPECT_THAT(stop(first).message.Words(), HasSubstr("already in place")) << first;
   }
   folder_.Write("assets/out3.work/state.json", std::string());
-  EXPECT_THAT(stop().message, HasSubstr("it continues where it stopped"));
+  EXPECT_THAT(stop().message.Words(), HasSubstr("it continues where it stopped"));
   EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
 }
 
@@ -198,12 +199,12 @@ TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
   for (const char* file : {"assets/out/a", "assets/out.tmp/a", "assets/out3.work/a"})
     folder_.Write(file, std::string());
   const auto before = folder_.Files();
-  std::string error;
+  Text error;
   EXPECT_FALSE(job_.Start({.program = "/bin/true",
                            .folders = {folder_ / "assets/out", folder_ / "assets/out2"},
                            .output_file = folder_ / "assets/out.log"},
                           error));
-  EXPECT_THAT(error, StartsWith("These files are still being made by another run."));
+  EXPECT_THAT(error.Words(), StartsWith("These files are still being made by another run."));
   EXPECT_FALSE(RemoveMade({folder_ / "assets/out", folder_ / "assets/out2"}));
   EXPECT_EQ(folder_.Files(), before);
 }
@@ -247,10 +248,10 @@ class StatusTest : public testing::Test {
 protected:
   std::string Look(const std::string& members, bool present = true, const std::string& version = "") {
     folder_.Write("out/mod.json", R"({"id": "made", "game": "GQVE01")" + members + "}");
-    return Text(ComputeStatus(folder_ / "out", source_, present, version));
+    return Told(ComputeStatus(folder_ / "out", source_, present, version));
   }
-  static std::string Text(const Status& status) {
-    return std::to_string(status.state) + " " + status.short_line + "|" + status.explanation;
+  static std::string Told(const Status& status) {
+    return std::to_string(status.state) + " " + status.short_line.Words() + "|" + status.explanation.Words();
   }
 
   testkit::ScratchFolder folder_;
@@ -258,9 +259,9 @@ protected:
 };
 
 TEST_F(StatusTest, TellsWhatIsMade) {
-  EXPECT_EQ(Text(ComputeStatus(folder_ / "out", source_, true, "")),
+  EXPECT_EQ(Told(ComputeStatus(folder_ / "out", source_, true, "")),
             "0 Not set up|Choose the disc below to make them.");
-  EXPECT_THAT(Text(ComputeStatus(folder_ / "out", source_, false, "")), StartsWith("3 Converter missing|"));
+  EXPECT_THAT(Told(ComputeStatus(folder_ / "out", source_, false, "")), StartsWith("3 Converter missing|"));
   EXPECT_EQ(Look(R"(, "count": 1)"), "1 Ready: 1 model|");
   EXPECT_EQ(Look(R"(, "count": 2, "units": "sheep", "detail": "one black")"), "1 Ready: 2 sheep (one black)|");
   EXPECT_EQ(Look(R"(, "count": 1, "units": "sheep")"), "1 Ready: 1 model|");
@@ -282,14 +283,14 @@ TEST_F(StatusTest, TellsWhatIsMade) {
 TEST_F(StatusTest, TellsWhatElseIsMade) {
   const GameInfo::ExtraSource::Product product{.file = "pack.json",
                                                .mod_id = "pack",
-                                               .title = "Pack",
+                                               .title = Text("Pack"),
                                                .version = 2,
                                                .recipe = 6,
                                                .recipe_key = "make",
-                                               .stale_note = "stale"};
+                                               .stale_note = Text("stale")};
   const auto look = [&](const std::string& description, bool outdated = false) {
     folder_.Write("pack.json", description);
-    return Text(ComputeProductStatus(folder_.path(), product, outdated));
+    return Told(ComputeProductStatus(folder_.path(), product, outdated));
   };
   const std::string whole = R"({"id": "pack", "version": 2, "make": 6, "species": 493})";
   EXPECT_EQ(look(whole), "1 Pack: ready (493 species)|");
@@ -301,12 +302,12 @@ TEST_F(StatusTest, TellsWhatElseIsMade) {
   for (const char* description : {"", "[]", R"({"id": "Pack"})"})
     EXPECT_THAT(look(description), StartsWith("0 Pack: not"));
 
-  GameInfo::ExtraSource source{.title = "Models and packs", .models_title = "Models"};
-  source.products = {{.title = "Pack"}, {.title = "Big pack"}};
+  GameInfo::ExtraSource source{.title = Text("Models and packs"), .models_title = Text("Models")};
+  source.products = {{.title = Text("Pack")}, {.title = Text("Big pack")}};
   Findings found{.status = {.state = Status::kOutOfDate}, .products = {{.state = Status::kReady}, {}}};
-  EXPECT_THAT(InstalledTitles(source, found), ElementsAre("Models", "Pack"));
+  EXPECT_THAT(InstalledTitles(source, found), ElementsAre(Text("Models"), Text("Pack")));
   found.products[1].state = Status::kReady;
-  EXPECT_THAT(InstalledTitles(source, found), ElementsAre("Models and packs"));
+  EXPECT_THAT(InstalledTitles(source, found), ElementsAre(Text("Models and packs")));
   EXPECT_THAT(InstalledTitles(source, {}), testing::IsEmpty());
 
   folder_.Write("names.json", std::string(R"([{"name": "A, b", "names": "x"}, {"of": {"name": "\u00e9"}}, "name"])"));

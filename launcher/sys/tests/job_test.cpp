@@ -11,7 +11,7 @@ namespace {
 std::string EndOf(Job<int>& job) {
   std::string end;
   while (!job.Take([&](int result) { end = std::to_string(result); },
-                   [&](const std::string& sentence) { end = sentence; }, [&] { end = "stopped"; })) {
+                   [&](const engine::i18n::Text& sentence) { end = sentence.Words(); }, [&] { end = "stopped"; })) {
     std::this_thread::yield();
   }
   EXPECT_FALSE(job.Running());
@@ -26,7 +26,7 @@ JobEnd<int> UntilStopped(const StopFlag& stop) {
 TEST(Job, EndsInOneOfThreeWays) {
   const std::pair<Job<int>::Work, const char*> cases[] = {
       {[](const StopFlag&) { return 7; }, "7"},
-      {[](const StopFlag&) { return JobFailed{"No."}; }, "No."},
+      {[](const StopFlag&) { return JobFailed{std::string("No.")}; }, "No."},
       {[](const StopFlag&) -> int { throw std::runtime_error("full"); }, "The launcher couldn't finish this (full)."},
       {[](const StopFlag&) -> int { throw 1; }, "The launcher couldn't finish this (?)."},
       {UntilStopped, "stopped"},

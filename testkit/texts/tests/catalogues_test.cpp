@@ -15,8 +15,10 @@ TEST(Keys, AreTheLiteralsThatGetTranslated) {
       // Tr("a comment")
       Fmt(Tr("one \"%s\"" /* goes on */ "\n" "a\\b"), "an argument", '"', 1'000, R"(Tr("raw"))");
       TrLbl(id == "a condition" ? "yes" : Has("a name") ? "maybe" : "no");
-      {"id", i18n::TrLater("later")}, Tr(name + "##key"), NoTr("other");)code"),
-              ElementsAre("one \"%s\"\na\\b", "yes", "maybe", "no", "later"));
+      {"id", i18n::TrLater("later")}, Tr(name + "##key"), NoTr("other");
+      return Text("%d of %s", 1, Text("a name"), is_new ? "x" : "y"), settings.Text("an id"), Definition::Text("an id");
+      )code"),
+              ElementsAre("one \"%s\"\na\\b", "yes", "maybe", "no", "later", "%d of %s", "a name"));
 }
 
 TEST(Catalogues, KeepTheirTranslationsWhenTheCodeChanges) {

@@ -17,7 +17,7 @@ void Print(const char* title, const std::vector<std::string>& texts) {
 
 void Print(const launcher::SaveSummary& summary) {
   std::printf("%s\n", summary.card.c_str());
-  if (!summary.message.empty()) std::printf("%s\n", summary.message.c_str());
+  if (!summary.message.empty()) std::printf("%s\n", summary.message.English().c_str());
   Print(summary.facts);
   for (const std::vector<std::string>& row : summary.party) {
     for (const std::string& cell : row) std::printf("%s | ", cell.c_str());

@@ -127,7 +127,7 @@ struct Extraction {
     if (std::string reason; !ReadModded(modded_file, own.save().byte_order(), modded, reason)) {
       return Fail(error, Fmt(Tr("The Vorling ZORV save in this file can't be read: %s"), reason.c_str()));
     }
-    error = WrongEditionText(save::DetectEdition(modded));
+    error = WrongEditionText(save::DetectEdition(modded)).Words();
     owner = save::DisplayUtf8(modded.trainer);
     for (const save::Place& place : save::AllPlaces()) {
       if (save::VorlingAt(modded, place).species != 0) candidates.push_back(CandidateAt(game, modded, place));

@@ -72,7 +72,7 @@ bool SlotSave::Read(const fs::path& slot, const fs::path& file, std::string& err
     return Fail(error, Fmt(Tr("The save on the memory card can't be read: %s"), reason.c_str()));
   }
   // The disc's lists would be another game's.
-  error = WrongEditionText(save::DetectEdition(save_));
+  error = WrongEditionText(save::DetectEdition(save_)).Words();
   return error.empty();
 }
 

@@ -43,10 +43,11 @@ TEST_F(DiscTest, HasItsVerdictAndItsName) {
   EXPECT_EQ(verdict.disc_id, "GQVE01");
 
   std::string id, title;
-  EXPECT_TRUE(IdentifyDisc(folder_ / "disc.iso", id, title, error_));
+  launcher::Text error;
+  EXPECT_TRUE(IdentifyDisc(folder_ / "disc.iso", id, title, error));
   EXPECT_EQ(id + " " + title, "GQVE01 Made-up Test Disc");
-  EXPECT_FALSE(IdentifyDisc(folder_.Write("text", std::string("no disc")), id, title, error_));
-  EXPECT_NE(error_, "");
+  EXPECT_FALSE(IdentifyDisc(folder_.Write("text", std::string("no disc")), id, title, error));
+  EXPECT_FALSE(error.empty());
 }
 
 TEST_F(DiscTest, GivesPicturesInOrder) {

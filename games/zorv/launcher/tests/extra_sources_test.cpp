@@ -24,8 +24,8 @@ protected:
   static std::string Identify(const std::string& path) {
     std::string code;
     std::string title;
-    std::string message;
-    return IdentifyN3dsDump(path, code, title, message) ? code + " " + title : message;
+    launcher::Text message;
+    return IdentifyN3dsDump(path, code, title, message) ? code + " " + title : message.Words();
   }
 
   testkit::ScratchFolder folder_;
@@ -90,7 +90,8 @@ TEST(ExtraSourcesTest, AreOfferedWhenSomethingCanBeMadeOfThemOrIsThere) {
   };
   const auto nuvo = [&] { return OfferedSources(folder / "game", folder.path()).back(); };
   EXPECT_EQ(offered(), "cmr nuvo ");
-  EXPECT_THAT(nuvo().title + nuvo().make_label + nuvo().products.back().title, Not(HasSubstr("Gen 5-7")));
+  EXPECT_THAT(nuvo().title.English() + nuvo().make_label.English() + nuvo().products.back().title.English(),
+              Not(HasSubstr("Gen 5-7")));
   EXPECT_THAT(nuvo().arguments, Not(testing::Contains("{out3}")));
 
   folder.Write("extra_assets/brimhall/mod.json", std::string(R"({"id": "brimhall-characters", "game": "GQVE01"})"));

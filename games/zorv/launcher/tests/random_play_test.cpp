@@ -279,7 +279,7 @@ private:
   void Import() {
     if (App().slots.slots.size() >= kMostSlots) return Delete();
     const fs::path file = outside_.Write("import.gci", NewSave());
-    ASSERT_TRUE(App().ImportPick(file)) << App().import_error;
+    ASSERT_TRUE(App().ImportPick(file)) << App().import_error.Words();
     if (Below(4) == 0) {
       ChangeDisc();
       EXPECT_FALSE(App().ImportConfirm(-1));

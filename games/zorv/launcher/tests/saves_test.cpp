@@ -64,14 +64,15 @@ TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
   EXPECT_EQ(row.trainer, "ALEX (boy)");
   EXPECT_EQ(row.setup, "Faithful · Vanilla (no setup file)");
   EXPECT_EQ(row.edition, "ZORV");
-  EXPECT_EQ(row.wrong_edition, "");
+  EXPECT_TRUE(row.wrong_edition.empty());
   EXPECT_EQ(SaveFileOf(slot_.path()), slot_ / "USA/Card A/a.gci");
 
   UseTessivSaves(true);
-  EXPECT_THAT(SaveRowOf(slot_.path()).wrong_edition, StartsWith("This save is from Vorling ZORV, but the disc"));
-  EXPECT_THAT(WrongEditionOf(SaveFileOf(slot_.path())), StartsWith("This save is from Vorling ZORV"));
-  EXPECT_EQ(EditionRefusal(1), "");
-  EXPECT_NE(EditionRefusal(0), "");
+  EXPECT_THAT(SaveRowOf(slot_.path()).wrong_edition.Words(),
+              StartsWith("This save is from Vorling ZORV, but the disc"));
+  EXPECT_THAT(WrongEditionOf(SaveFileOf(slot_.path())).Words(), StartsWith("This save is from Vorling ZORV"));
+  EXPECT_TRUE(EditionRefusal(1).empty());
+  EXPECT_FALSE(EditionRefusal(0).empty());
   UseTessivSaves(false);
 
   slot_.Write(kRecord, std::string("{"));
@@ -79,7 +80,7 @@ TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
 }
 
 TEST_F(SavesTest, TellWhatTheyHold) {
-  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).message, StartsWith("No save yet: the memory card is made"));
+  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).message.Words(), StartsWith("No save yet: the memory card is made"));
   testkit::MadeUpSave save;
   save.times_saved = 1234;
   WriteSave(save);
