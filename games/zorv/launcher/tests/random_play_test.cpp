@@ -4,6 +4,10 @@
 // A save is lost when it lay somewhere before a step, on a card, in a backup, in the trash or as an export, and lies
 // nowhere after it. No step of the launcher loses one. A new save of the game, or an edited one, may push out the
 // oldest backups, as only the newest ten are kept; and the player may throw away what he has deleted or exported.
+//
+// Games that meet faults of earlier versions: 0, a restore that takes the other saves off the card, and an export onto
+// a save behind a link; 1, an update that removes the data in an old version's folder; 12, a restore that makes no
+// backup because an older one with the same file name holds the same.
 #include "base/environment.h"
 #include "engine/update/layout.h"
 #include "games/zorv/card_root/card_root.h"
@@ -246,17 +250,21 @@ private:
     LookAgain();
   }
 
-  // The oldest, under the name that it bears. The player keeps what was on the card.
+  // Under the name that it bears: the newest with another name than the newest of all, or the oldest. The player keeps
+  // what was on the card.
   void RestoreByHand() {
     subject_ = OpenRoot();
     const std::vector<backups::Backup> kept = backups::List(backups::FolderFor(subject_));
     if (kept.empty()) return;
+    const auto has_other_name = [&](const auto& each) { return each.files[0].name != kept[0].files[0].name; };
+    const auto found = std::ranges::find_if(kept, has_other_name);
+    const backups::Backup& backup = found != kept.end() ? *found : kept.back();
     for (const fs::directory_entry& file : Card(subject_)) {
       fs::create_directories(outside_ / "exports");
       fs::rename(file, outside_ / "exports" / (std::to_string(random_()) + ".gci"));
     }
     fs::create_directories(subject_ / kCard);
-    fs::copy_file(kept.back().folder / kept.back().files[0].name, subject_ / kCard / kept.back().files[0].name);
+    fs::copy_file(backup.folder / backup.files[0].name, subject_ / kCard / backup.files[0].name);
     LookAgain();
   }
 
@@ -271,9 +279,11 @@ private:
     App().RestoreBackup();
     ASSERT_TRUE(App().backup_message_ok) << App().backup_message;
     Trainers card = before.card;
-    if (card.empty()) card.emplace_back();
-    card[0] = before.backups[i];
+    if (card.empty()) card = before.backups; // which makes none
+    const std::string replaced = std::exchange(card[0], before.backups[i]);
+    card.resize(std::max<std::size_t>(before.card.size(), 1));
     EXPECT_EQ(disk_.OnCard(subject_), card);
+    EXPECT_EQ(disk_.InBackups(subject_)[0], replaced) << "new saves push it out last";
   }
 
   void Import() {
