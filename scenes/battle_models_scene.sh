@@ -22,6 +22,12 @@ convert --out models/ >said
 expect said "done 2 1 "
 expect pack/gen4.json '"models": 2'
 
+# An earlier run's folder may be replaced, but not with the player's data in it.
+mkdir models/mine && echo save >models/mine/alex.gci
+ZORV_DATA_FOLDER=$PWD/models/mine refused 2 "Your saves or settings lie in $(pwd -P)/models, which would be replaced" --out models
+expect models/mine/alex.gci save
+rm -r models/mine
+
 touch models/earlier
 # A limit on the size of files stands for a full disk.
 (trap '' XFSZ && ulimit -f 8 && refused 1 "error cannot write $(pwd -P)/models.tmp/fsys/" --out models) 2>&1 | cat

@@ -37,6 +37,8 @@ stopped 1 "error the Gen 4 pack builder (cmr_models) was not found next to this 
 full --gen57-pack ""
 [ "$(tail -1 said)" = "done 0 0 0" ] && [ ! -e x/nuvo.gen4src ] || fail "the Gen 4 pack alone isn't made"
 expect x/gen4/gen4.json '"recipe": 1'
+ZORV_DATA_FOLDER=$PWD/x/gen4/mine stopped 2 "Your saves or settings lie in $(pwd -P)/x/gen4, which would be replaced"
+rm -r x/gen4/mine
 full --gen57-pack ""
 expect said "$already"
 

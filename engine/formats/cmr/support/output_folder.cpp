@@ -17,6 +17,8 @@ namespace fs = std::filesystem;
 constexpr std::string_view kAside = ".old";
 constexpr std::uint64_t kLongestMark = 16 << 20;
 
+std::function<bool(const fs::path& folder)> sHoldsPlayerData;
+
 DriveFailed cannot_write(const fs::path& path, std::error_code error) {
   return DriveFailed("cannot write " + path.string() + " (" + error.message() + ")");
 }
@@ -42,6 +44,10 @@ fs::path resolved(const fs::path& named) {
   return path;
 }
 
+void spare_player_data(std::function<bool(const fs::path& folder)> holds_player_data) {
+  sHoldsPlayerData = std::move(holds_player_data);
+}
+
 OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
                            std::vector<std::string_view> scratch_endings)
     : scratch_endings_(std::move(scratch_endings)) {
@@ -50,9 +56,15 @@ OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
 
   const fs::path aside = beside(kAside);
   for (const fs::path& earlier : {path_, aside}) {
-    if (!fs::exists(earlier) || may_replace(earlier, own_work)) continue;
-    throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
-               kUnusableInput);
+    if (!fs::exists(earlier)) continue;
+    if (!may_replace(earlier, own_work)) {
+      throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
+                 kUnusableInput);
+    }
+    if (sHoldsPlayerData && !fs::is_empty(earlier) && sHoldsPlayerData(earlier)) {
+      throw Fail("Your saves or settings lie in " + earlier.string() + ", which would be replaced: move them first.",
+                 kUnusableInput);
+    }
   }
   if (!fs::exists(path_) && fs::exists(aside)) fs::rename(aside, path_);
 }

@@ -1,10 +1,12 @@
 // nuvo_models: makes models and packs for the game from the player's dump of the handheld game.
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/full/full_run.h"
 #include "engine/formats/n3ds/run/modes.h"
 #include "engine/formats/n3ds/support/output.h"
 #include "platform/disc/disc_lease.h"
+#include "platform/player_data.h"
 
 #include <csignal>
 #include <string>
@@ -38,6 +40,7 @@ int main(int argc, char** argv) {
   std::signal(SIGCHLD, SIG_DFL); // who ignores it passes that on, and then no started program's end can be told
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();
+  cmr::spare_player_data([](const auto& folder) { return PlayerData::Of("Vorling ZORV").LiesIn(folder); });
   try {
     Run(n3ds::parse_options(std::vector<std::string>(argv + 1, argv + argc)), argv[0]);
     return 0;

@@ -1,19 +1,23 @@
 // Makes the models mod and the Gen 4 pack from the player's discs. The launcher and nuvo_models start it.
 #include "engine/formats/cmr/run/run.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "games/zorv/converters/zorv_cmr_tables.h"
 #include "games/zorv/data/known_discs.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/disc_lease.h"
+#include "platform/player_data.h"
 #include "platform/user_folder.h"
 
 #include <cstdio>
 
 namespace {
 
+constexpr const char* kDataFolder = "Vorling ZORV"; // the player's
+
 // Only a Wii disc may need the key, and asking for the player's data folder makes it.
 std::unique_ptr<cmr::DiscSource> OpenDisc(const std::string& path) {
   if (PortDisc_Probe(path.c_str(), nullptr, nullptr, 0) == kPortDiscWii) {
-    PortDisc_SetWiiKeyFile(std::filesystem::absolute(PortUser_Folder("Vorling ZORV") / "wii_common_key.bin").c_str());
+    PortDisc_SetWiiKeyFile(std::filesystem::absolute(PortUser_Folder(kDataFolder) / "wii_common_key.bin").c_str());
   }
   return cmr::open_disc_image(path);
 }
@@ -27,6 +31,7 @@ void PrintLine(const std::string& line) {
 
 int main(int argc, char** argv) {
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
+  cmr::spare_player_data([](const auto& folder) { return PlayerData::Of(kDataFolder).LiesIn(folder); });
   return cmr::cmr_models_main({argv + 1, argv + argc}, {.open_disc = OpenDisc,
                                                         .make_tables = cmr_make_zorv_tables,
                                                         .tessiv_digest = zorv::data::kTessivDisc.main_program,
