@@ -236,11 +236,11 @@ void AddModGlobals(lua_State* state) {
   lua_setfield(state, LUA_REGISTRYINDEX, kModGlobals);
 }
 
-std::string NumberText(double number) {
-  constexpr double kMostExact = 1LL << 53;
-  if (std::isnan(number)) return "nan"; // without the sign that some PCs give it
-  const bool is_whole = std::abs(number) <= kMostExact && number == std::trunc(number);
-  return base::Fmt(is_whole ? "%.0f" : LUA_NUMBER_FMT, number);
+std::string NumberText(lua_State* state, int index) {
+  lua_pushvalue(state, index); // which becomes the text
+  const std::string text = lua_tostring(state, -1);
+  lua_pop(state, 1);
+  return text;
 }
 
 // Lua finds a special field by a text of its own, which every such text of a script is as well. With another letter in
@@ -266,7 +266,7 @@ std::string PlainText(lua_State* state, int index) {
   case LUA_TBOOLEAN:
     return lua_toboolean(state, index) ? "true" : "false";
   case LUA_TNUMBER:
-    return NumberText(lua_tonumber(state, index));
+    return NumberText(state, index);
   case LUA_TSTRING:
     return Text(state, index);
   default:

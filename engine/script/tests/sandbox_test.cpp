@@ -26,6 +26,7 @@ TEST(Sandbox, OffersWhatItSaysAndNothingElse) {
       {"log(string.format('%5.2f|%d|%s|%x|%q|%%|%*', 1.5, 7, 'a', 255, 'b', true))", " 1.50|7|a|ff|\"b\"|%|true"},
       {"log(tostring(-123456789012345), 2^53, 2^53 + 2, 1e15, 0.1, 1 / 0)",
        "-123456789012345 9007199254740992 9.007199254741e+15 1000000000000000 0.1 inf"},
+      {"log(123456789012345 .. '', table.concat({2^53, 0.1}, ' '))", "123456789012345 9007199254740992 0.1"},
       {"log(string.format('%s %* %s', {}, log, nil), `{ {} }`)", "<table> <function> nil <table>"},
       {"local t = {1, 2} table.insert(t, 5, 9) table.insert(t, 1, 0) log(t[5], t[1], t[3], table.remove(t, 8), #t)",
        "9 0 2 nil 3"},
