@@ -96,11 +96,20 @@ std::string fetch_attr(const AttrConfig& attr, std::uint32_t count, const Place&
   }
 }
 
-std::string fetch_color_attr(const AttrConfig& attr, const Place& at) {
+// Where a stage doesn't clamp, a difference that is just below nothing is white, so colours must be the console's own.
+bool needs_exact_colors(const ShaderConfig& config) {
+  return !std::ranges::all_of(active_stages(config), [](const TevStage& stage) {
+    return stage.colorCombiner.clamp && stage.alphaCombiner.clamp;
+  });
+}
+
+std::string fetch_color_attr(const AttrConfig& attr, const Place& at, bool exact) {
   static constexpr std::string_view kFunctions[] = {"fetch_rgb565", "fetch_rgb8",  "fetch_rgbx8",
                                                     "fetch_rgba4",  "fetch_rgba6", "fetch_rgba8"};
-  return fmt::format("{}(&{}, {}, {})", pick(kFunctions, attr.compType, "fetch_color_attr: Unimplemented {}"),
-                     at.buffer, at.address, at.little_endian);
+  std::string_view function = pick(kFunctions, attr.compType, "fetch_color_attr: Unimplemented {}");
+  if (exact && attr.compType == GX_RGB565) function = "fetch_wide_rgb565";
+  if (exact && attr.compType == GX_RGBA6) function = "fetch_wide_rgba6";
+  return fmt::format("{}(&{}, {}, {})", function, at.buffer, at.address, at.little_endian);
 }
 
 // The value of an attribute of the vertex whose number is in the variable `vertex`.
@@ -111,7 +120,7 @@ std::string attr_load(const ShaderConfig& config, std::uint32_t attr, std::strin
   if (attr == GX_VA_PNMTXIDX) return fmt::format("(raw_fetch_u8_1(&{}, {}) / 3u)", at.buffer, at.address);
   if (attr <= GX_VA_TEX7MTXIDX) return fmt::format("raw_fetch_u8_1(&{}, {})", at.buffer, at.address);
   if (attr == GX_VA_NRM) return fetch_attr(layout, 3, at);
-  if (attr == GX_VA_CLR0 || attr == GX_VA_CLR1) return fetch_color_attr(layout, at);
+  if (attr == GX_VA_CLR0 || attr == GX_VA_CLR1) return fetch_color_attr(layout, at, needs_exact_colors(config));
 
   const std::string value = fetch_attr(layout, layout.compCount, at);
   if (attr == GX_VA_POS) return layout.compCount == 2 ? fmt::format("vec3f({}, 0.0)", value) : value;

@@ -1,4 +1,6 @@
-// A floor in perspective less its own colour: black everywhere, though the GPU doesn't hit the colour in each pixel.
+// Differences that aren't clamped, and are black on the console: there, a hair less than nothing would be white.
+#include <fmt/format.h>
+
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/gxdemo/shot/shot.h"
 #include "testkit/graphics/scenes.h"
@@ -30,7 +32,8 @@ void DrawFloor() {
   duvire_end_draw();
 }
 
-Marks DrawDifference() {
+// The GPU doesn't hit the floor's colour in each pixel.
+Marks DrawFloorLessItsColor() {
   SubtractVertexColor();
   DrawFloor();
   Marks marks;
@@ -39,7 +42,46 @@ Marks DrawDifference() {
   return marks;
 }
 
-const Shot kDifference{"difference", DrawDifference};
+std::uint8_t Widened(unsigned value, unsigned width) {
+  return static_cast<std::uint8_t>(value << (8 - width) | value >> (2 * width - 8));
+}
+
+// Above colours of five and six bits less the eight that they stand for, below a product less its rounded self.
+Marks DrawWholeNumbers() {
+  UseScreenProjection();
+  SubtractVertexColor();
+  GXSetVtxAttrFmt(GX_VTXFMT0, GX_VA_CLR0, GX_CLR_RGB, GX_RGB565, 0);
+  Marks marks;
+  for (unsigned level = 0; level < 32; ++level) {
+    const unsigned green = 2 * level + level % 2;
+    const float left = 20.0f * static_cast<float>(level), right = left + 20;
+    GXSetTevColor(GX_TEVREG0, {Widened(level, 5), Widened(green, 6), Widened(31 - level, 5), 255});
+    duvire_begin_draw(GX_QUADS, GX_VTXFMT0, 4);
+    for (const auto& [x, y] : {std::pair(left, 0.0f), {right, 0.0f}, {right, 240.0f}, {left, 240.0f}}) {
+      PutFloats(x, y, 0);
+      duvire_put_u16(static_cast<std::uint16_t>(level << 11 | green << 5 | (31 - level)));
+    }
+    duvire_end_draw();
+    marks.push_back({fmt::format("level {}", level), left + 10, 100, {0, 0, 0, 255}});
+  }
+
+  UseColoredVertices();
+  GXSetNumTevStages(2);
+  GXSetTevOrder(GX_TEVSTAGE1, GX_TEXCOORD_NULL, GX_TEXMAP_NULL, GX_COLOR0A0);
+  GXSetTevColorIn(GX_TEVSTAGE0, GX_CC_ZERO, GX_CC_C0, GX_CC_RASC, GX_CC_ZERO);
+  GXSetTevColorOp(GX_TEVSTAGE0, GX_TEV_ADD, GX_TB_ZERO, GX_CS_SCALE_1, true, GX_TEVPREV);
+  GXSetTevColorIn(GX_TEVSTAGE1, GX_CC_CPREV, GX_CC_ZERO, GX_CC_ZERO, GX_CC_C1);
+  GXSetTevColorOp(GX_TEVSTAGE1, GX_TEV_SUB, GX_TB_ZERO, GX_CS_SCALE_1, false, GX_TEVPREV);
+  GXSetTevAlphaIn(GX_TEVSTAGE1, GX_CA_ZERO, GX_CA_ZERO, GX_CA_ZERO, GX_CA_APREV);
+  GXSetTevColor(GX_TEVREG0, {200, 200, 200, 255});
+  GXSetTevColor(GX_TEVREG1, {78, 78, 78, 255}); // of 78.4
+  DrawRect({0, 240, 640, 480}, {100, 100, 100, 255});
+  marks.push_back({"the product", 320, 360, {0, 0, 0, 255}});
+  return marks;
+}
+
+const Shot kDifference{"difference", DrawFloorLessItsColor};
+const Shot kWholeNumbers{"whole_numbers", DrawWholeNumbers};
 
 } // namespace
 } // namespace gxdemo
