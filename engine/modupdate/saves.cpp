@@ -31,8 +31,6 @@ constexpr std::array<Content, 6> kContents = {{{"data", "numbers or rows in the 
 
 using Rows = std::vector<playthrough::AddedRowRef>;
 
-constexpr char kMarks[] = "dex"; // whether an added species has marks of its own
-
 // The tables whose rows saves know by number, each with one row to copy.
 mods::DataCatalog BoundTables() {
   mods::DataCatalog catalog;
@@ -43,26 +41,9 @@ mods::DataCatalog BoundTables() {
                               .row_size = 1,
                               .row_count = 1,
                               .grows = true,
-                              .kind = table.kind,
-                              .settings = {kMarks}});
+                              .kind = table.kind});
   }
   return catalog;
-}
-
-// The game keeps whether a species was seen and caught in two flags, behind those that mods add.
-void AddMarks(const std::vector<mods::AddedRow>& added, Rows& rows) {
-  std::uint32_t next = 1;
-  for (const mods::AddedRow& row : added) {
-    if (row.table == "flag_data") next = std::max(next, row.id + 1);
-  }
-  for (const mods::AddedRow& row : added) {
-    const auto marks = row.settings.find(kMarks);
-    if (row.table != "vorling_data" || marks == row.settings.end()) continue;
-    if (!base::SameIgnoringCase(marks->second, "own")) continue;
-    for (const char* mark : {"seen mark of ", "caught mark of "}) {
-      rows.push_back({row.mod, "flag_data", mark + row.name, next++, ""});
-    }
-  }
 }
 
 // The digest of each file that a version has in folders of that name.
@@ -97,7 +78,6 @@ Rows AddedRows(const fs::path& folder, std::string_view target) {
   for (const mods::AddedRow& row : applied.added_rows) {
     rows.push_back({row.mod, row.table, row.name, row.id, row.label});
   }
-  AddMarks(applied.added_rows, rows);
   return rows;
 }
 

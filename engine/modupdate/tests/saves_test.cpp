@@ -56,10 +56,6 @@ TEST_F(Analysis, TellsWhatBecomesOfAddedRows) {
       {"a row less", added, punch, kRefused},
       {"a flag before the old one", added,
        R"({"add": {"moves": {"Punch": {}, "Kick": {"label": "a/hook"}}, "flags": {"new": {}, "met": {}}}})", kRefused},
-      {"a flag before a species' own marks", R"({"add": {"species": {"Egg": {"dex": "own"}}}})",
-       R"({"add": {"species": {"Egg": {"dex": "own"}}, "flags": {"new": {}}}})", kRefused},
-      {"a flag where there are none", R"({"add": {"species": {"Egg": {"dex": "copy"}}}})",
-       R"({"add": {"species": {"Egg": {"dex": "copy"}}, "flags": {"new": {}}}})", kGoesOn},
       {"no JSON", added, "{", kRefused},
   };
   for (const auto& test : cases) {
