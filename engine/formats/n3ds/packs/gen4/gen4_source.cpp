@@ -43,7 +43,8 @@ gen4::Names english_names(Nuvo& nuvo) {
   };
   gen4::Names names{list("species", kSpeciesNames), list("moves", kMoveNames), list("abilities", kAbilityNames),
                     list("items", kItemNames)};
-  if (!missing.empty()) throw Fail("3DS dump: the English text for " + base::Join(missing, ", ") + " was not found");
+  if (!missing.empty())
+    throw Fail("3DS dump: the English text for " + base::Join(missing, ", ") + " was not found; it may be damaged");
   return names;
 }
 

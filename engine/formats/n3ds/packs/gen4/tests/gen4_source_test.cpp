@@ -147,7 +147,8 @@ TEST_F(Gen4Source, IsNoSourceAfterAFailure) {
   EXPECT_FALSE(out.Files().contains("gen4src.txt"));
   game.texts[2][118].clear();
   game.texts[2][40] = testkit::MakeTextFile({u"too", u"few"});
-  EXPECT_EQ(failure_of([&] { write(); }), "3DS dump: the English text for moves, items was not found");
+  EXPECT_EQ(failure_of([&] { write(); }),
+            "3DS dump: the English text for moves, items was not found; it may be damaged");
 }
 
 } // namespace
