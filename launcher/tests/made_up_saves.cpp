@@ -80,6 +80,13 @@ void AddCopies(Saves& saves) {
     WriteMadeUpSave(slot / kSave, "copied " + std::to_string(rows.size()));
     return Saves::TradeResult{true, "Copied."};
   };
+  saves.sibling_import_label = "Sibling import";
+  saves.sibling_import_text = "Copy Vorling out of a save of the sibling game into the PC boxes of this save.";
+  saves.sibling_import_choose = "Choose a sibling save...";
+  saves.sibling_import_source = "Sibling save of";
+  saves.sibling_import_stays = "Stays in the sibling save:";
+  saves.sibling_import_confirm = "Copy the ticked Vorling into the PC boxes";
+  saves.trade_text = "Trade one Vorling of this save for one of a Game Boy Advance save.";
   saves.mod_extract_title = "Take a Vorling out of a mod";
   saves.mod_extract_text = "Copy Vorling out of a modded save into the PC boxes of this save.";
   saves.mod_extract_choose = "Choose a modded save...";

@@ -78,6 +78,7 @@ enum class Bracket { kOther, kKey, kKeyAndArguments };
 // Of the one that opens at `i`.
 Bracket BracketAt(const std::vector<Token>& tokens, std::size_t i) {
   if (tokens[i - 1].Is({"Tr", "TrLbl", "TrLater"})) return Bracket::kKey;
+  if (i > 1 && tokens[i - 2].Is({"Text"})) return Bracket::kKeyAndArguments; // of a variable
   const bool is_member = i > 1 && tokens[i - 2].Is({".", ">"});
   const bool is_setting = i > 3 && tokens[i - 4].Is({"Definition"}); // of type `Text`
   return tokens[i - 1].Is({"Text"}) && !is_member && !is_setting ? Bracket::kKeyAndArguments : Bracket::kOther;

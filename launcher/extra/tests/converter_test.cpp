@@ -88,6 +88,7 @@ TEST(Converters, AreCalledWithTheSourcesArguments) {
   };
   EXPECT_EQ(choose("Tessiv", ""), "now.iso");
   source.needs_plain_disc = true;
+  source.plain_disc_advice = Text("Take the plain disc");
   EXPECT_EQ(choose("", ""), "now.iso");
   EXPECT_EQ(choose("Tessiv", "plain.iso"), "plain.iso");
   for (const char* plain : {"", "now.iso", "gone.iso"}) EXPECT_EQ(choose("Tessiv", plain), "refused");

@@ -16,9 +16,10 @@ TEST(Keys, AreTheLiteralsThatGetTranslated) {
       Fmt(Tr("one \"%s\"" /* goes on */ "\n" "a\\b"), "an argument", '"', 1'000, R"(Tr("raw"))");
       TrLbl(id == "a condition" ? "yes" : Has("a name") ? "maybe" : "no");
       {"id", i18n::TrLater("later")}, Tr(name + "##key"), NoTr("other");
+      const Text reason("why");
       return Text("%d of %s", 1, Text("a name"), is_new ? "x" : "y"), settings.Text("an id"), Definition::Text("an id");
       )code"),
-              ElementsAre("one \"%s\"\na\\b", "yes", "maybe", "no", "later", "%d of %s", "a name"));
+              ElementsAre("one \"%s\"\na\\b", "yes", "maybe", "no", "later", "why", "%d of %s", "a name"));
 }
 
 TEST(Catalogues, KeepTheirTranslationsWhenTheCodeChanges) {
