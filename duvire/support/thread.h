@@ -25,6 +25,9 @@ struct Options {
 // Names the calling thread and sets its priority.
 void set_current(const Options& options);
 
+// Whether the calling thread is one of these.
+bool is_of_layer();
+
 // Destroying it, or assigning over it, asks the thread to stop and waits for it.
 class Thread {
 public:
@@ -35,6 +38,7 @@ public:
   Thread(Options options, Function&& function)
       : thread_([start = std::move(options), run = std::forward<Function>(function)](std::stop_token stop) mutable {
           const base::CrashStack stack;
+          join_layer();
           set_current(start);
           run(std::move(stop));
         }) {}
@@ -43,6 +47,8 @@ public:
   void join() { thread_.join(); }
 
 private:
+  static void join_layer();
+
   std::jthread thread_;
 };
 

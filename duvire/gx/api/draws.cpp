@@ -1,12 +1,23 @@
 #include "duvire/gx/api/draws.h"
 
+#include "duvire/gpu/gpu.h"
 #include "duvire/gx/api/gx.h"
 #include "duvire/gx/fifo/writer.h"
 #include "duvire/os/os.h"
 
 using namespace duvire::gx;
 
+namespace {
+
+// A list can be written without the layer.
+void require_layer_for_draw() {
+  if (!fifo::in_display_list()) duvire::webgpu::require_device("a draw");
+}
+
+} // namespace
+
 void duvire_begin_draw(GXPrimitive primitive, GXVtxFmt format, uint16_t count) {
+  require_layer_for_draw();
   GXFlush();
   fifo::write(static_cast<std::uint8_t>(std::uint32_t{primitive} | format), count);
 }
@@ -29,6 +40,7 @@ uint32_t duvire_end_display_list() {
 }
 
 void duvire_call_display_list(const void* list, uint32_t size) {
+  require_layer_for_draw();
   GXFlush();
   fifo::write(std::uint8_t{GX_CMD_CALL_DL}, OSCachedToPhysical(list), size);
   fifo::publish();
