@@ -13,6 +13,7 @@
 #include "engine/saveslots/slots.h"
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/update/layout.h"
+#include "launcher/actions/trades.h"
 #include "launcher/background.h"
 #include "launcher/extra/extra.h"
 #include "launcher/game/game_info.h"
@@ -66,10 +67,10 @@ enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 enum class SlotQuestion { kNone, kNew, kRename, kDelete };
 enum class Answer { kNone, kSlots, kBackups, kData, kMods };
-enum class MonsMode { kSibling, kModded }; // the save that creatures come from
 enum class AskedBy { kChange, kFrame };    // a page that asks in every frame may get the answer of a moment ago
 
-class App {
+// A state is a plain struct of what begins and ends together, beside the actions on it.
+class App : public TradeState, public MonsState {
 public:
   explicit App(const GameInfo& description);
   ~App(); // waits for every thread, but leaves the game alone
@@ -78,6 +79,12 @@ public:
 
   // Start, main loop and end; returns the exit code.
   int Run();
+
+  // Puts a state in the place of the one that there is.
+  template <typename State>
+  void Set(State state) {
+    static_cast<State&>(*this) = std::move(state);
+  }
 
   // ---- Settings (actions/settings.cpp)
   void LoadSettings();
@@ -429,24 +436,6 @@ public:
   std::optional<GameInfo::ImportOffer> import_file;
   int import_choice = kNoImport;
   Text import_error;
-
-  std::string trade_slot;
-  std::filesystem::path trade_file;
-  GameInfo::Saves::TradeView trade;
-  bool trade_loaded = false;
-  std::string trade_error;
-  int trade_yours = -1;
-  int trade_theirs = -1;
-  std::string trade_result;
-  bool trade_result_ok = false;
-
-  std::string mons_slot;
-  std::filesystem::path mons_file;
-  GameInfo::Saves::MonsView mons;
-  bool mons_loaded = false;
-  std::string mons_error;
-  std::vector<char> mons_ticked;
-  MonsMode mons_mode = MonsMode::kSibling;
 
   // ---- Save editor (actions/save_editor.cpp, pages/save_editor.cpp)
   bool EditOpen(const engine::memcard::slots::Slot& slot);

@@ -69,8 +69,8 @@ void App::UseEdition(const std::string& edition) {
   OpenSlotIs("");
   open_slot_chosen = false;
   slot_message.clear();
-  trade_slot.clear();
-  mons_slot.clear();
+  Set(TradeState{});
+  Set(MonsState{});
   // They were checked for the other game.
   ImportClose();
   import_job.Drop();

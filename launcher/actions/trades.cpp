@@ -66,11 +66,8 @@ bool App::TradePick(const std::string& slot, const std::string& path) {
   if (slots.Find(slot) == nullptr || !info.saves.trade_open) {
     return Refuse("trade: no save is open (openslot:<n> first)");
   }
-  trade_slot = slot;
-  trade_file = path;
-  trade_error.clear();
-  trade_yours = trade_theirs = -1;
-  trade_loaded = info.saves.trade_open(RootOf(SavesFolder(), slot), trade_file, NamesDisc(), trade, trade_error);
+  Set(TradeState{.trade_slot = slot, .trade_file = path});
+  trade_loaded = info.saves.trade_open(RootOf(SavesFolder(), trade_slot), trade_file, NamesDisc(), trade, trade_error);
   if (!trade_loaded) return Refuse("trade: " + trade_error);
   Log(base::Fmt("trade: %zu Vorling on your side, %zu on the %s's", trade.yours.size(), trade.theirs.size(),
                 trade.their_side.c_str()));
@@ -89,8 +86,6 @@ bool App::TradeConfirm() {
   if (trade_yours < 0 || trade_theirs < 0) return SlotDone(false, "Choose one Vorling on each side.");
   const TradeResult result =
       info.saves.trade(RootOf(SavesFolder(), slot->id), trade_file, NamesDisc(), trade_yours, trade_theirs);
-  trade_result_ok = result.ok;
-  trade_result = result.text;
   if (!SlotDone(result.ok, result.text)) return false;
   SaveChanged(trade_slot);
   TradePick(trade_slot, trade_file.string());
@@ -100,12 +95,8 @@ bool App::TradeConfirm() {
 bool App::MonsPick(const std::string& slot, MonsMode mode, const std::string& path) {
   const auto& open = OpenHook(info.saves, mode);
   if (slots.Find(slot) == nullptr || !open) return Refuse("import: no save is open (openslot:<n> first)");
-  mons_mode = mode;
-  mons_slot = slot;
-  mons_file = path;
-  mons_error.clear();
-  mons_ticked.clear();
-  mons_loaded = open(RootOf(SavesFolder(), slot), mons_file, NamesDisc(), mons, mons_error);
+  Set(MonsState{.mons_slot = slot, .mons_mode = mode, .mons_file = path});
+  mons_loaded = open(RootOf(SavesFolder(), mons_slot), mons_file, NamesDisc(), mons, mons_error);
   if (!mons_loaded) return Refuse("mons: " + mons_error);
   mons_ticked.assign(mons.rows.size(), 0);
   TellMons(mons, mode == MonsMode::kModded ? "modded" : info.saves.sibling_import_label);

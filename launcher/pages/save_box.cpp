@@ -27,33 +27,23 @@ void DrawSummary(App& app, const Slot& slot, bool ready, const SaveSummary& summ
   }
 }
 
-void OpenMons(App& app, const Slot& slot, MonsMode mode) {
-  app.mons_mode = mode;
-  app.mons_slot = slot.id;
-  app.mons_loaded = false;
-  app.mons_error.clear();
-}
-
-void OpenTrade(App& app, const Slot& slot) {
-  app.trade_slot = slot.id;
-  app.trade_loaded = false;
-  app.trade_error.clear();
-  app.trade_yours = app.trade_theirs = -1;
-}
-
 // What the game offers for a save that can be read.
 void DrawGameButtons(App& app, ButtonRow& row, const Slot& slot) {
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.sibling_import_open && row.Button(saves.sibling_import_label + "...")) {
-    OpenMons(app, slot, MonsMode::kSibling);
+    app.Set(MonsState{.mons_slot = slot.id, .mons_mode = MonsMode::kSibling});
   }
-  if (saves.mod_extract_open && row.Button(saves.mod_extract_title + "...")) OpenMons(app, slot, MonsMode::kModded);
+  if (saves.mod_extract_open && row.Button(saves.mod_extract_title + "...")) {
+    app.Set(MonsState{.mons_slot = slot.id, .mons_mode = MonsMode::kModded});
+  }
   if (saves.edit_open) {
     if (row.Button(TrLbl("Edit save..."))) app.EditOpen(slot);
     Explain(Tr("Change Vorling, the trainer and the bag of this save, while the game is closed. A backup is made "
                "first."));
   }
-  if (saves.trade_open && row.Button(saves.trade_label + "...")) OpenTrade(app, slot);
+  if (saves.trade_open && row.Button(saves.trade_label + "...")) {
+    app.Set(TradeState{.trade_slot = slot.id});
+  }
 }
 
 void ChooseExport(App& app, const std::string& slot) {

@@ -120,8 +120,7 @@ void App::DrawTrade(const Slot& slot, bool locked) {
   WrappedText(kDim, info.saves.trade_text);
   if (DrawFileButtons(*this, locked, "Choose a GBA save...", {"Game Boy Advance saves", {"sav", "srm", "sa1"}},
                       [this, id = slot.id](const std::string& path) { TradePick(id, path); })) {
-    trade_slot.clear();
-    trade_loaded = false;
+    Set(TradeState{});
   }
   if (!trade_error.empty()) WrappedText(kBad, trade_error);
   if (trade_loaded) DrawTradeView(*this, locked);
@@ -137,8 +136,7 @@ void App::DrawMons(const Slot& slot, bool locked) {
   WrappedText(kDim, texts.text);
   if (DrawFileButtons(*this, locked, texts.choose, {"GameCube saves and memory cards", {"gci", "raw", "gcp", "mcd"}},
                       [this, id = slot.id, mode = mons_mode](const std::string& path) { MonsPick(id, mode, path); })) {
-    mons_slot.clear();
-    mons_loaded = false;
+    Set(MonsState{});
   }
   if (!mons_error.empty()) WrappedText(kBad, mons_error);
   if (mons_loaded) DrawMonsView(*this, locked);
