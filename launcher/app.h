@@ -13,6 +13,7 @@
 #include "engine/saveslots/slots.h"
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/update/layout.h"
+#include "launcher/actions/imports.h"
 #include "launcher/actions/trades.h"
 #include "launcher/background.h"
 #include "launcher/extra/extra.h"
@@ -67,10 +68,10 @@ enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 enum class SlotQuestion { kNone, kNew, kRename, kDelete };
 enum class Answer { kNone, kSlots, kBackups, kData, kMods };
-enum class AskedBy { kChange, kFrame };    // a page that asks in every frame may get the answer of a moment ago
+enum class AskedBy { kChange, kFrame }; // a page that asks in every frame may get the answer of a moment ago
 
 // A state is a plain struct of what begins and ends together, beside the actions on it.
-class App : public TradeState, public MonsState {
+class App : public ImportState, public TradeState, public MonsState {
 public:
   explicit App(const GameInfo& description);
   ~App(); // waits for every thread, but leaves the game alone
@@ -426,16 +427,7 @@ public:
   void DrawTrade(const engine::memcard::slots::Slot& slot, bool locked);
   void DrawMons(const engine::memcard::slots::Slot& slot, bool locked);
 
-  static constexpr int kNoImport = -1; // of `import_choice`; from 0 on it is an index of `import_offers`
-  static constexpr int kImportFile = -2;
-
-  bool import_open = false;
   Job<std::vector<GameInfo::ImportOffer>> import_job;
-  std::vector<GameInfo::ImportOffer> import_offers;
-  bool import_scanned = false;
-  std::optional<GameInfo::ImportOffer> import_file;
-  int import_choice = kNoImport;
-  Text import_error;
 
   // ---- Save editor (actions/save_editor.cpp, pages/save_editor.cpp)
   bool EditOpen(const engine::memcard::slots::Slot& slot);

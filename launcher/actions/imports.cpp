@@ -29,15 +29,15 @@ void TellOffers(const App& app, const std::vector<GameInfo::ImportOffer>& offers
 }
 
 // Of the saves that were found: the first is number 1.
-bool ChooseFound(App& app, const std::string& number) {
+bool ChooseFound(ImportState& state, const std::string& number) {
   std::size_t index = 0;
   const std::from_chars_result read = std::from_chars(number.data(), number.data() + number.size(), index);
-  if (read.ec != std::errc{} || index < 1 || index > app.import_offers.size()) {
+  if (read.ec != std::errc{} || index < 1 || index > state.import_offers.size()) {
     Log("import: no such found save: " + number);
     return false;
   }
-  const GameInfo::ImportOffer& offer = app.import_offers[index - 1];
-  app.import_choice = static_cast<int>(index - 1);
+  const GameInfo::ImportOffer& offer = state.import_offers[index - 1];
+  state.import_choice = static_cast<int>(index - 1);
   Log("import: chose found save " + number + ": " + offer.check.trainer + " from " + offer.label);
   return true;
 }
@@ -49,18 +49,19 @@ Text Check(App& app, const fs::path& file, GameInfo::ImportCheck& check) {
   return error.empty() ? Text("This file can't be imported.") : Text(error);
 }
 
-std::optional<GameInfo::ImportOffer> Chosen(App& app) {
-  if (app.import_choice == App::kImportFile) return app.import_file;
-  const auto index = static_cast<std::size_t>(app.import_choice);
-  if (app.import_choice < 0 || index >= app.import_offers.size()) return {};
-  return app.import_offers[index];
-}
-
 } // namespace
+
+std::optional<GameInfo::ImportOffer> ImportState::ChosenImport() const {
+  if (import_choice == kImportFile) return import_file;
+  const auto index = static_cast<std::size_t>(import_choice);
+  if (import_choice < 0 || index >= import_offers.size()) return {};
+  return import_offers[index];
+}
 
 void App::ImportFind() {
   import_open = true;
   slot_message.clear();
+  import_error = {};
   if (!info.saves.find_importable || import_job.Running()) return;
   import_choice = std::min(import_choice, kNoImport); // the same place may hold another save afterwards
   import_job.Start([this, disc = NamesDisc()](const StopFlag& stop) { return info.saves.find_importable(disc, stop); });
@@ -83,10 +84,7 @@ void App::TakeImportOffers() {
 }
 
 void App::ImportClose() {
-  import_open = false;
-  import_choice = kNoImport;
-  import_file.reset();
-  import_error = {};
+  Set(ImportState{.import_offers = std::move(import_offers), .import_scanned = import_scanned});
 }
 
 void App::ImportChooseFile() {
@@ -118,7 +116,7 @@ bool App::ImportPick(const std::string& text) {
 }
 
 bool App::ImportConfirm(int edition) {
-  const std::optional<GameInfo::ImportOffer> offer = Chosen(*this);
+  const std::optional<GameInfo::ImportOffer> offer = ChosenImport();
   if (!offer) return SlotDone(false, "Choose a save first.");
   if (offer->check.ask_edition) {
     if (edition < 0) return SlotDone(false, info.saves.edition_question);

@@ -72,10 +72,8 @@ void App::UseEdition(const std::string& edition) {
   Set(TradeState{});
   Set(MonsState{});
   // They were checked for the other game.
-  ImportClose();
   import_job.Drop();
-  import_offers.clear();
-  import_scanned = false;
+  Set(ImportState{});
   if (!edit_slot.empty()) EditClose();
   LookAtSlots(true);
 }

@@ -36,13 +36,6 @@ void DrawOffers(App& app) {
   }
 }
 
-std::optional<GameInfo::ImportCheck> Shown(App& app) {
-  if (app.import_choice == App::kImportFile && app.import_file) return app.import_file->check;
-  const auto index = static_cast<std::size_t>(app.import_choice);
-  if (app.import_choice < 0 || index >= app.import_offers.size()) return {};
-  return app.import_offers[index].check;
-}
-
 void DrawConfirmation(App& app, const GameInfo::ImportCheck& check) {
   const GameInfo::Saves& saves = app.info.saves;
   if (check.ask_edition) {
@@ -99,7 +92,7 @@ void DrawImportPanel(App& app, bool locked) {
     const std::string text = "The file you chose: " + app.import_file->check.trainer;
     if (DrawChoice("##file", text, app.import_choice == App::kImportFile)) app.import_choice = App::kImportFile;
   }
-  if (const std::optional<GameInfo::ImportCheck> check = Shown(app)) DrawContents(app, *check, locked);
+  if (const std::optional<GameInfo::ImportOffer> offer = app.ChosenImport()) DrawContents(app, offer->check, locked);
   ImGui::PopID();
 }
 

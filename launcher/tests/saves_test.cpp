@@ -207,7 +207,9 @@ TEST_F(SavesTest, ASaveThatCouldntBeCopiedIsToldOf) {
 TEST_F(SavesTest, ImportsTheSaveThatThePlayerSaw) {
   WriteMadeUpSave(folder_ / "found/rose.gci", "ROSE");
   WriteMadeUpSave(folder_ / "found/unknown.gci", "UNKNOWN");
-  info_.saves.find_importable = [this](const auto&, const auto&) {
+  bool fails = true;
+  info_.saves.find_importable = [&](const auto&, const auto&) {
+    if (std::exchange(fails, false)) throw std::runtime_error("the drive is gone");
     std::vector<GameInfo::ImportOffer> offers = {{folder_ / "found/rose.gci", "Dolphin", {}},
                                                  {folder_ / "found/unknown.gci", "Dolphin", {}}};
     std::string error;
@@ -215,8 +217,11 @@ TEST_F(SavesTest, ImportsTheSaveThatThePlayerSaw) {
     return offers;
   };
   App app(info_);
-  app.ImportFind();
-  for (; app.import_job.Running(); SDL_Delay(1)) app.TakeImportOffers();
+  for (const bool found : {false, true}) {
+    app.ImportFind();
+    for (; app.import_job.Running(); SDL_Delay(1)) app.TakeImportOffers();
+    EXPECT_EQ(app.import_error.empty(), found) << app.import_error.English();
+  }
   for (const char* number : {"0", "3", "99999999999999999999999"}) EXPECT_FALSE(app.ImportPick(number)) << number;
   EXPECT_FALSE(app.ImportConfirm(-1));
   EXPECT_EQ(app.slot_message, "Choose a save first.");
