@@ -14,6 +14,7 @@
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/update/layout.h"
 #include "launcher/actions/imports.h"
+#include "launcher/actions/save_editor.h"
 #include "launcher/actions/trades.h"
 #include "launcher/background.h"
 #include "launcher/extra/extra.h"
@@ -71,7 +72,7 @@ enum class Answer { kNone, kSlots, kBackups, kData, kMods };
 enum class AskedBy { kChange, kFrame }; // a page that asks in every frame may get the answer of a moment ago
 
 // A state is a plain struct of what begins and ends together, beside the actions on it.
-class App : public ImportState, public TradeState, public MonsState {
+class App : public ImportState, public TradeState, public MonsState, public SaveEditorState {
 public:
   explicit App(const GameInfo& description);
   ~App(); // waits for every thread, but leaves the game alone
@@ -440,23 +441,6 @@ public:
   void AskToQuit(); // the player closes the launcher
   void DrawEditSave();
   void DrawDiscardQuestion();
-
-  std::string edit_slot;           // empty: closed
-  std::filesystem::path edit_root; // the slot's card root
-  std::uint64_t edit_digest = 0;   // of the save file as the editor knows it
-  GameInfo::Saves::EditView edit;
-  std::string edit_message;
-  bool edit_message_ok = false;
-  bool edit_confirm_wanted = false;
-  bool edit_understood = false;
-  bool edit_discard_wanted = false;
-  std::function<void()> after_discard;
-  std::map<std::string, std::string> edit_typed;
-  std::map<std::string, std::string> edit_seen;
-  std::string edit_choice_key;
-  std::string edit_filter;
-  std::string edit_key;
-  std::string edit_value;
 
   // ---- Extra assets (actions/extra.cpp, jobs/extra_look.cpp)
   struct ExtraState {

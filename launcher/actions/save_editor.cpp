@@ -20,12 +20,10 @@ std::uint64_t DigestOf(const App& app) {
   return bytes ? base::Fnv1a(base::kFnvStandardStart, *bytes) : kUnreadable;
 }
 
-void ForgetTyped(App& app) {
-  app.edit_typed.clear();
-  app.edit_seen.clear();
+void ForgetTyped(SaveEditorState& state) {
+  state.edit_typed.clear();
+  state.edit_seen.clear();
 }
-
-void ClearWindows(App& app) { app.edit_confirm_wanted = app.edit_discard_wanted = app.edit_understood = false; }
 
 // Why the edited save must not be written now; empty when it may.
 std::string Refusal(App& app) {
@@ -41,16 +39,11 @@ std::string Refusal(App& app) {
 } // namespace
 
 bool App::EditOpen(const engine::memcard::slots::Slot& slot) {
-  edit = {};
-  edit_message.clear();
-  ForgetTyped(*this);
-  ClearWindows(*this);
-  edit_root = engine::memcard::slots::RootOf(SavesFolder(), slot.id);
+  Set(SaveEditorState{.edit_root = engine::memcard::slots::RootOf(SavesFolder(), slot.id)});
   edit_digest = DigestOf(*this); // before the hook reads: a change in between is noticed
   std::string error;
   if (!info.saves.edit_open || !info.saves.edit_open(edit_root, NamesDisc(), edit, error)) {
-    edit = {};
-    edit_slot.clear();
+    Set(SaveEditorState{});
     return SlotDone(false, error.empty() ? Tr("The save can't be opened for editing.") : error);
   }
   edit_slot = slot.id;
@@ -102,9 +95,7 @@ void App::AskToQuit() {
 
 void App::EditClose() {
   if (info.saves.edit_close) info.saves.edit_close();
-  edit_slot.clear();
-  edit = {};
-  ClearWindows(*this);
+  Set(SaveEditorState{});
   LookAtSlots(true);
 }
 

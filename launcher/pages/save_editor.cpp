@@ -22,8 +22,7 @@ constexpr float kLeastBody = 240;
 constexpr float kLeastColumn = 360; // a label, a number and its two buttons
 constexpr float kLongestNote = 640; // what saving does to the playthrough, in any language
 
-void DrawChanges(const App& app, bool locked, const std::string& why) {
-  const EditView& edit = app.edit;
+void DrawChanges(const EditView& edit, bool locked, const std::string& why) {
   const std::size_t count = edit.changes.size();
   if (locked) return WrappedText(kBad, why);
   if (count == 0) return WrappedText(kDim, Tr("No changes waiting."));
@@ -39,20 +38,20 @@ void DrawHead(App& app, const std::string& name, bool locked, const std::string&
   ImGui::BeginGroup();
   WrappedText(kText, name);
   WrappedText(kDim, app.edit.summary);
-  DrawChanges(app, locked, why);
+  DrawChanges(app.edit, locked, why);
   ImGui::EndGroup();
   Gap(4 * app.scale);
 }
 
-void DrawTabs(App& app) {
-  EditView& edit = app.edit;
+void DrawTabs(SaveEditorState& state) {
+  EditView& edit = state.edit;
   ButtonRow row;
   for (int i = 0; i < static_cast<int>(edit.tabs.size()); ++i) {
     const ImVec4 colour = ImGui::GetStyleColorVec4(i == edit.tab ? ImGuiCol_ButtonActive : ImGuiCol_Button);
     ImGui::PushStyleColor(ImGuiCol_Button, colour);
     if (row.Button(Lbl(edit.tabs[static_cast<std::size_t>(i)].label, Fmt("edittab%d", i)))) {
       edit.tab = i;
-      app.edit_message.clear(); // it was about the other one
+      state.edit_message.clear(); // it was about the other one
     }
     ImGui::PopStyleColor();
   }
@@ -107,14 +106,14 @@ void DrawChangeList(const App& app) {
   ImGui::Separator();
 }
 
-void DrawWarnings(App& app) {
-  const EditView& edit = app.edit;
+void DrawWarnings(SaveEditorState& state) {
+  const EditView& edit = state.edit;
   WrappedText(edit.will_mark ? kWarn : kGood, edit.mark_note);
   for (const std::string& problem : edit.problems) WrappedText(kBad, problem);
   for (const std::string& note : edit.notes) WrappedText(kDim, note);
   WrappedText(kDim, Tr("The save as it is now is kept in the save's backups first, so you can always put it back."));
   if (!edit.will_mark) return;
-  CheckBox(Lbl(Tr("I understand: mark this playthrough as cheats used"), "editunderstood"), app.edit_understood);
+  CheckBox(Lbl(Tr("I understand: mark this playthrough as cheats used"), "editunderstood"), state.edit_understood);
 }
 
 void DrawConfirmation(App& app, bool locked) {
@@ -192,8 +191,9 @@ void App::DrawDiscardQuestion() {
                                    .no = TrLater("Keep editing"),
                                    .holds = !edit.changes.empty()});
   if (!discard) return;
+  const std::function<void()> next = std::move(after_discard); // closing forgets it
   EditClose();
-  std::exchange(after_discard, {})();
+  if (next) next();
 }
 
 } // namespace launcher
