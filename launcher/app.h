@@ -14,11 +14,14 @@
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/update/layout.h"
 #include "launcher/actions/imports.h"
+#include "launcher/actions/open_save.h"
 #include "launcher/actions/save_editor.h"
+#include "launcher/actions/slot_list.h"
 #include "launcher/actions/trades.h"
 #include "launcher/background.h"
 #include "launcher/extra/extra.h"
 #include "launcher/game/game_info.h"
+#include "launcher/jobs/save_summary.h"
 #include "launcher/look/style.h"
 #include "launcher/mod_services/mod_tools.h"
 #include "launcher/mod_services/mod_updater.h"
@@ -67,12 +70,18 @@ inline constexpr const char* kGamesCard = "Card A";
 enum class UpdateState { kNone, kChecking, kNewest, kOffered, kInstalling, kInstalled, kFailed };
 enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
-enum class SlotQuestion { kNone, kNew, kRename, kDelete };
 enum class Answer { kNone, kSlots, kBackups, kData, kMods };
 enum class AskedBy { kChange, kFrame }; // a page that asks in every frame may get the answer of a moment ago
 
 // A state is a plain struct of what begins and ends together, beside the actions on it.
-class App : public ImportState, public TradeState, public MonsState, public SaveEditorState {
+class App : public SlotListState,
+            public SlotQuestionState,
+            public OpenSaveState,
+            public SummaryState,
+            public ImportState,
+            public TradeState,
+            public MonsState,
+            public SaveEditorState {
 public:
   explicit App(const GameInfo& description);
   ~App(); // waits for every thread, but leaves the game alone
@@ -315,9 +324,7 @@ public:
   // From here on the saves are those of this edition. What was chosen or offered for the others is dropped.
   void UseEdition(const std::string& edition);
   void LookAtSlots(bool force);
-  void OpenSlotIs(const std::string& id);
   const engine::memcard::slots::Slot* OpenSlot() const;
-  const engine::memcard::slots::Slot* SlotByArg(const std::string& argument) const;
   bool SavesInUse(); // by a game, whoever started it
   bool SlotsLocked(std::string& why, AskedBy asked_by = AskedBy::kChange);
   bool SlotDone(bool ok, const std::string& text);
@@ -335,40 +342,14 @@ public:
   // To the trash, or to the folder that takes its place.
   bool BinFolder(const std::filesystem::path& folder, std::string& error,
                  sys::OtherDisk other_disk = sys::OtherDisk::kCopy);
-  void CopyCode(const std::string& code);
   void DrawSlots();
   void DrawSlotBox(const engine::memcard::slots::Slot& slot, bool locked, bool& duplicate);
   void DrawThumbnail(const std::filesystem::path& picture, float height, float max_width);
 
-  engine::memcard::slots::Index slots;      // its active one is the one that the game loads, also when that was named
-  bool slot_named = false;                  // for this run
-  std::vector<GameInfo::SaveRow> slot_rows; // one for each slot
-  struct KnownRow {
-    std::string stamp; // of the files that it was made of
-    GameInfo::SaveRow row;
-  };
-  std::map<std::string, KnownRow> known_rows; // by slot
-  std::string slots_key;                      // the edition whose slots these are
-  std::uint64_t slots_looked_at = 0;          // 0: never
-  std::uint64_t saves_in_use_seen_at = 0;     // 0: never
-  bool saves_in_use = false;                  // by a game that this launcher hasn't started
-  std::uint64_t data_moved_seen_at = 0;       // 0: never
-  bool data_moved = false;                    // to another folder, while this launcher was open
-  std::string slots_message;
-  std::string open_slot;
-  bool open_slot_chosen = false;
-  std::string slot_message;
-  bool slot_message_ok = false;
-  std::string slot_name;
-  SlotQuestion slot_question = SlotQuestion::kNone;
-  struct SlotSubject {
-    std::string edition;
-    std::string id; // empty: no save is open
-    std::string name;
-
-    bool operator==(const SlotSubject&) const = default;
-  };
-  SlotSubject asked_about; // by the question that is open
+  std::uint64_t saves_in_use_seen_at = 0; // 0: never
+  bool saves_in_use = false;              // by a game that this launcher hasn't started
+  std::uint64_t data_moved_seen_at = 0;   // 0: never
+  bool data_moved = false;                // to another folder, while this launcher was open
   struct Thumb {
     Texture texture; // none without a file that can be read
     ImVec2 size;
@@ -383,33 +364,12 @@ public:
   void DrawSaveContents(const SaveSummary& summary);
 
   Job<SaveSummary> summary_job;
-  using SummarySource = std::pair<std::filesystem::path, std::string>; // a card root, and the disc with the names
-  SummarySource open_summary_request;
-  std::filesystem::path open_summary_of; // empty: there is none yet
-  SaveSummary open_summary;
-  bool open_summary_stale = false;
-  bool looks_open = false;
-  std::string looks_pending;
-  std::string looks_message;
-  std::string code_message;
-  bool spoilers_open = false;
 
   // ---- Backups (actions/backups.cpp, pages/save_backups.cpp)
-  // Names one file of a backup in `backup_choice`.
-  static std::string BackupKey(const engine::memcard::backups::Backup& backup,
-                               const engine::memcard::backups::File& file);
-  const engine::memcard::backups::Backup* ChosenBackup() const;
   std::filesystem::path BackupsFolder();
   void LookAtBackups(bool force);
   void RestoreBackup();
   void DrawBackups(bool compact);
-
-  std::vector<engine::memcard::backups::Backup> backups;
-  std::uint64_t backups_looked_at = 0; // 0: at the next look, whatever the time
-  std::string backup_choice;
-  std::string backup_message;
-  bool backup_message_ok = false;
-  bool backups_shown = false;
 
   // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp, pages/save_*.cpp)
   // A file that was chosen for a slot stays that slot's, whatever is open by then.

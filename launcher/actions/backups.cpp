@@ -25,7 +25,9 @@ const Slot& ListedSlot(const App& app) {
   return slot != nullptr ? *slot : app.slots.Active();
 }
 
-std::string ChosenFile(const App& app) { return app.backup_choice.substr(app.backup_choice.rfind('/') + 1); }
+std::string ChosenFile(const OpenSaveState& open) {
+  return open.backup_choice.substr(open.backup_choice.rfind('/') + 1);
+}
 
 fs::path CardFolder(const GameInfo& info, const fs::path& card_root, const std::string& card) {
   if (info.saves.saves_root.empty()) return info.card_folder_of_key ? info.card_folder_of_key(card) : fs::path{};
@@ -43,9 +45,9 @@ bool Restore(const App& app, const store::Backup& backup, std::string& error) {
   return store::Restore(backup, ChosenFile(app), target, card_root / "playthroughs" / backup.save, error);
 }
 
-bool Refuse(App& app, const std::string& reason) {
-  app.backup_message_ok = false;
-  app.backup_message = reason;
+bool Refuse(OpenSaveState& open, const std::string& reason) {
+  open.backup_message_ok = false;
+  open.backup_message = reason;
   return false;
 }
 
@@ -61,11 +63,11 @@ bool MayRestore(App& app, const store::Backup* backup) {
 
 } // namespace
 
-std::string App::BackupKey(const store::Backup& backup, const store::File& file) {
+std::string OpenSaveState::BackupKey(const store::Backup& backup, const store::File& file) {
   return backup.save + "/" + backup.name + "/" + file.name;
 }
 
-const store::Backup* App::ChosenBackup() const {
+const store::Backup* OpenSaveState::ChosenBackup() const {
   for (const store::Backup& backup : backups) {
     for (const store::File& file : backup.files) {
       if (BackupKey(backup, file) == backup_choice) return &backup;

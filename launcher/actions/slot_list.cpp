@@ -63,12 +63,8 @@ fs::path App::SavesFolder() {
 void App::UseEdition(const std::string& edition) {
   if (info.saves.use_saves_of) info.saves.use_saves_of(edition);
   if (edition == slots_key) return;
-  slots_key = edition;
-  slots = {};
-  known_rows.clear();
+  Set(SlotListState{.slots_key = edition});
   OpenSlotIs("");
-  open_slot_chosen = false;
-  slot_message.clear();
   Set(TradeState{});
   Set(MonsState{});
   // They were checked for the other game.
@@ -106,16 +102,8 @@ void App::LookAtSlots(bool force) {
   if (active_changed) ActiveSaveChanged();
 }
 
-void App::OpenSlotIs(const std::string& id) {
-  if (id == open_slot) return;
-  open_slot = id;
-  backups.clear();
-  backups_shown = false;
-  backups_looked_at = 0;
-  backup_choice.clear();
-  backup_message.clear();
-  code_message.clear();
-  looks_message.clear();
+void OpenSaveState::OpenSlotIs(const std::string& id) {
+  if (id != open_slot) *this = {.open_slot = id};
 }
 
 const store::Slot* App::OpenSlot() const { return open_slot.empty() ? nullptr : slots.Find(open_slot); }

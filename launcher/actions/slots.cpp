@@ -81,7 +81,7 @@ bool App::SlotDone(bool ok, const std::string& text) {
   return ok;
 }
 
-const store::Slot* App::SlotByArg(const std::string& argument) const {
+const store::Slot* SlotListState::SlotByArg(const std::string& argument) const {
   const int number = std::atoi(argument.c_str());
   const auto& all = slots.slots;
   if (number > 0) {
@@ -184,7 +184,7 @@ bool App::BinFolder(const fs::path& folder, std::string& error, sys::OtherDisk o
   return true;
 }
 
-void App::CopyCode(const std::string& code) {
+void OpenSaveState::CopyCode(const std::string& code) {
   code_message = SDL_SetClipboardText(code.c_str()) ? Fmt(Tr("Copied %s: paste it to your friend."), code.c_str())
                                                     : Fmt(Tr("The code could not be copied: %s"), SDL_GetError());
 }

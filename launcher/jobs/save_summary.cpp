@@ -21,10 +21,9 @@ bool App::OpenSummary(SaveSummary& out) {
 
   const engine::memcard::slots::Slot* const slot = info.saves.saves_root.empty() ? nullptr : OpenSlot();
   if (slot == nullptr || slot->id == slots.Active().id || !info.saves.read_save_of) {
-    if (std::exchange(open_summary_stale, false)) { // what was read of another slot mustn't come back as it was
+    if (open_summary_stale) { // what was read of another slot mustn't come back as it was
       summary_job.Drop();
-      open_summary_request = {};
-      open_summary_of.clear();
+      Set(SummaryState{});
     }
     const std::lock_guard lock(background.mutex);
     out = background.summary;

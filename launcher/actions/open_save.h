@@ -1,0 +1,33 @@
+// The save that is open in the list, with what its box shows and what the player is choosing there.
+#pragma once
+
+#include "engine/memcard/backups.h"
+#include "launcher/game/game_info.h"
+
+namespace launcher {
+
+struct OpenSaveState {
+  // Names one file of a backup in `backup_choice`.
+  static std::string BackupKey(const engine::memcard::backups::Backup& backup,
+                               const engine::memcard::backups::File& file);
+  const engine::memcard::backups::Backup* ChosenBackup() const;
+  void OpenSlotIs(const std::string& id); // another save begins with nothing chosen or said
+  void CopyCode(const std::string& code);
+
+  std::string open_slot; // empty: none, and the backups are those of the active one
+
+  std::vector<engine::memcard::backups::Backup> backups;
+  std::uint64_t backups_looked_at = 0; // 0: at the next look, whatever the time
+  std::string backup_choice;
+  std::string backup_message;
+  bool backup_message_ok = false;
+  bool backups_shown = false;
+
+  bool looks_open = false; // requests to open a window
+  bool spoilers_open = false;
+  std::string looks_pending;
+  std::string looks_message;
+  std::string code_message;
+};
+
+} // namespace launcher

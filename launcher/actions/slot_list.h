@@ -1,0 +1,49 @@
+// The list of save slots, as the launcher knows it, and what the player is asked about one of them.
+#pragma once
+
+#include "engine/saveslots/slots.h"
+#include "launcher/game/game_info.h"
+
+#include <map>
+
+namespace launcher {
+
+// The saves of the edition in use.
+struct SlotListState {
+  struct KnownRow {
+    std::string stamp; // of the files that it was made of
+    GameInfo::SaveRow row;
+  };
+
+  const engine::memcard::slots::Slot* SlotByArg(const std::string& argument) const;
+
+  std::string slots_key;               // the edition; empty for the plain game
+  engine::memcard::slots::Index slots; // its active one is the one that the game loads, also when that was named
+  bool slot_named = false;             // for this run
+  std::vector<GameInfo::SaveRow> slot_rows;   // one for each slot
+  std::map<std::string, KnownRow> known_rows; // by slot
+  std::uint64_t slots_looked_at = 0;          // 0: never
+  std::string slots_message;
+  bool open_slot_chosen = false;
+  std::string slot_message; // what came of the last action
+  bool slot_message_ok = false;
+};
+
+enum class SlotQuestion { kNone, kNew, kRename, kDelete };
+
+// It stays when the list changes: a question whose save isn't open any more closes unanswered.
+struct SlotQuestionState {
+  struct SlotSubject {
+    std::string edition;
+    std::string id; // empty: no save is open
+    std::string name;
+
+    bool operator==(const SlotSubject&) const = default;
+  };
+
+  SlotQuestion slot_question = SlotQuestion::kNone; // which is to open
+  std::string slot_name;                            // as the player types it
+  SlotSubject asked_about;                          // by the question that is open
+};
+
+} // namespace launcher
