@@ -53,13 +53,13 @@ struct Cell {
   }
 
   void StartCapture(ControlsPanel& panel, bool add) const {
-    panel.capturing = true;
-    panel.capture_keyboard = keyboard;
-    panel.capture_add = add;
-    panel.capture_walk = walk;
-    panel.capture_port = panel.port;
-    panel.capture_input = input;
-    panel.capture_action = action;
+    panel.Capture({.capturing = true,
+                   .capture_keyboard = keyboard,
+                   .capture_add = add,
+                   .capture_walk = walk,
+                   .capture_port = panel.port,
+                   .capture_input = input,
+                   .capture_action = action});
   }
 
   void Empty(PortMap& map) const {
@@ -308,15 +308,6 @@ void ControlsPanel::Store(Registry& registry, const Input& input) {
   }
   controls::WritePort(registry, capture_port, map);
   ClearCapture();
-}
-
-void ControlsPanel::ClearCapture() {
-  capturing = false;
-  capture_keyboard = true;
-  capture_add = false;
-  capture_walk = false;
-  capture_input = 0;
-  capture_action = -1;
 }
 
 } // namespace engine::settings_ui

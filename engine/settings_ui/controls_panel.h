@@ -8,17 +8,8 @@
 
 namespace engine::settings_ui {
 
-// Lives as long as the launcher and keeps no bindings of its own: every frame reads them from the registry, every
-// change is written back at once. The launcher fills in `pads`, the adapter's state and `live` before it draws, hands
-// over what is pressed while `capturing`, and answers `rumble_test`.
-struct ControlsPanel {
-  struct Pad {
-    std::string guid; // 32 lower-case hexadecimal digits
-    std::string name;
-    controls::Device kind = controls::Device::kGeneric;
-  };
-
-  // The cell of the mapping table that waits for an input.
+// The cell of the mapping table that waits for an input.
+struct BindingCapture {
   bool capturing = false;
   bool capture_keyboard = true; // or a pad's button or stick
   bool capture_add = false;     // beside the inputs that are there
@@ -26,6 +17,17 @@ struct ControlsPanel {
   int capture_port = 0;
   unsigned capture_input = 0; // a `GcInput`
   int capture_action = -1;    // an `Action`, or none
+};
+
+// Lives as long as the launcher and keeps no bindings of its own: every frame reads them from the registry, every
+// change is written back at once. The launcher fills in `pads`, the adapter's state and `live` before it draws, hands
+// over what is pressed while `capturing`, and answers `rumble_test`.
+struct ControlsPanel : BindingCapture {
+  struct Pad {
+    std::string guid; // 32 lower-case hexadecimal digits
+    std::string name;
+    controls::Device kind = controls::Device::kGeneric;
+  };
 
   controls::Device fallback_device = controls::Device::kGeneric; // of a port without a PC controller
   std::vector<Pad> pads;
@@ -58,7 +60,8 @@ struct ControlsPanel {
   void FeedPadButton(settings::Registry& registry, int button);
   void FeedPadAxis(settings::Registry& registry, int axis, float value); // -1 to 1
   void Store(settings::Registry& registry, const controls::Input& input);
-  void ClearCapture();
+  void Capture(const BindingCapture& cell) { static_cast<BindingCapture&>(*this) = cell; }
+  void ClearCapture() { Capture({}); }
 };
 
 // Ids of the settings that `DrawSticks` shows.

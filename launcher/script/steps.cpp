@@ -79,12 +79,11 @@ bool Capture(App& app, const std::string& name, bool keyboard) {
   const auto input = engine::controls::GcInputFromId(name);
   if (!action && !input) return false;
   app.ShowPage(Page::kControls);
-  engine::settings_ui::ControlsPanel& controls = app.controls;
-  controls.capturing = true;
-  controls.capture_keyboard = keyboard;
-  controls.capture_port = controls.port;
-  controls.capture_action = action ? static_cast<int>(*action) : -1;
-  controls.capture_input = action ? 0 : static_cast<unsigned>(*input);
+  app.controls.Capture({.capturing = true,
+                        .capture_keyboard = keyboard,
+                        .capture_port = app.controls.port,
+                        .capture_input = action ? 0 : static_cast<unsigned>(*input),
+                        .capture_action = action ? static_cast<int>(*action) : -1});
   return true;
 }
 
