@@ -4,7 +4,11 @@
 
 namespace launcher {
 
-App::App(const GameInfo& description) : info(description) {
+App::App(const GameInfo& description)
+    : SettingsState(description), FirstStartState(description), DiscState(description, SettingsState::settings),
+      PresenceState(description, SettingsState::settings), PlayerFilesState(description),
+      ExtraAssetsState(description, SettingsState::settings), ReportsState({}, description),
+      VersionsState(description) {
   if (!info.player_files_read_only) browser.recent_file = info.settings_folder / "launcher_recent_folders.txt";
 }
 

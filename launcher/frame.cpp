@@ -216,19 +216,19 @@ bool App::OpenByItself(const std::string& id) const {
   return true;
 }
 
-void App::Answered(Answer line) {
+void WindowState::Answered(Answer line) {
   new_answer = line;
   new_answer_frames = 3; // what is above the line may take a frame to find its height
 }
 
-void App::ShowIfNew(Answer line) const {
+void WindowState::ShowIfNew(Answer line) const {
   if (line != new_answer || new_answer_frames == 0) return;
   ImRect place(ImGui::GetItemRectMin(), ImGui::GetItemRectMax());
   place.Expand({0, ImGui::GetTextLineHeight()}); // not at the very edge
   ImGui::ScrollToRect(ImGui::GetCurrentWindow(), place, ImGuiScrollFlags_KeepVisibleEdgeY);
 }
 
-void App::PageTitle(const char* title, const std::string& subtitle) {
+void WindowState::PageTitle(const char* title, const std::string& subtitle) const {
   WrappedText(fonts.title, kText, title);
   if (!subtitle.empty()) WrappedText(kDim, subtitle);
   Gap(6 * scale);

@@ -46,7 +46,7 @@ void MainLoop::Run() {
     app_.TakeMovedData();
     app_.RunScript();
     app_.FollowLanguage();
-    app_.UpdatePresence();
+    app_.UpdatePresence(app_.game_running || app_.play_pending);
     DrawFrame();
     if (std::exchange(close_asked_, false)) app_.AskToQuit();
     // A slider still held has not found its value yet.

@@ -19,6 +19,6 @@ void App::TakeBackPress(bool escape) {
   cancelled_window = button || (escape && front != 0) ? std::optional(front) : std::nullopt;
 }
 
-bool App::BackPressed() const { return cancelled_window == WindowBeingDrawn(); }
+bool WindowState::BackPressed() const { return cancelled_window == WindowBeingDrawn(); }
 
 } // namespace launcher

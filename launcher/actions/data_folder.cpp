@@ -46,14 +46,14 @@ std::string TellOldFolder(App& app) {
 
 } // namespace
 
-std::string App::DataFolderProblem() const {
+std::string PlayerFilesState::DataFolderProblem() const {
   if (info.stand_in_folder.empty()) return {};
   return Fmt(Tr("Your data folder can't be used, so your saves and settings aren't here. For now they are kept in %s. "
                 "(%s)"),
              info.stand_in_folder.c_str(), info.data_folder_note.c_str());
 }
 
-PlayerData App::DataOfPlayer() const {
+PlayerData PlayerFilesState::DataOfPlayer() const {
   PlayerData data = PlayerData::Of(info.name.c_str());
   for (const EditionSaves& edition : SavesOfAllEditions()) data.Add(edition.folder);
   return data;

@@ -73,7 +73,7 @@ void App::BrowseFor(const pad::FileBrowser::Request& request, std::function<void
   }
 }
 
-void App::TakeDialogAnswers() {
+void SystemState::TakeDialogAnswers() {
   std::vector<std::function<void()>> waiting;
   {
     const std::lock_guard lock(dialog_answers->mutex);

@@ -44,7 +44,7 @@ void App::TakeDiscResults() {
       }
     }
   }
-  if (settings.Text("system.app_icon") != applied_icon) ApplyIconChoice();
+  if (settings.Text("system.app_icon") != applied_icon) ApplyIconChoice(window);
 }
 
 } // namespace launcher

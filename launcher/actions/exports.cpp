@@ -23,9 +23,9 @@ struct NamedRoot {
 };
 
 // The card roots that have a name, with those that came back out of the trash and aren't in the list.
-std::vector<NamedRoot> NamedRoots(const App& app) {
+std::vector<NamedRoot> NamedRoots(const PlayerFilesState& files) {
   std::vector<NamedRoot> roots;
-  for (const auto& [edition, folder] : app.SavesOfAllEditions()) {
+  for (const auto& [edition, folder] : files.SavesOfAllEditions()) {
     const std::string prefix = edition.empty() ? "" : edition + " - ";
     const store::Index index = store::Load(folder);
     for (const store::Slot& slot : index.slots) roots.push_back({prefix + slot.name, store::RootOf(folder, slot.id)});
@@ -39,22 +39,22 @@ std::vector<NamedRoot> NamedRoots(const App& app) {
 }
 
 // The save that the game loads from a slot bears the slot's name, every other also its own.
-std::string NameOf(const App& app, const std::vector<NamedRoot>& roots, const fs::path& file) {
+std::string NameOf(const PlayerFilesState& files, const std::vector<NamedRoot>& roots, const fs::path& file) {
   const NamedRoot* slot = nullptr;
   for (const NamedRoot& each : roots) { // the first save's root holds those of the others
     if (!vantor::data::lies_within(file, each.root)) continue;
     if (slot == nullptr || vantor::data::lies_within(each.root, slot->root)) slot = &each;
   }
   if (slot == nullptr) return file.stem();
-  const bool is_loaded = app.info.saves.save_file_of && app.info.saves.save_file_of(slot->root) == file;
+  const bool is_loaded = files.info.saves.save_file_of && files.info.saves.save_file_of(slot->root) == file;
   return is_loaded ? slot->name : slot->name + " - " + file.stem().string();
 }
 
 // All that the player has but the backups, whichever edition, card and region it is for.
-std::vector<fs::path> AllSaves(const App& app) {
+std::vector<fs::path> AllSaves(const PlayerFilesState& files) {
   const fs::path backups = engine::memcard::backups::FolderFor({});
   std::vector<fs::path> saves;
-  app.DataOfPlayer().VisitFiles([&](const fs::path& file) {
+  files.DataOfPlayer().VisitFiles([&](const fs::path& file) {
     const bool is_save = base::SameIgnoringCase(file.extension().string(), ".gci");
     if (is_save && std::ranges::find(file, backups) == file.end()) saves.push_back(file);
   });
@@ -82,11 +82,11 @@ fs::path FreeName(const fs::path& folder, const std::string& name) {
 
 class CopyAll {
 public:
-  CopyAll(const App& app, const fs::path& folder) : app_(app), folder_(folder) {}
+  CopyAll(const PlayerFilesState& files, const fs::path& folder) : files_(files), folder_(folder) {}
 
   void Copy() {
-    const std::vector<NamedRoot> roots = NamedRoots(app_);
-    for (const fs::path& file : AllSaves(app_)) Copy(file, NameOf(app_, roots, file));
+    const std::vector<NamedRoot> roots = NamedRoots(files_);
+    for (const fs::path& file : AllSaves(files_)) Copy(file, NameOf(files_, roots, file));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -113,7 +113,7 @@ private:
     Log("data folder: export: " + reason);
   }
 
-  const App& app_;
+  const PlayerFilesState& files_;
   const fs::path& folder_;
   int made_ = 0;
   int failed_ = 0;
@@ -122,7 +122,7 @@ private:
 
 } // namespace
 
-int App::CountSaves() const {
+int PlayerFilesState::CountSaves() const {
   const fs::path folder = vantor::data::normalized_path(PortUser_Folder(info.name.c_str()));
   return static_cast<int>(std::ranges::count_if(AllSaves(*this), [&](const fs::path& file) {
     return vantor::data::lies_within(vantor::data::normalized_path(file), folder); // a link goes alone

@@ -20,9 +20,9 @@ using Source = GameInfo::ExtraSource;
 
 constexpr const char* kPhases[] = {"idle", "running", "done", "failed", "wrong disc", "cancelled"};
 
-App::ExtraState* StateOf(App& app, int source) {
+App::ExtraState* StateOf(ExtraAssetsState& assets, int source) {
   const auto i = static_cast<std::size_t>(source);
-  return source >= 0 && i < app.extra_jobs.size() ? app.extra_jobs[i].get() : nullptr;
+  return source >= 0 && i < assets.extra_jobs.size() ? assets.extra_jobs[i].get() : nullptr;
 }
 
 // Earlier versions kept what they had made among the mods.
@@ -121,15 +121,17 @@ std::string ResultLine(const MakeJob::Snapshot& result) {
 }
 
 // Whether one source's packs fit depends on what the others have made.
-void LookAtAll(App& app) {
-  for (std::size_t i = 0; i < app.extra_jobs.size(); ++i) app.ExtraLook(static_cast<int>(i));
+void LookAtAll(ExtraAssetsState& assets) {
+  for (std::size_t i = 0; i < assets.extra_jobs.size(); ++i) assets.ExtraLook(static_cast<int>(i));
 }
 
 } // namespace
 
-fs::path App::ExtraFolder(const Source& source) const { return info.settings_folder / "extra_assets" / source.id; }
+fs::path ExtraAssetsState::ExtraFolder(const Source& source) const {
+  return info.settings_folder / "extra_assets" / source.id;
+}
 
-extra::MadeFolders App::ExtraFolders(const Source& source) const {
+extra::MadeFolders ExtraAssetsState::ExtraFolders(const Source& source) const {
   extra::MadeFolders folders = {ExtraFolder(source)};
   for (const Source::Product& product : source.products) {
     folders.push_back(folders.front().parent_path() / product.folder);
@@ -137,7 +139,7 @@ extra::MadeFolders App::ExtraFolders(const Source& source) const {
   return folders;
 }
 
-bool App::ConverterRuns() const {
+bool ExtraAssetsState::ConverterRuns() const {
   return std::ranges::any_of(extra_jobs, [](const auto& state) { return state->job.running(); });
 }
 
@@ -149,13 +151,13 @@ void App::ExtraStart() {
   }
 }
 
-void App::ExtraLookAgain(int source) {
+void ExtraAssetsState::ExtraLookAgain(int source) {
   ExtraState& state = *extra_jobs[static_cast<std::size_t>(source)];
   state.disc_check.Start(state.source, settings.Text(state.source.disc_setting), info.extra);
   ExtraLook(source);
 }
 
-void App::ExtraPoll() {
+void ExtraAssetsState::ExtraPoll() {
   for (std::size_t i = 0; i < extra_jobs.size(); ++i) {
     ExtraState& state = *extra_jobs[i];
     const Source& source = state.source;
@@ -208,7 +210,7 @@ void App::ExtraMake(int source, bool confirmed) {
   Log("extra: " + row.id + ": started " + request.program.string());
 }
 
-void App::ExtraCancel(int source) {
+void ExtraAssetsState::ExtraCancel(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || !state->job.running()) return;
   Log("extra: " + state->source.id + ": cancel");

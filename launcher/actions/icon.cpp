@@ -1,7 +1,7 @@
 // The icon that the player has chosen for the launcher's window. A file in the icons folder stands for it, so that
 // shortcuts can show it too.
 #include "base/folders.h"
-#include "launcher/app.h"
+#include "launcher/actions/disc.h"
 #include "launcher/sys/text.h"
 #include "platform/window_icon.h"
 
@@ -59,7 +59,7 @@ std::filesystem::path KeepForDisc(const GameInfo& info, const std::string& key, 
 
 } // namespace
 
-void App::ApplyIconChoice() {
+void DiscState::ApplyIconChoice(SDL_Window* window) {
   applied_icon = settings.Text("system.app_icon");
   std::string name = ResolvedIconId();
   std::string key;

@@ -17,7 +17,7 @@ void App::ReloadMods() {
   for (const std::string& problem : problems) mod_load_messages.push_back({Message::Warning, problem});
 
   const std::vector<std::string> added = engine::mods::AddNewMods(mods, mod_folders);
-  ForgetReview();
+  Set(ModReviewState{});
   for (const std::string& id : added) {
     const engine::mods::ModFolder* const folder = engine::mods::FindById(mod_folders, id);
     mod_load_messages.push_back(
@@ -50,13 +50,7 @@ void App::SaveMods() {
   Log("mods: " + mods_error.English());
 }
 
-void App::ForgetReview() {
-  review_dirty = true;
-  review_support.clear();
-  review_applies.clear();
-}
-
-std::string App::ModTarget() {
+std::string DiscState::ModTarget() const {
   const DiscVerdict* const verdict = Verdict();
   return verdict != nullptr ? engine::mods::MakeTarget(verdict->disc_id, verdict->edition) : "";
 }

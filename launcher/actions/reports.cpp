@@ -1,9 +1,8 @@
 // What the player does with problem reports and play sessions.
-#include "launcher/reports/reports.h"
+#include "launcher/actions/reports.h"
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/app.h"
 
 #include <algorithm>
 
@@ -28,7 +27,7 @@ fs::path ZipPath(const std::string& chosen) {
 
 } // namespace
 
-void App::LookAtReports(bool force) {
+void ReportsState::LookAtReports(bool force) {
   const std::uint64_t now = SDL_GetTicks();
   if (!force && reports_looked_at != 0 && now - reports_looked_at < kLookInterval) return;
   reports_looked_at = std::max<std::uint64_t>(now, 1);
@@ -37,7 +36,7 @@ void App::LookAtReports(bool force) {
   chosen_report = reports.empty() ? "" : reports.front().name;
 }
 
-void App::DeleteReport() {
+void ReportsState::DeleteReport() {
   const auto report = std::ranges::find(reports, chosen_report, &reports::Report::name);
   if (report == reports.end()) return;
   report_message_ok = reports::Delete(*report, report_message);
@@ -48,7 +47,7 @@ void App::DeleteReport() {
   LookAtReports(true);
 }
 
-void App::ExportReport(const std::string& report_name, const std::string& path) {
+void ReportsState::ExportReport(const std::string& report_name, const std::string& path) {
   const auto report = std::ranges::find(reports, report_name, &reports::Report::name);
   report_message_ok = false;
   if (report == reports.end()) {
@@ -61,7 +60,7 @@ void App::ExportReport(const std::string& report_name, const std::string& path) 
   report_message = Fmt(Tr("Exported to %s. You can send that file to whoever asked for it."), target.c_str());
 }
 
-void App::LookAtSessions() {
+void ReportsState::LookAtSessions() {
   const std::string chosen = chosen_session < sessions.size() ? sessions[chosen_session].name : "";
   sessions = reports::ListSessions(info.logs_folder, info.recordings_folder, info.reports_folder);
   const auto again = std::ranges::find(sessions, chosen, &reports::Session::name);
@@ -69,7 +68,7 @@ void App::LookAtSessions() {
   bundle_key.reset();
 }
 
-void App::SaveSession(std::string session_name, const std::string& path) {
+void ReportsState::SaveSession(std::string session_name, const std::string& path) {
   LookAtSessions();
   const auto session = std::ranges::find(sessions, session_name, &reports::Session::name);
   session_message_ok = false;

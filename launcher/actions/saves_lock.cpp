@@ -22,15 +22,15 @@ bool LooksAgain(std::uint64_t& seen_at) {
 }
 
 // All that a game may hold while it plays, whichever edition it is.
-std::vector<fs::path> FoldersOfSaves(App& app) {
-  const GameInfo::Saves& saves = app.info.saves;
+std::vector<fs::path> FoldersOfSaves(const PlayerFilesState& files) {
+  const GameInfo::Saves& saves = files.info.saves;
   if (saves.saves_root.empty()) {
-    std::vector<fs::path> folders = {app.info.card_backups_folder.parent_path()};
-    if (app.info.card_folder_of_key) folders.push_back(app.info.card_folder_of_key(kGamesCard));
+    std::vector<fs::path> folders = {files.info.card_backups_folder.parent_path()};
+    if (files.info.card_folder_of_key) folders.push_back(files.info.card_folder_of_key(kGamesCard));
     return folders;
   }
   std::vector<fs::path> folders;
-  for (const App::EditionSaves& edition : app.SavesOfAllEditions()) {
+  for (const PlayerFilesState::EditionSaves& edition : files.SavesOfAllEditions()) {
     for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(edition.folder).slots) {
       folders.push_back(engine::memcard::slots::RootOf(edition.folder, slot.id));
       if (saves.card_folder_of) folders.push_back(saves.card_folder_of(folders.back(), kGamesCard));
@@ -50,7 +50,7 @@ bool App::SavesInUse() {
   return saves_in_use;
 }
 
-std::string App::DataMovedAway(AskedBy asked_by) {
+std::string PlayerFilesState::DataMovedAway(AskedBy asked_by) {
   if (asked_by == AskedBy::kChange) data_moved_seen_at = 0;
   if (LooksAgain(data_moved_seen_at)) data_moved = PortUser_WasMoved(info.name.c_str());
   if (!data_moved) return {};

@@ -30,28 +30,28 @@ std::optional<std::string> SettingsText(const GameInfo& info) {
 }
 
 // The running game and a second launcher write the file too: only the player's own change goes on top of theirs.
-bool WriteSettings(App& app) {
-  if (SettingsText(app.info) != app.settings_file_text) {
-    const engine::settings::SavedState before = app.settings_in_file;
-    before.KeepChanges(app.settings, [&] { app.ReadSettings(); });
-    app.saved_settings.Remember(app.settings);
+bool WriteSettings(SettingsState& state) {
+  if (SettingsText(state.info) != state.settings_file_text) {
+    const engine::settings::SavedState before = state.settings_in_file;
+    before.KeepChanges(state.settings, [&] { state.ReadSettings(); });
+    state.saved_settings.Remember(state.settings);
   }
-  if (!app.settings.Save(app.info.settings_folder)) return false;
-  app.settings_file_text = app.settings.FileText();
-  app.settings_in_file.Remember(app.settings);
+  if (!state.settings.Save(state.info.settings_folder)) return false;
+  state.settings_file_text = state.settings.FileText();
+  state.settings_in_file.Remember(state.settings);
   return true;
 }
 
-void SaveOrTellWhyNot(App& app) {
-  app.saved_settings.Remember(app.settings);
-  app.settings_error = {};
-  app.settings_messages = app.settings.report.problems; // without those of the try before
-  if (app.info.player_files_read_only) {
-    Log("settings: " + app.info.read_only_notice);
-  } else if (WriteSettings(app)) {
-    app.settings_existed = true;
+void SaveOrTellWhyNot(SettingsState& state) {
+  state.saved_settings.Remember(state.settings);
+  state.settings_error = {};
+  state.settings_messages = state.settings.report.problems; // without those of the try before
+  if (state.info.player_files_read_only) {
+    Log("settings: " + state.info.read_only_notice);
+  } else if (WriteSettings(state)) {
+    state.settings_existed = true;
   } else {
-    app.settings_error = Text("Your settings couldn't be saved to %s.", SettingsFile(app.info));
+    state.settings_error = Text("Your settings couldn't be saved to %s.", SettingsFile(state.info));
   }
 }
 
@@ -59,7 +59,7 @@ std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
 // What saves and reports hold, and what the mods do to each other, is in words since it was looked at.
 void RenewTexts(App& app) {
-  app.ForgetReview();
+  app.Set(ModReviewState{});
   app.LookAtSlots(true);
   app.RereadSave();
   app.LookAtReports(true);
@@ -88,7 +88,7 @@ void App::LoadSettings() {
                          : "no " + file + " yet: the defaults (Original)");
 }
 
-void App::ReadSettings() {
+void SettingsState::ReadSettings() {
   settings_messages.clear();
   settings_file_text = SettingsText(info);
   settings.Load(info.settings_folder);
@@ -96,16 +96,16 @@ void App::ReadSettings() {
   saved_settings.Remember(settings);
 }
 
-void App::TakeOthersSettings() {
+void SettingsState::TakeOthersSettings() {
   if (info.player_files_read_only || !settings_error.empty()) return;
   if (SettingsText(info) != settings_file_text) ReadSettings();
 }
 
-void App::SaveSettingsIfChanged() {
+void SettingsState::SaveSettingsIfChanged() {
   if (saved_settings.Changed(settings)) SaveOrTellWhyNot(*this);
 }
 
-void App::SaveSettings() {
+void SettingsState::SaveSettings() {
   if (!settings_error.empty() || saved_settings.Changed(settings)) SaveOrTellWhyNot(*this);
 }
 
@@ -131,8 +131,8 @@ void App::ChoosePreset(engine::settings::Preset preset) {
   Log("preset chosen in the first window: " + engine::settings_ui::PresetName(preset));
 }
 
-void App::ReadLauncherState() {
-  preset_asked = preset_pending = data_pending = false;
+void FirstStartState::ReadLauncherState() {
+  preset_asked = preset_pending = data_asked = data_pending = false;
   std::error_code error;
   const auto text = base::ReadTextFile(info.settings_folder / "launcher.ini", kLongestMemory, error);
   for (std::string line : Split(text.value_or(""), '\n')) {
@@ -144,7 +144,7 @@ void App::ReadLauncherState() {
   }
 }
 
-void App::SaveLauncherState() {
+void FirstStartState::SaveLauncherState() const {
   if (info.player_files_read_only) return;
   std::string text =
       Line("# The launcher's own memory. Delete this file to be asked \"How do you want to play?\" again.");

@@ -46,7 +46,7 @@ void ReadRows(App& app, const fs::path& folder) {
 
 } // namespace
 
-std::vector<App::EditionSaves> App::SavesOfAllEditions() const {
+std::vector<PlayerFilesState::EditionSaves> PlayerFilesState::SavesOfAllEditions() const {
   constexpr const char* kDerivedGame = "Tessiv";
   const GameInfo::Saves& saves = info.saves;
   if (saves.saves_root.empty()) return {};
@@ -56,14 +56,15 @@ std::vector<App::EditionSaves> App::SavesOfAllEditions() const {
   return all;
 }
 
-fs::path App::SavesFolder() {
+fs::path PlayerFilesState::SavesFolder() const {
   return info.saves.saves_folder_of ? info.saves.saves_folder_of(slots_key) : info.saves.saves_root;
 }
 
 void App::UseEdition(const std::string& edition) {
   if (info.saves.use_saves_of) info.saves.use_saves_of(edition);
   if (edition == slots_key) return;
-  Set(SlotListState{.slots_key = edition});
+  slots_key = edition;
+  Set(SlotListState{});
   OpenSlotIs("");
   Set(TradeState{});
   Set(MonsState{});

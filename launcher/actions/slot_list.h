@@ -17,9 +17,8 @@ struct SlotListState {
 
   const engine::memcard::slots::Slot* SlotByArg(const std::string& argument) const;
 
-  std::string slots_key;               // the edition; empty for the plain game
-  engine::memcard::slots::Index slots; // its active one is the one that the game loads, also when that was named
-  bool slot_named = false;             // for this run
+  engine::memcard::slots::Index slots;        // its active one is the one that the game loads, also when that was named
+  bool slot_named = false;                    // for this run
   std::vector<GameInfo::SaveRow> slot_rows;   // one for each slot
   std::map<std::string, KnownRow> known_rows; // by slot
   std::uint64_t slots_looked_at = 0;          // 0: never

@@ -67,7 +67,7 @@ std::string TellDeleted(const App& app, const store::Slot& slot, bool was_active
 } // namespace
 
 // What the player chooses here counts more than what was named at the start.
-bool App::MakeActive(const std::string& id, std::string& error) {
+bool PlayerFilesState::MakeActive(const std::string& id, std::string& error) {
   if (!store::SetActive(SavesFolder(), id, error)) return false;
   if (info.saves.name_slot) info.saves.name_slot("");
   return true;
@@ -158,7 +158,7 @@ bool App::DeleteSlot() {
   return SlotDone(deleted, deleted ? TellDeleted(*this, *slot, was_active) : error);
 }
 
-bool App::BinFolder(const fs::path& folder, std::string& error, sys::OtherDisk other_disk) {
+bool PlayerFilesState::BinFolder(const fs::path& folder, std::string& error, sys::OtherDisk other_disk) const {
   const fs::path& bin = info.saves.save_bin_folder;
   if (bin.empty()) {
     if (!sys::ToRecycleBin(folder, error, other_disk)) return false;

@@ -8,7 +8,7 @@ namespace launcher {
 
 using engine::i18n::Tr;
 
-void App::OpenInSystem(const std::filesystem::path& path) {
+void SystemState::OpenInSystem(const std::filesystem::path& path) {
   if (sys::OpenInSystem(path)) return;
   not_opened_path = path.string();
   Log("couldn't be opened by the system: " + not_opened_path);

@@ -55,13 +55,13 @@ void App::FindVersions() {
   if (engine::update::WouldLeaveData(DataOfPlayer(), program_folder, layout.refusal)) layout.suggested_folder.clear();
 }
 
-std::string App::FolderVersionOf(const std::string& folder) const {
+std::string VersionsState::FolderVersionOf(const std::string& folder) const {
   if (!layout.ok || folder.empty()) return "";
   if (folder == layout.running) return info.updates.version;
   return engine::update::FolderVersion(GameFolderPath(layout, folder));
 }
 
-std::string App::NewestInstalled() const {
+std::string VersionsState::NewestInstalled() const {
   const bool waits = layout.ok && layout.current != layout.running &&
                      engine::update::FolderUsable(GameFolderPath(layout, layout.current), info.updates.program_files);
   const std::string waiting = waits ? FolderVersionOf(layout.current) : "";
@@ -106,7 +106,7 @@ void App::TakeUpdateResults() {
   });
 }
 
-void App::SkipUpdate() {
+void VersionsState::SkipUpdate() {
   if (update_state != UpdateState::kOffered) return;
   skipped_version = update_manifest.version;
   Log("updates: skip version " + skipped_version);
@@ -159,7 +159,7 @@ void App::RestartLauncher() {
   quit = true;
 }
 
-void App::ReadUpdaterState() {
+void VersionsState::ReadUpdaterState() {
   updates_asked = false;
   skipped_version.clear();
   std::error_code error;
@@ -171,7 +171,7 @@ void App::ReadUpdaterState() {
   }
 }
 
-void App::SaveUpdaterState() {
+void VersionsState::SaveUpdaterState() const {
   if (info.player_files_read_only) return;
   std::string text = "# The launcher's updater (docs/UPDATER.md). Delete this file to be asked again.\r\n";
   if (updates_asked) text.append(kAsked).append("\r\n");

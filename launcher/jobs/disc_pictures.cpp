@@ -3,7 +3,8 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "launcher/app.h"
+#include "launcher/actions/disc.h"
+#include "launcher/sys/sys.h"
 #include "launcher/sys/text.h"
 
 #include <algorithm>
@@ -191,7 +192,7 @@ private:
 
 } // namespace
 
-void App::MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop) {
+void DiscState::MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop) {
   const std::string key = SafeId(disc_id);
   if (!info.read_disc_pictures || info.icons_folder.empty() || key.empty()) return;
   const auto& [size, time] = background.disc_stamp;
@@ -212,7 +213,7 @@ void App::MakeDiscIcon(const std::string& disc, const std::string& disc_id, cons
   ++background.pictures_made;
 }
 
-std::string App::ResolvedIconId() {
+std::string DiscState::ResolvedIconId() {
   const std::string wanted = settings.Text("system.app_icon");
   const auto is_wanted = [&](const auto& choice) { return choice.id == wanted; };
   const std::lock_guard lock(background.mutex);

@@ -23,11 +23,11 @@ std::string OnOneLine(std::string text) {
 // What follows the verdict. `disc` is empty without one that can be used.
 class DiscWork {
 public:
-  DiscWork(App& app, const std::string& disc, const std::string& disc_id, const StopFlag& stop)
-      : app_(app), info_(app.info), work_(app.background), disc_(disc), disc_id_(disc_id), stop_(stop) {}
+  DiscWork(DiscState& state, const std::string& disc, const std::string& disc_id, const StopFlag& stop)
+      : state_(state), info_(state.info), work_(state.background), disc_(disc), disc_id_(disc_id), stop_(stop) {}
 
   void Prepare() {
-    if (!stop_) app_.MakeDiscIcon(disc_, disc_id_, stop_);
+    if (!stop_) state_.MakeDiscIcon(disc_, disc_id_, stop_);
     work_.busy = false;
     if (!stop_ && info_.prepare_shaders) PrepareShaders();
     work_.shaders_pending = false;
@@ -69,10 +69,10 @@ private:
     const auto stopped = [this] { return stop_ || work_.skip_pictures; };
     std::string error;
     if (!info_.render_pictures(disc_, disc_id_, start, stopped, error)) Log("pictures from the game: " + error);
-    if (!stop_) app_.MakeDiscIcon(disc_, disc_id_, stop_);
+    if (!stop_) state_.MakeDiscIcon(disc_, disc_id_, stop_);
   }
 
-  App& app_;
+  DiscState& state_;
   const GameInfo& info_;
   Background& work_;
   const std::string& disc_;
@@ -82,11 +82,11 @@ private:
 
 void Rest(Background& work) { work.busy = work.preparing = work.shaders_pending = false; }
 
-void RememberPlainDisc(const App& app, const std::string& disc) {
-  if (app.info.player_files_read_only || app.RememberedPlainDisc() == disc) return;
+void RememberPlainDisc(const DiscState& state, const std::string& disc) {
+  if (state.info.player_files_read_only || state.RememberedPlainDisc() == disc) return;
   std::error_code error;
-  std::filesystem::create_directories(app.info.settings_folder, error);
-  base::ReplaceFile(app.info.settings_folder / kPlainDiscFile, disc + "\n");
+  std::filesystem::create_directories(state.info.settings_folder, error);
+  base::ReplaceFile(state.info.settings_folder / kPlainDiscFile, disc + "\n");
 }
 
 // The edition changes here alone, on the UI thread: never in the middle of an action on the saves.
@@ -109,7 +109,7 @@ void TakeFailure(Background& work, const Text& sentence) {
 
 } // namespace
 
-bool App::DiscHasChanged() const { return port_disc::StampOf(background.disc) != background.disc_stamp; }
+bool DiscState::DiscHasChanged() const { return port_disc::StampOf(background.disc) != background.disc_stamp; }
 
 void App::StartWorker(const std::string& disc) {
   StopWorker();
@@ -133,7 +133,7 @@ void App::StartWorker(const std::string& disc) {
   });
 }
 
-void App::StartDiscWork(bool prepare) {
+void DiscState::StartDiscWork(bool prepare) {
   background.work.Drop();
   background.summary_ready = false;
   background.busy = true;
@@ -147,7 +147,7 @@ void App::StartDiscWork(bool prepare) {
   });
 }
 
-void App::StopWorker() {
+void DiscState::StopWorker() {
   background.check.Drop();
   background.work.Drop();
   Rest(background);
@@ -161,19 +161,19 @@ void App::TakeWorkerEnd() {
   if (background.work.Take([](JobDone) {}, failed, [] {})) Rest(background);
 }
 
-std::string App::RememberedPlainDisc() const { return FirstLine(info.settings_folder / kPlainDiscFile); }
+std::string DiscState::RememberedPlainDisc() const { return FirstLine(info.settings_folder / kPlainDiscFile); }
 
-const DiscVerdict* App::Verdict() const {
+const DiscVerdict* DiscState::Verdict() const {
   const bool ready = background.verdict_ready && background.disc == settings.Text("system.disc_path");
   return ready ? &background.verdict : nullptr;
 }
 
-std::string App::NamesDisc() {
+std::string DiscState::NamesDisc() const {
   const DiscVerdict* const verdict = Verdict();
   return verdict != nullptr && verdict->type != DiscVerdict::kUnusable ? background.disc : "";
 }
 
-bool App::DiscPlayable(std::string& reason) {
+bool DiscState::DiscPlayable(std::string& reason) const {
   const DiscVerdict* const verdict = Verdict();
   if (settings.Text("system.disc_path").empty()) {
     reason = Tr("Choose your disc image first (Disc page).");

@@ -1,6 +1,6 @@
 // Finds out what is made of another game's disc, and whether it can be made anew.
 #include "base/folders.h"
-#include "launcher/app.h"
+#include "launcher/actions/extra.h"
 #include "launcher/extra/converters.h"
 #include "launcher/extra/extra_status.h"
 #include "launcher/sys/text.h"
@@ -35,11 +35,11 @@ Status LookAtProduct(const Product& product, const std::filesystem::path& assets
   return status;
 }
 
-Findings Look(const App& app, const GameInfo::ExtraSource& source) {
-  const std::filesystem::path assets = app.info.settings_folder / "extra_assets";
-  const std::filesystem::path folder = app.ExtraFolder(source);
+Findings Look(const GameInfo& info, const GameInfo::ExtraSource& source) {
+  const std::filesystem::path assets = info.settings_folder / "extra_assets";
+  const std::filesystem::path folder = assets / source.id;
   Findings found;
-  found.converter = extra::ConverterPath(source, app.info.game_program.parent_path());
+  found.converter = extra::ConverterPath(source, info.game_program.parent_path());
   found.converter_present = base::IsFile(found.converter);
   found.converter_version = extra::QueryVersion(found.converter, assets / (source.id + "_version.txt"), kLongestAnswer,
                                                 source.version_argument);
@@ -62,14 +62,14 @@ std::string Summary(const GameInfo::ExtraSource& source, const Findings& found) 
 
 } // namespace
 
-void App::ExtraLook(int source) {
+void ExtraAssetsState::ExtraLook(int source) {
   ExtraState& state = *extra_jobs[static_cast<std::size_t>(source)];
   state.look_again = state.look.Running();
   if (state.look_again) return;
-  state.look.Start([this, &row = state.source](const StopFlag&) { return Look(*this, row); });
+  state.look.Start([this, &row = state.source](const StopFlag&) { return Look(info, row); });
 }
 
-void App::TakeExtraLook(int source) {
+void ExtraAssetsState::TakeExtraLook(int source) {
   ExtraState& state = *extra_jobs[static_cast<std::size_t>(source)];
   const auto done = [&](Findings found) {
     state.found = std::move(found);

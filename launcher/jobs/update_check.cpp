@@ -1,7 +1,7 @@
 // Looks for a newer version of the program. It only looks: nothing on the disk changes.
 #include "engine/update/download.h"
 #include "engine/update/version.h"
-#include "launcher/app.h"
+#include "launcher/actions/updates.h"
 #include "launcher/sys/text.h"
 
 namespace launcher {
@@ -9,10 +9,9 @@ namespace {
 
 constexpr std::uint64_t kLargestFeed = 65536;
 
-using Finding = App::UpdateNews;
+using Finding = VersionsState::UpdateNews;
 
-Finding Look(const App& app, const std::string& newest, const StopFlag& stop) {
-  const GameInfo::Updates& updates = app.info.updates;
+Finding Look(const GameInfo::Updates& updates, const std::string& newest, const StopFlag& stop) {
   engine::update::FetchOptions options;
   options.max_bytes = kLargestFeed;
   options.user_agent = updates.product + "/" + updates.version;
@@ -52,14 +51,14 @@ bool IsOffered(const Finding& finding, bool asked, const std::string& skipped) {
 
 } // namespace
 
-void App::StartUpdateCheck(bool asked) {
+void VersionsState::StartUpdateCheck(bool asked) {
   if (!info.updates.Available() || update_job.Running()) return;
   update_state = UpdateState::kChecking;
   update_message = {};
   Log("updates: checking " + info.updates.feed + (asked ? " (Check now)" : " (at start)"));
   update_job.Start(
       [this, asked, newest = NewestInstalled(), skipped = skipped_version](const StopFlag& stop) -> JobEnd<Finding> {
-        Finding finding = Look(*this, newest, stop);
+        Finding finding = Look(info.updates, newest, stop);
         if (finding.state == UpdateState::kFailed) return JobFailed{finding.message};
         Log("updates: " + finding.message.English());
         finding.offer = IsOffered(finding, asked, skipped);

@@ -262,7 +262,7 @@ void DrawHeading(const App& app, const char* text) {
 
 } // namespace
 
-int App::GroundIndex() const {
+int DiscState::GroundIndex() const {
   const std::string chosen = settings.Text("system.launcher_background");
   if (chosen == "none" || grounds.empty()) return -1;
   const auto found = std::ranges::find(grounds, chosen, &std::pair<std::string, Text>::first);

@@ -50,9 +50,7 @@ void DrawButtons(App& app) {
   if (row.Button(TrLbl("Look again"))) app.LookAtReports(true);
   if (app.info.logs_folder.empty() && app.info.recordings_folder.empty()) return;
   if (row.Button(TrLbl("Save my last play session..."))) {
-    app.session_window = true;
-    app.chosen_session = 0;
-    app.sessions.clear();
+    app.Set(SessionState{.session_window = true});
   }
   Explain(Tr("The game stopped or froze and made no report? This saves the last time you played as one file to give to "
              "the developer."));

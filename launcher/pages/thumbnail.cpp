@@ -1,8 +1,8 @@
 // The pictures of saves, kept as textures that follow their files.
 #include "base/folders.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/app.h"
 #include "launcher/look/widgets.h"
+#include "launcher/window.h"
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::uint64_t kPause = 1500; // milliseconds between two looks at a file
 
-void LookAtFile(SDL_Renderer* renderer, const std::filesystem::path& file, App::Thumb& thumb) {
+void LookAtFile(SDL_Renderer* renderer, const std::filesystem::path& file, WindowState::Thumb& thumb) {
   const std::uint64_t now = std::max<std::uint64_t>(SDL_GetTicks(), 1);
   if (thumb.looked_at != 0 && now - thumb.looked_at <= kPause) return;
   thumb.looked_at = now;
@@ -46,7 +46,7 @@ void DrawPlaceholder(float scale, const ImVec2& size) {
 
 } // namespace
 
-void App::DrawThumbnail(const std::filesystem::path& picture, float height, float max_width) {
+void WindowState::DrawThumbnail(const std::filesystem::path& picture, float height, float max_width) {
   Thumb& thumb = thumbs[picture.string()];
   LookAtFile(renderer, picture, thumb);
   if (thumb.texture == nullptr) return DrawPlaceholder(scale, {std::min(max_width, height * 4 / 3), height});

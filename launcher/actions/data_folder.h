@@ -1,0 +1,37 @@
+// The folder that holds all of the player's data: where it is, its move to another place, and its end.
+#pragma once
+
+#include "launcher/sys/job.h"
+#include "platform/user_folder.h"
+
+#include <atomic>
+#include <filesystem>
+#include <optional>
+
+namespace launcher {
+
+enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
+enum class RemoveState { kAsked, kRemoved, kSomeLeft };
+
+struct DataFolderState {
+  std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
+  std::string data_message;
+  bool data_message_ok = false;
+
+  std::atomic<DataState> data_state{DataState::kNone};
+  std::atomic<std::uint64_t> data_done_files{0};
+  std::atomic<std::uint64_t> data_done_bytes{0};
+  std::uint64_t data_total_files = 0;
+  std::uint64_t data_total_bytes = 0;
+  bool data_to_portable = false;
+  std::filesystem::path data_from;
+  std::filesystem::path data_to;
+  bool open_data_move = false; // requests to open a window
+  bool open_data_remove = false;
+  RemoveState remove_state = RemoveState::kAsked;
+  int remove_saves = 0;
+
+  Job<> data_job;
+};
+
+} // namespace launcher

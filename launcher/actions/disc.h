@@ -1,0 +1,39 @@
+// The player's disc, and the pictures that are made of it.
+#pragma once
+
+#include "engine/settings/settings.h"
+#include "launcher/background.h"
+#include "launcher/pictures/pictures.h"
+
+#include <optional>
+
+namespace launcher {
+
+struct DiscState {
+  void StopWorker();
+  void StartDiscWork(bool prepare); // reads the active save; `prepare`: then pictures and shaders
+  void MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop);
+  const DiscVerdict* Verdict() const; // of the chosen disc; null until it is there
+  bool DiscHasChanged() const;        // since its check began: replaced, or unplugged
+  bool DiscPlayable(std::string& reason) const;
+  std::string NamesDisc() const; // the disc that save hooks may use; empty: none
+  std::string ModTarget() const; // the disc's target key; empty while there is no verdict
+  std::string RememberedPlainDisc() const;
+  std::string ResolvedIconId();
+  void ApplyIconChoice(SDL_Window* window);
+  int GroundIndex() const; // in `grounds`, or -1
+
+  const GameInfo& info;
+  const engine::settings::Registry& settings;
+  int pictures_seen = 0;
+  std::optional<std::string> applied_icon;
+  std::filesystem::path icon_file; // empty: the program's own icon
+  Texture icon_texture;
+  std::vector<Texture> own_icon_textures;
+  std::vector<Texture> disc_icon_textures;
+  std::vector<std::pair<std::string, Text>> grounds; // ids and labels of the launcher's backgrounds
+  std::vector<Texture> ground_textures;
+  Background background;
+};
+
+} // namespace launcher

@@ -1,0 +1,35 @@
+// Where the player's saves and other data lie.
+#pragma once
+
+#include "launcher/game/game_info.h"
+#include "launcher/sys/sys.h"
+#include "platform/player_data.h"
+
+namespace launcher {
+
+enum class AskedBy { kChange, kFrame }; // a page that asks in every frame may get the answer of a moment ago
+
+struct PlayerFilesState {
+  struct EditionSaves {
+    std::string edition; // empty for the plain game
+    std::filesystem::path folder;
+  };
+
+  std::filesystem::path SavesFolder() const; // of the edition in use
+  std::vector<EditionSaves> SavesOfAllEditions() const;
+  bool MakeActive(const std::string& id, std::string& error);
+  PlayerData DataOfPlayer() const;
+  int CountSaves() const;                                         // those that go with the data folder
+  std::string DataFolderProblem() const;                          // empty unless a folder stands in for the player's
+  std::string DataMovedAway(AskedBy asked_by = AskedBy::kChange); // empty while the folder is still the one in use
+  // To the trash, or to the folder that takes its place.
+  bool BinFolder(const std::filesystem::path& folder, std::string& error,
+                 sys::OtherDisk other_disk = sys::OtherDisk::kCopy) const;
+
+  const GameInfo& info;
+  std::string slots_key;                // the edition in use; empty for the plain game
+  std::uint64_t data_moved_seen_at = 0; // 0: never
+  bool data_moved = false;              // to another folder, while this launcher was open
+};
+
+} // namespace launcher

@@ -1,0 +1,29 @@
+// What the system is asked to do with files: to let the player choose one, to open it, to make a shortcut.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace launcher {
+
+struct SystemState {
+  // Outlives the launcher if a dialog does.
+  struct DialogAnswers {
+    std::mutex mutex;
+    std::vector<std::function<void()>> waiting;
+  };
+
+  void OpenInSystem(const std::filesystem::path& path);
+  void TakeDialogAnswers();
+
+  std::shared_ptr<DialogAnswers> dialog_answers = std::make_shared<DialogAnswers>();
+  std::string not_opened_path; // what the system couldn't open
+  std::string shortcut_message;
+  bool shortcut_made = false;
+};
+
+} // namespace launcher
