@@ -21,10 +21,10 @@ constexpr ImVec4 kHeaderTop = Rgb(42, 20, 80);
 constexpr ImVec4 kHeaderBottom = Rgb(30, 15, 56);
 
 // The chosen background, if there is one.
-SDL_Texture* Ground(const App& app) {
-  const int index = app.GroundIndex();
+SDL_Texture* Ground(const DiscState& state) {
+  const int index = state.GroundIndex();
   const auto i = static_cast<std::size_t>(index);
-  return index >= 0 && i < app.ground_textures.size() ? app.ground_textures[i].get() : nullptr;
+  return index >= 0 && i < state.ground_textures.size() ? state.ground_textures[i].get() : nullptr;
 }
 
 // Covers the window with the picture's middle, darker towards the bottom.
@@ -106,11 +106,11 @@ void DrawHeader(const App& app, float alpha) {
 
 // Displays of 4K often tell no scale. What fills one has to be readable all the same. In steps, as each needs new
 // fonts.
-void FollowWindowSize(App& app) {
+void FollowWindowSize(WindowState& window) {
   const ImVec2 size = ImGui::GetMainViewport()->Size;
-  const float fit = std::min(size.x / kRoomyWidth, size.y / kRoomyHeight) / app.window_scale;
+  const float fit = std::min(size.x / kRoomyWidth, size.y / kRoomyHeight) / window.window_scale;
   const float zoom = std::clamp(std::floor(fit * 4) / 4, 1.0F, 2.0F);
-  if (std::exchange(app.window_zoom, zoom) != zoom) app.rebuild_fonts = true;
+  if (std::exchange(window.window_zoom, zoom) != zoom) window.rebuild_fonts = true;
 }
 
 void DrawPage(App& app) {

@@ -21,12 +21,12 @@ bool IsControllerSystem() {
          base::AsciiLower(Environment("XDG_CURRENT_DESKTOP")).find("gamescope") != std::string::npos;
 }
 
-void ChooseFirstMode(App& app) {
+void ChooseFirstMode(ControllerState& controllers) {
   const std::string forced = base::AsciiLower(Environment("ZORV_LAUNCHER_PAD"));
   const bool on = forced == "1" || forced == "on";
-  app.pad_forced = on || forced == "0" || forced == "off";
-  app.controller_mode = app.pad_forced ? on : IsControllerSystem();
-  app.focus_nav = app.controller_mode;
+  controllers.pad_forced = on || forced == "0" || forced == "off";
+  controllers.controller_mode = controllers.pad_forced ? on : IsControllerSystem();
+  controllers.focus_nav = controllers.controller_mode;
 }
 
 std::string WindowTitle(const GameInfo& info) {
@@ -67,11 +67,11 @@ void ShowWindow(const App& app, Display& display) {
   SDL_ShowWindow(app.window);
 }
 
-void LogVersion(const App& app) {
-  const std::string& version = app.info.updates.version;
+void LogVersion(const VersionsState& versions) {
+  const std::string& version = versions.info.updates.version;
   Log("version " + (version.empty() ? "?" : version) + " (" +
-      (app.layout.ok ? "player's folder, " + app.layout.player_folder.string() : "not in a player's folder") +
-      "); updates " + (app.info.updates.Available() ? "available" : "not set up in this build"));
+      (versions.layout.ok ? "player's folder, " + versions.layout.player_folder.string() : "not in a player's folder") +
+      "); updates " + (versions.info.updates.Available() ? "available" : "not set up in this build"));
 }
 
 // Textures and controllers belong to SDL: they have to go before it does.

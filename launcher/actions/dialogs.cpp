@@ -32,9 +32,10 @@ struct SystemDialog {
   std::vector<SDL_DialogFileFilter> filters;
 };
 
-void OpenBrowser(App& app, const pad::FileBrowser::Request& request, std::function<void(const std::string&)> done) {
+void OpenBrowser(ControllerState& controllers, const pad::FileBrowser::Request& request,
+                 std::function<void(const std::string&)> done) {
   Log("file browser: " + request.title + (request.start.empty() ? "" : " from " + request.start.string()));
-  app.browser.Open(request, [done = std::move(done)](const std::string& path) {
+  controllers.browser.Open(request, [done = std::move(done)](const std::string& path) {
     if (!path.empty()) done(path);
   });
 }

@@ -43,9 +43,9 @@ bool ChooseFound(ImportState& state, const std::string& number) {
 }
 
 // Why a file isn't taken; empty when it is.
-Text Check(App& app, const fs::path& file, GameInfo::ImportCheck& check) {
+Text Check(DiscState& state, const fs::path& file, GameInfo::ImportCheck& check) {
   std::string error;
-  if (app.info.saves.check_import && app.info.saves.check_import(file, app.NamesDisc(), check, error)) return {};
+  if (state.info.saves.check_import && state.info.saves.check_import(file, state.NamesDisc(), check, error)) return {};
   return error.empty() ? Text("This file can't be imported.") : Text(error);
 }
 

@@ -12,16 +12,16 @@ using Mode = pad::FileBrowser::Mode;
 
 constexpr std::size_t kMostMessages = 6;
 
-void Tell(App& app, const std::string& text, bool ok = true) {
-  app.mod_messages.push_back({text, ok});
-  if (app.mod_messages.size() > kMostMessages) app.mod_messages.erase(app.mod_messages.begin());
+void Tell(ModListState& list, const std::string& text, bool ok = true) {
+  list.mod_messages.push_back({text, ok});
+  if (list.mod_messages.size() > kMostMessages) list.mod_messages.erase(list.mod_messages.begin());
   Log("mods: " + text);
 }
 
-modupd::SlotFolders SlotFolders(App& app) {
+modupd::SlotFolders SlotFolders(PlayerFilesState& files) {
   modupd::SlotFolders places;
-  if (app.info.saves.saves_root.empty()) return places;
-  const std::filesystem::path folder = app.SavesFolder();
+  if (files.info.saves.saves_root.empty()) return places;
+  const std::filesystem::path folder = files.SavesFolder();
   for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(folder).slots) {
     places.emplace_back(slot.name, engine::memcard::slots::RootOf(folder, slot.id));
   }

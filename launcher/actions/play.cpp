@@ -20,11 +20,11 @@ Text WrongSave(App& app) {
 }
 
 // The game reads the file. If that couldn't be written, a mod that the player has switched off would run.
-bool MissesModChanges(const App& app) {
-  if (app.mods_error.empty()) return false;
-  engine::mods::ModList known = app.mods_saved;
-  engine::mods::AddNewMods(known, app.mod_folders); // as the game does
-  return FormatModList(known) != FormatModList(app.mods);
+bool MissesModChanges(const ModListState& list) {
+  if (list.mods_error.empty()) return false;
+  engine::mods::ModList known = list.mods_saved;
+  engine::mods::AddNewMods(known, list.mod_folders); // as the game does
+  return FormatModList(known) != FormatModList(list.mods);
 }
 
 // Empty when nothing of the player's keeps the game from starting.

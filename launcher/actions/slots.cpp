@@ -36,8 +36,8 @@ std::optional<store::Slot> OpenSlotToChange(App& app) {
   return {};
 }
 
-std::string NameOf(const App& app, const std::string& id, const std::string& otherwise) {
-  const store::Slot* const slot = app.slots.Find(id);
+std::string NameOf(const SlotListState& list, const std::string& id, const std::string& otherwise) {
+  const store::Slot* const slot = list.slots.Find(id);
   return slot != nullptr ? slot->name : otherwise;
 }
 

@@ -13,12 +13,12 @@ constexpr std::uint64_t kLongestMemory = 1 << 16;
 constexpr char kMemoryFile[] = "updater.ini";
 constexpr std::string_view kAsked = "asked=yes", kSkip = "skip=";
 
-Text BackMessage(const App& app, bool was_waiting, const std::string& from, const std::string& to) {
-  const std::string& name = app.info.name;
+Text BackMessage(const VersionsState& versions, bool was_waiting, const std::string& from, const std::string& to) {
+  const std::string& name = versions.info.name;
   if (was_waiting) {
     return Text("The waiting update (version %s) was set aside: version %s stays.", from, to);
   }
-  if (app.layout.mac) {
+  if (versions.layout.mac) {
     return Text("Version %s is put in place when you restart %s (version %s is kept).", to, name, from);
   }
   return Text("Version %s starts the next time you open %s (version %s stays installed).", to, name, from);
@@ -38,11 +38,11 @@ void RestartApplication(App& app) {
 }
 
 // The file that the player opens: only that one knows which version is to start.
-std::filesystem::path Starter(const App& app) {
-  const engine::update::Layout& layout = app.layout;
+std::filesystem::path Starter(const VersionsState& versions) {
+  const engine::update::Layout& layout = versions.layout;
   if (!layout.starter.empty()) return layout.player_folder / layout.starter;
   return layout.player_folder /
-         (layout.starter_names.empty() ? app.info.updates.start_files : layout.starter_names.front());
+         (layout.starter_names.empty() ? versions.info.updates.start_files : layout.starter_names.front());
 }
 
 } // namespace

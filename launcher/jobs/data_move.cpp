@@ -12,14 +12,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-bool CopyAndCheck(App& app, const fs::path& copy, const StopFlag& stop, std::string& error) {
+bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& stop, std::string& error) {
   const auto tell = [&](std::uint64_t files, std::uint64_t bytes) {
-    app.data_done_files = files;
-    app.data_done_bytes = bytes;
+    move.data_done_files = files;
+    move.data_done_bytes = bytes;
   };
-  if (!datafolder::Copy(app.data_from, copy, stop, tell, error)) return false;
-  app.data_state = DataState::kChecking;
-  return datafolder::Verify(app.data_from, copy, PortLog_Path(), error);
+  if (!datafolder::Copy(move.data_from, copy, stop, tell, error)) return false;
+  move.data_state = DataState::kChecking;
+  return datafolder::Verify(move.data_from, copy, PortLog_Path(), error);
 }
 
 // From here on the next start uses the copy.

@@ -31,37 +31,37 @@ AdapterState FakeAdapter(const std::string& name) {
   return state != std::end(kStates) ? state->second : AdapterState::kNoAdapter;
 }
 
-engine::controls::AdapterProbe LookForAdapter(App& app) {
+engine::controls::AdapterProbe LookForAdapter(ControllerState& controllers) {
   const std::string fake = Environment("ZORV_GC_ADAPTER_FAKE");
   if (!fake.empty()) return {FakeAdapter(fake), kFakeError};
-  if (app.controls.AdapterPadShown()) return {AdapterState::kWorking, 0};
+  if (controllers.controls.AdapterPadShown()) return {AdapterState::kWorking, 0};
   const engine::controls::AdapterProbe probe = engine::controls::ProbeGameCubeAdapter();
   const int state = static_cast<int>(probe.state);
-  if (std::exchange(app.adapter_logged_state, state) != state) {
+  if (std::exchange(controllers.adapter_logged_state, state) != state) {
     Log(Fmt("adapter: GameCube adapter state %d (libusb error %d)", state, probe.error));
   }
   return probe;
 }
 
 // Why a controller on the adapter doesn't show up may change at any time.
-void UpdateAdapter(App& app) {
+void UpdateAdapter(ControllerState& controllers) {
   const std::uint64_t now = SDL_GetTicks();
-  if (app.adapter_probed_at != 0 && now - app.adapter_probed_at < kProbePause) return;
-  app.adapter_probed_at = std::max<std::uint64_t>(now, 1);
-  const engine::controls::AdapterProbe probe = LookForAdapter(app);
-  app.controls.adapter_status = probe.state;
-  app.controls.adapter_error = probe.error;
+  if (controllers.adapter_probed_at != 0 && now - controllers.adapter_probed_at < kProbePause) return;
+  controllers.adapter_probed_at = std::max<std::uint64_t>(now, 1);
+  const engine::controls::AdapterProbe probe = LookForAdapter(controllers);
+  controllers.controls.adapter_status = probe.state;
+  controllers.controls.adapter_error = probe.error;
 }
 
-std::vector<std::uint16_t> HeldKeys(const App& app) {
-  if (!app.controls.keyboard_test) return {};
+std::vector<std::uint16_t> HeldKeys(const ControllerState& controllers) {
+  if (!controllers.controls.keyboard_test) return {};
   std::vector<std::uint16_t> held;
   int count = 0;
   const bool* const keys = SDL_GetKeyboardState(&count);
   for (int key = 0; key < std::min(count, kLastKey + 1); ++key) {
     if (keys[key]) held.push_back(static_cast<std::uint16_t>(key));
   }
-  held.insert(held.end(), app.test_keys.begin(), app.test_keys.end());
+  held.insert(held.end(), controllers.test_keys.begin(), controllers.test_keys.end());
   return held;
 }
 
@@ -74,11 +74,11 @@ void UpdateLiveReading(App& app) {
 }
 
 template <typename DrawContent>
-void Box(const App& app, const char* id, const std::string& heading, const DrawContent& draw) {
+void Box(const WindowState& window, const char* id, const std::string& heading, const DrawContent& draw) {
   ImGui::PushID(id);
   {
-    const Panel panel(app.scale);
-    WrappedText(app.fonts.heading, kText, heading);
+    const Panel panel(window.scale);
+    WrappedText(window.fonts.heading, kText, heading);
     draw();
   }
   ImGui::PopID();

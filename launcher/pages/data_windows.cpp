@@ -19,11 +19,11 @@ using engine::i18n::TrLater;
 constexpr float kWidth = 600;
 
 // Opens the window when that was asked for; false while it is closed.
-bool BeginWindow(const App& app, bool& wanted, const char* title, const char* id) {
+bool BeginWindow(const WindowState& window, bool& wanted, const char* title, const char* id) {
   if (std::exchange(wanted, false)) ImGui::OpenPopup(("###" + std::string(id)).c_str());
-  if (!BeginModal(Lbl(Tr(title), id), app.prompt_bar_height)) return false;
+  if (!BeginModal(Lbl(Tr(title), id), window.prompt_bar_height)) return false;
   // The window takes its size from its texts: they have to know where to wrap.
-  BeginArea("##texts", {kWidth * app.scale, 0}, ImGuiChildFlags_AutoResizeY);
+  BeginArea("##texts", {kWidth * window.scale, 0}, ImGuiChildFlags_AutoResizeY);
   return true;
 }
 

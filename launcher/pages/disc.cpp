@@ -53,12 +53,12 @@ float Fraction(const Progress<Number>& progress) {
   return total > 0 ? std::min(static_cast<float>(progress.done) / static_cast<float>(total), 1.0F) : 0;
 }
 
-void DrawCheckProgress(const App& app) {
+void DrawCheckProgress(const DiscState& state) {
   WrappedText(kBusy, Tr("Checking your disc image..."));
-  if (app.background.check_progress.total == 0) return;
+  if (state.background.check_progress.total == 0) return;
   WrappedText(kDim, Tr("The first time a disc image is used, all of it is read to make sure it is complete and "
                        "unchanged. This takes a few seconds; after that it is remembered."));
-  ImGui::ProgressBar(Fraction(app.background.check_progress), {-1, 0}, "");
+  ImGui::ProgressBar(Fraction(state.background.check_progress), {-1, 0}, "");
 }
 
 void DrawShaderProgress(const App& app) {
@@ -214,14 +214,14 @@ void DrawBackgrounds(App& app) {
   if (picked != nullptr) app.settings.SetText("system.launcher_background", picked->id);
 }
 
-std::string PictureNote(App& app) {
+std::string PictureNote(DiscState& state) {
   if (!sys::HasIcons()) {
-    if (!app.grounds.empty()) return {};
+    if (!state.grounds.empty()) return {};
     return Tr("Once your disc has been checked, launcher backgrounds are made from its pictures (only on this PC, in "
               "your data folder).");
   }
-  const std::lock_guard lock(app.background.mutex);
-  if (app.background.icons_made && !app.background.status.empty()) return app.background.status.Words();
+  const std::lock_guard lock(state.background.mutex);
+  if (state.background.icons_made && !state.background.status.empty()) return state.background.status.Words();
   return Tr("Once your disc has been checked, more icons are made from its pictures (only on this PC, in your data "
             "folder).");
 }
@@ -255,9 +255,9 @@ void DrawLook(App& app) {
   DrawShortcuts(app);
 }
 
-void DrawHeading(const App& app, const char* text) {
-  Gap(8 * app.scale);
-  WrappedText(app.fonts.heading, kText, Tr(text));
+void DrawHeading(const WindowState& window, const char* text) {
+  Gap(8 * window.scale);
+  WrappedText(window.fonts.heading, kText, Tr(text));
 }
 
 } // namespace

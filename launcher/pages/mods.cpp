@@ -96,8 +96,8 @@ void DrawTools(App& app) {
 // ---- The mods of the active list
 
 // Lower than others: there can be several in each row of the table.
-bool LowButton(const App& app, const std::string& label, bool beside_last = false) {
-  ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, {10 * app.scale, 3 * app.scale});
+bool LowButton(const WindowState& window, const std::string& label, bool beside_last = false) {
+  ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, {10 * window.scale, 3 * window.scale});
   const bool pressed = ButtonRow(beside_last).Button(label);
   ImGui::PopStyleVar();
   return pressed;

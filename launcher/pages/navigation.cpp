@@ -100,10 +100,10 @@ Item DrawItem(const char* id, bool is_current, float scale, float height) {
   return item;
 }
 
-void DrawLabel(const App& app, const Item& item, const ImVec4& colour, const char* text) {
-  ImFont& font = *app.fonts.nav;
+void DrawLabel(const WindowState& window, const Item& item, const ImVec4& colour, const char* text) {
+  ImFont& font = *window.fonts.nav;
   const float y = (item.start.y + item.end.y - font.FontSize) / 2;
-  ImGui::GetWindowDrawList()->AddText(&font, font.FontSize, {item.start.x + kLabelStart * app.scale, y},
+  ImGui::GetWindowDrawList()->AddText(&font, font.FontSize, {item.start.x + kLabelStart * window.scale, y},
                                       ImGui::GetColorU32(colour), text);
 }
 

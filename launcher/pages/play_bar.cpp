@@ -259,14 +259,14 @@ void DrawSaveRow(const Bar& bar) {
 // ---- Play
 
 // The check box below it has the same room.
-float PlayWidth(const App& app) {
-  ImFont* const font = app.fonts.play;
+float PlayWidth(const WindowState& window) {
+  ImFont* const font = window.fonts.play;
   const float check_box = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x +
                           ImGui::CalcTextSize(Tr("Keep this window open")).x;
-  float width = std::max(220 * app.scale, check_box);
+  float width = std::max(220 * window.scale, check_box);
   // The last one is never shown, but keeps the width steady.
   for (const char* label : {TrLater("Play"), TrLater("Running..."), TrLater("Starting..."), TrLater("Preparing...")}) {
-    width = std::max(width, WidthIn(font, Tr(label)) + 0.62F * font->FontSize + 68 * app.scale);
+    width = std::max(width, WidthIn(font, Tr(label)) + 0.62F * font->FontSize + 68 * window.scale);
   }
   return width;
 }

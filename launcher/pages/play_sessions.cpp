@@ -29,7 +29,7 @@ std::string EndingText(const Session& session) {
   return Fmt(count == 1 ? Tr("%s, %d report") : Tr("%s, %d reports"), text.c_str(), count);
 }
 
-void DrawSessionTable(App& app) {
+void DrawSessionTable(SessionState& state) {
   constexpr ImGuiTableFlags kFlags = ImGuiTableFlags_RowBg | ImGuiTableFlags_BordersOuter | ImGuiTableFlags_PadOuterX;
   if (!ImGui::BeginTable("##sessions", 4, kFlags)) return;
   for (const char* const column : {TrLater("Started"), TrLater("Played"), TrLater("Size")}) {
@@ -37,18 +37,18 @@ void DrawSessionTable(App& app) {
   }
   ImGui::TableSetupColumn(Tr("How it ended"), ImGuiTableColumnFlags_WidthStretch);
   DrawTableHeaders();
-  for (std::size_t i = 0; i < app.sessions.size(); ++i) {
-    const Session& session = app.sessions[i];
+  for (std::size_t i = 0; i < state.sessions.size(); ++i) {
+    const Session& session = state.sessions[i];
     ImGui::PushID(static_cast<int>(i));
     ImGui::TableNextRow();
     ImGui::TableSetColumnIndex(3); // first, since its lines decide how high the row is
     WrappedText(kDim, EndingText(session));
     const float height = ImGui::GetItemRectSize().y;
     ImGui::TableSetColumnIndex(0);
-    if (ImGui::Selectable(session.started.c_str(), i == app.chosen_session, ImGuiSelectableFlags_SpanAllColumns,
+    if (ImGui::Selectable(session.started.c_str(), i == state.chosen_session, ImGuiSelectableFlags_SpanAllColumns,
                           {0, height})) {
-      app.chosen_session = i;
-      app.session_message.clear();
+      state.chosen_session = i;
+      state.session_message.clear();
     }
     ImGui::TableNextColumn();
     ImGui::TextUnformatted(reports::DurationText(session.seconds).c_str());
@@ -60,20 +60,20 @@ void DrawSessionTable(App& app) {
   ImGui::EndTable();
 }
 
-void DrawSessions(App& app) {
+void DrawSessions(SessionState& state) {
   constexpr float kMostRows = 6.6F, kHeaderRows = 1.6F; // half a row tells that there are more
-  const float rows = std::min(kMostRows, static_cast<float>(app.sessions.size()) + kHeaderRows);
+  const float rows = std::min(kMostRows, static_cast<float>(state.sessions.size()) + kHeaderRows);
   BeginArea("##sessionlist", {0, rows * ImGui::GetFrameHeightWithSpacing()});
-  DrawSessionTable(app);
+  DrawSessionTable(state);
   EndArea();
 }
 
-void FollowChoice(App& app) {
-  if (app.chosen_session >= app.sessions.size()) app.chosen_session = 0;
-  const std::string key = app.sessions[app.chosen_session].name + (app.export_options.hide_user_name ? "+" : "-");
-  if (std::exchange(app.bundle_key, key) == key) return;
-  app.session_bundle = reports::BundleFor(app.sessions, app.chosen_session, app.info.settings_folder / "settings.ini",
-                                          app.info.mod_list_file);
+void FollowChoice(ReportsState& state) {
+  if (state.chosen_session >= state.sessions.size()) state.chosen_session = 0;
+  const std::string key = state.sessions[state.chosen_session].name + (state.export_options.hide_user_name ? "+" : "-");
+  if (std::exchange(state.bundle_key, key) == key) return;
+  state.session_bundle = reports::BundleFor(state.sessions, state.chosen_session,
+                                            state.info.settings_folder / "settings.ini", state.info.mod_list_file);
 }
 
 void DrawContents(const App& app) {

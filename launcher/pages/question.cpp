@@ -21,16 +21,16 @@ void AskAboutSlot(App& app, const char* id) {
 
 bool SlotIsAsAsked(const App& app) { return app.asked_about == OpenSubject(app); }
 
-void BeginWindowTexts(const App& app) {
+void BeginWindowTexts(const WindowState& window) {
   constexpr float kWidth = 520;
-  BeginArea("##texts", {kWidth * app.scale, 0}, ImGuiChildFlags_AutoResizeY);
+  BeginArea("##texts", {kWidth * window.scale, 0}, ImGuiChildFlags_AutoResizeY);
 }
 
 void EndWindowTexts() { EndArea(); }
 
-bool Ask(const App& app, const Question& question) {
-  if (!BeginModal(Lbl(engine::i18n::Tr(question.title), question.id), app.prompt_bar_height)) return false;
-  BeginWindowTexts(app);
+bool Ask(const WindowState& window, const Question& question) {
+  if (!BeginModal(Lbl(engine::i18n::Tr(question.title), question.id), window.prompt_bar_height)) return false;
+  BeginWindowTexts(window);
   WrappedText(kText, question.text);
   for (const std::string& note : question.notes) WrappedText(kDim, note);
   ImGui::Spacing();
@@ -39,7 +39,7 @@ bool Ask(const App& app, const Question& question) {
   const bool no = ImGui::Button(TrLbl(question.no).c_str());
   ImGui::SetItemDefaultFocus();
   EndWindowTexts();
-  if (yes || no || !question.holds || app.script_close || app.BackPressed()) ImGui::CloseCurrentPopup();
+  if (yes || no || !question.holds || window.script_close || window.BackPressed()) ImGui::CloseCurrentPopup();
   ImGui::EndPopup();
   return yes && question.holds;
 }

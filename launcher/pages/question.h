@@ -17,7 +17,7 @@ struct Question {
 };
 
 // Draws the window while it is open. True once the player has agreed.
-bool Ask(const App& app, const Question& question);
+bool Ask(const WindowState& window, const Question& question);
 
 // Opens a question about the open save. A disc of the other edition may come in while it is open, whose slots bear the
 // same ids, and another launcher may change the list: then the question must close unanswered.
@@ -25,7 +25,7 @@ void AskAboutSlot(App& app, const char* id);
 bool SlotIsAsAsked(const App& app);
 
 // Between these two stands what a window holds whose texts would otherwise know no width.
-void BeginWindowTexts(const App& app);
+void BeginWindowTexts(const WindowState& window);
 void EndWindowTexts();
 
 } // namespace launcher

@@ -36,8 +36,8 @@ const ImVec4& ColourOf(Report::Kind kind) {
   return kBad;
 }
 
-void DrawMessage(const App& app) {
-  if (!app.report_message.empty()) WrappedText(app.report_message_ok ? kGood : kBad, app.report_message);
+void DrawMessage(const ReportsState& state) {
+  if (!state.report_message.empty()) WrappedText(state.report_message_ok ? kGood : kBad, state.report_message);
 }
 
 void DrawButtons(App& app) {
@@ -220,10 +220,10 @@ void DrawChosen(App& app) {
 
 } // namespace
 
-void DrawHideName(App& app, const char* explanation) {
+void DrawHideName(ReportsState& state, const char* explanation) {
   const std::string words = SysWord(sys::UserNameWords());
   const std::string label = Lbl(Fmt(Tr("Hide my %s"), words.c_str()), std::string("Hide my ") + sys::UserNameWords());
-  CheckBox(label, app.export_options.hide_user_name);
+  CheckBox(label, state.export_options.hide_user_name);
   WrappedText(kDim, Fmt(explanation, words.c_str(), sys::HomeFolderExample()));
 }
 

@@ -6,7 +6,7 @@
 namespace launcher {
 
 // The choice to leave the player's name out of exports, and what it does. `files` says where the name appears.
-void DrawHideName(App& app, const char* explanation);
+void DrawHideName(ReportsState& state, const char* explanation);
 
 struct FileRow {
   std::string name;

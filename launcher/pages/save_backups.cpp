@@ -24,16 +24,16 @@ void DrawResult(const App& app) {
   app.ShowIfNew(Answer::kBackups);
 }
 
-void Choose(App& app, const std::string& key) {
-  app.backup_choice = key;
-  app.backup_message.clear();
+void Choose(OpenSaveState& open, const std::string& key) {
+  open.backup_choice = key;
+  open.backup_message.clear();
 }
 
-void DrawFile(App& app, const store::Backup& backup, const store::File& file, bool is_narrow) {
+void DrawFile(OpenSaveState& open, const store::Backup& backup, const store::File& file, bool is_narrow) {
   const std::string key = App::BackupKey(backup, file);
   constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
   ImGui::TableNextColumn();
-  if (ImGui::Selectable(backup.when.c_str(), app.backup_choice == key, kFlags)) Choose(app, key);
+  if (ImGui::Selectable(backup.when.c_str(), open.backup_choice == key, kFlags)) Choose(open, key);
   ImGui::TableNextColumn();
   WrappedText(kText, file.title.empty() ? file.name : file.title);
   if (const std::string saved = store::CardTimeText(file.card_time); !saved.empty()) {
@@ -91,19 +91,19 @@ bool AskToRestore(const App& app) {
 }
 
 // One line with a button that unfolds the list. Returns whether it is unfolded.
-bool DrawFolded(App& app) {
+bool DrawFolded(OpenSaveState& open) {
   std::size_t count = 0;
-  for (const store::Backup& backup : app.backups) count += backup.files.size();
+  for (const store::Backup& backup : open.backups) count += backup.files.size();
   if (count == 0) {
     WrappedText(kDim, Tr("None yet: the first one is made the next time the game saves over this save."));
     return false;
   }
   ImGui::AlignTextToFramePadding();
-  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), app.backups[0].when.c_str()).c_str());
-  if (ButtonRow(true).Button(TrLbl(app.backups_shown ? "Hide backups" : "Show backups"))) {
-    app.backups_shown = !app.backups_shown;
+  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), open.backups[0].when.c_str()).c_str());
+  if (ButtonRow(true).Button(TrLbl(open.backups_shown ? "Hide backups" : "Show backups"))) {
+    open.backups_shown = !open.backups_shown;
   }
-  return app.backups_shown;
+  return open.backups_shown;
 }
 
 void DrawFolderButtons(App& app, bool compact) {

@@ -120,13 +120,13 @@ void DrawLooks(App& app, const SaveSummary& summary) {
 
 // ---- The randomizer's code
 
-void DrawCode(App& app, const SaveSummary& summary) {
+void DrawCode(OpenSaveState& open, const SaveSummary& summary) {
   if (summary.randomizer_code.empty()) return;
   ButtonRow row;
-  if (row.Button(TrLbl("Copy code"))) app.CopyCode(summary.randomizer_code);
-  if (!summary.spoiler_file.empty() && row.Button(TrLbl("Show spoilers..."))) app.spoilers_open = true;
-  WrappedText(kDim, !app.code_message.empty()
-                        ? app.code_message
+  if (row.Button(TrLbl("Copy code"))) open.CopyCode(summary.randomizer_code);
+  if (!summary.spoiler_file.empty() && row.Button(TrLbl("Show spoilers..."))) open.spoilers_open = true;
+  WrappedText(kDim, !open.code_message.empty()
+                        ? open.code_message
                         : Tr("Give the code to a friend: on the New Game setup screen they choose \"Use a friend's "
                              "code\" and get the same changes."));
 }

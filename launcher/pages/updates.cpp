@@ -30,20 +30,20 @@ struct Offer {
 };
 
 // Windows that take their size from their texts need to know where those wrap.
-void Paragraph(const App& app, const ImVec4& colour, const std::string& text) {
-  WrappedText(colour, text, kWidth * app.scale);
+void Paragraph(const WindowState& window, const ImVec4& colour, const std::string& text) {
+  WrappedText(colour, text, kWidth * window.scale);
 }
 
-void Heading(const App& app, const std::string& text) {
-  ImGui::PushFont(app.fonts.heading);
-  Paragraph(app, kText, text);
+void Heading(const WindowState& window, const std::string& text) {
+  ImGui::PushFont(window.fonts.heading);
+  Paragraph(window, kText, text);
   ImGui::PopFont();
 }
 
 // False while the window is closed.
-bool BeginWindow(const App& app, const char* title, const char* id) {
-  if (!BeginModal(Lbl(Tr(title), id), app.prompt_bar_height)) return false;
-  if (app.script_close) ImGui::CloseCurrentPopup();
+bool BeginWindow(const WindowState& window, const char* title, const char* id) {
+  if (!BeginModal(Lbl(Tr(title), id), window.prompt_bar_height)) return false;
+  if (window.script_close) ImGui::CloseCurrentPopup();
   return true;
 }
 
@@ -99,9 +99,10 @@ void DrawNotes(const App& app, const Manifest& manifest, float other_height) {
 }
 
 // Where a copy that lies in no player's folder is set up anew; empty for every other.
-std::filesystem::path NewFolder(const App& app) {
-  if (app.layout.ok || app.layout.mac || app.layout.suggested_folder.empty()) return {};
-  return app.update_folder.empty() ? app.layout.suggested_folder : std::filesystem::path(app.update_folder);
+std::filesystem::path NewFolder(const VersionsState& versions) {
+  if (versions.layout.ok || versions.layout.mac || versions.layout.suggested_folder.empty()) return {};
+  return versions.update_folder.empty() ? versions.layout.suggested_folder
+                                        : std::filesystem::path(versions.update_folder);
 }
 
 void ChooseFolder(App& app) {

@@ -12,11 +12,11 @@ using base::Fmt;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;
 
-void DrawVersionName(const App& app) {
-  WrappedText(kText, Fmt(Tr("Version %s"), app.info.updates.version.c_str()));
-  if (!app.layout.ok || app.layout.running == "game") return;
+void DrawVersionName(const VersionsState& versions) {
+  WrappedText(kText, Fmt(Tr("Version %s"), versions.info.updates.version.c_str()));
+  if (!versions.layout.ok || versions.layout.running == "game") return;
   ImGui::SameLine();
-  WrappedText(kFaint, Fmt(Tr("(in the folder %s)"), app.layout.running.c_str()));
+  WrappedText(kFaint, Fmt(Tr("(in the folder %s)"), versions.layout.running.c_str()));
 }
 
 void DrawStartCheck(App& app) {
@@ -37,22 +37,22 @@ ImVec4 ColourOf(UpdateState state, bool busy) {
   return state == UpdateState::kOffered && !busy ? kAccentHover : kBusy;
 }
 
-void DrawCheck(App& app) {
-  const UpdateState state = app.update_state;
-  const Text& message = app.update_message;
-  const std::string& offered = app.update_manifest.version;
-  const bool busy = app.update_job.Running();
+void DrawCheck(VersionsState& versions) {
+  const UpdateState state = versions.update_state;
+  const Text& message = versions.update_message;
+  const std::string& offered = versions.update_manifest.version;
+  const bool busy = versions.update_job.Running();
   ImGui::BeginDisabled(busy);
   const char* const label = state == UpdateState::kChecking ? TrLater("Checking...") : TrLater("Check now");
-  if (ImGui::Button(Lbl(Tr(label), "Check now").c_str())) app.StartUpdateCheck(true);
+  if (ImGui::Button(Lbl(Tr(label), "Check now").c_str())) versions.StartUpdateCheck(true);
   ImGui::EndDisabled();
   if (!busy && state == UpdateState::kOffered) {
-    app.open_offer |= ButtonRow(true).Button(Lbl(Fmt(Tr("See version %s..."), offered.c_str()), "seeversion"));
+    versions.open_offer |= ButtonRow(true).Button(Lbl(Fmt(Tr("See version %s..."), offered.c_str()), "seeversion"));
   }
   if (!message.empty() && state != UpdateState::kInstalled) WrappedText(ColourOf(state, busy), message);
-  const std::uint64_t total = app.update_progress.total;
+  const std::uint64_t total = versions.update_progress.total;
   if (state == UpdateState::kInstalling && total != 0) {
-    ImGui::ProgressBar(static_cast<float>(app.update_progress.done) / static_cast<float>(total));
+    ImGui::ProgressBar(static_cast<float>(versions.update_progress.done) / static_cast<float>(total));
   }
 }
 
@@ -69,18 +69,18 @@ void DrawNextStart(App& app) {
   if (!app.game_running && ImGui::Button(TrLbl("Restart now").c_str())) app.RestartLauncher();
 }
 
-void DrawWayBack(App& app) {
-  const engine::update::Layout& layout = app.layout;
+void DrawWayBack(VersionsState& versions) {
+  const engine::update::Layout& layout = versions.layout;
   if (layout.previous.empty() ||
-      !engine::update::FolderUsable(GameFolderPath(layout, layout.previous), app.info.updates.program_files)) {
+      !engine::update::FolderUsable(GameFolderPath(layout, layout.previous), versions.info.updates.program_files)) {
     return;
   }
-  const std::string version = app.FolderVersionOf(layout.previous);
-  const char* const label = engine::update::IsNewer(version, app.info.updates.version)
+  const std::string version = versions.FolderVersionOf(layout.previous);
+  const char* const label = engine::update::IsNewer(version, versions.info.updates.version)
                                 ? Tr("Use version %s again...")
                                 : Tr("Go back to the previous version (%s)...");
-  ImGui::BeginDisabled(app.update_job.Running());
-  app.open_go_back |= ButtonRow().Button(Lbl(Fmt(label, version.c_str()), "goback"));
+  ImGui::BeginDisabled(versions.update_job.Running());
+  versions.open_go_back |= ButtonRow().Button(Lbl(Fmt(label, version.c_str()), "goback"));
   ImGui::EndDisabled();
 }
 

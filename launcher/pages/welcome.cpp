@@ -18,8 +18,8 @@ void Point(const char* text) {
   WrappedText(kText, Tr(text));
 }
 
-void DrawOriginal(const App& app) {
-  WrappedText(app.fonts.heading, kText, Tr("Original"));
+void DrawOriginal(const WindowState& window) {
+  WrappedText(window.fonts.heading, kText, Tr("Original"));
   WrappedText(kText, Tr("Exactly the GameCube game: same speed, same rules, same random numbers."));
   ImGui::Spacing();
   WrappedText(kWarn, Tr("Not available in Original:"));
@@ -35,8 +35,8 @@ void DrawOriginal(const App& app) {
                        "receives Vorling the GameCube game could have."));
 }
 
-void DrawEnhanced(const App& app) {
-  WrappedText(app.fonts.heading, kText, Tr("Enhanced (recommended for most players)"));
+void DrawEnhanced(const WindowState& window) {
+  WrappedText(window.fonts.heading, kText, Tr("Enhanced (recommended for most players)"));
   WrappedText(kText, Tr("The GameCube game plus the PC port's improvements:"));
   ImGui::Spacing();
   Point(TrLater("A sharper picture that fills your window, widescreen, even frame pacing"));
