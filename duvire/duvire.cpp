@@ -185,6 +185,7 @@ DuvireInfo duvire_initialize(const DuvireConfig* config) {
   thread::set_current({"Main thread", thread::Priority::Normal, thread::CacheDomain::Joined});
   gfx::initialize();
   gx::fifo::init(fifo_mode());
+  begin_running(shut_down); // before the game's own part of the start, which may call the layer or end the process
 
   const DuvireWindowSize size = window::get_window_size();
   Log.info("Using framebuffer size {}x{} scale {}", size.fb_width, size.fb_height, size.scale);
@@ -192,8 +193,6 @@ DuvireInfo duvire_initialize(const DuvireConfig* config) {
   g_initialFrame = true;
   g_config.desired_backend = backend;
   os::finish_early_init();
-
-  begin_running(shut_down);
   return {backend, g_config.config_path, g_config.cache_path, window::get_sdl_window(), size};
 }
 

@@ -3,7 +3,7 @@
 
 namespace duvire {
 
-// The last step of a start. From here on `shut_down` runs once, at `end_running` or as the process ends.
+// Once all that the layer needs is there. From here on `shut_down` runs once, at `end_running` or as the process ends.
 void begin_running(void (*shut_down)());
 void end_running();
 bool is_running();

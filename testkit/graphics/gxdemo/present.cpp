@@ -40,13 +40,21 @@ void CopyToFrameBuffer(const duvire::gfx::EncoderTaskContext&, const wgpu::Comma
   encoder.CopyTextureToTexture(&source, &destination, &picture.size);
 }
 
+ImTextureID g_orange;
+
+// At the start, where a game makes its fonts and pictures.
+void MakeOverlayTexture(const DuvireWindowSize*) {
+  const std::vector<testkit::Colour> pixels(3 * 2, {255, 128, 0, 255});
+  g_orange = duvire_imgui_add_texture(3, 2, pixels.data());
+}
+
 // Blue, from (100, 100) to (400, 300), with an orange square around (140, 160).
-void DrawOverlay(ImTextureID orange) {
+void DrawOverlay() {
   ImGui::SetNextWindowPos({100, 100});
   ImGui::SetNextWindowSize({300, 200});
   ImGui::PushStyleColor(ImGuiCol_WindowBg, IM_COL32(0, 0, 200, 255));
   ImGui::Begin("gxdemo");
-  ImGui::Image(orange, {64, 64});
+  ImGui::Image(g_orange, {64, 64});
   ImGui::TextUnformatted("The overlay lies on top.");
   ImGui::End();
   ImGui::PopStyleColor();
@@ -54,8 +62,10 @@ void DrawOverlay(ImTextureID orange) {
 
 testkit::Picture Show(const testkit::Picture& picture, Size size, Arguments options) {
   const DuvireBackend backend = Has(options, "null") ? DUVIRE_BACKEND_NULL : DUVIRE_BACKEND_VULKAN;
-  testkit::GraphicsLayer layer(
-      testkit::WindowConfig(backend, static_cast<std::uint32_t>(size.width), static_cast<std::uint32_t>(size.height)));
+  DuvireConfig config =
+      testkit::WindowConfig(backend, static_cast<std::uint32_t>(size.width), static_cast<std::uint32_t>(size.height));
+  config.imgui_init_callback = MakeOverlayTexture;
+  testkit::GraphicsLayer layer(config);
   duvire_set_resampler(Has(options, "area") ? DUVIRE_SAMPLER_AREA : DUVIRE_SAMPLER_BILINEAR);
   duvire_set_post_aa(Has(options, "fxaa"));
   SetVideoMode(picture);
@@ -63,8 +73,6 @@ testkit::Picture Show(const testkit::Picture& picture, Size size, Arguments opti
 
   TextureWithSampler texture = testkit::UploadPicture(picture);
   const std::uint64_t copy = duvire::gfx::register_encoder_task_type({"picture", CopyToFrameBuffer, &texture});
-  const std::vector<testkit::Colour> pixels(3 * 2, {255, 128, 0, 255});
-  const ImTextureID orange = duvire_imgui_add_texture(3, 2, pixels.data());
   // A held overlay is drawn in one frame only, and has to show in the later ones.
   const bool hold = Has(options, "held");
   duvire_hold_overlay(hold);
@@ -72,7 +80,7 @@ testkit::Picture Show(const testkit::Picture& picture, Size size, Arguments opti
     frame += layer.Frame([&] {
       const WGPUTexture frame_buffer = duvire::webgpu::g_frameBuffer.texture.Get();
       duvire::gfx::push_encoder_task(copy, &frame_buffer, sizeof frame_buffer);
-      if (Has(options, "overlay") || (hold && frame == 0)) DrawOverlay(orange);
+      if (Has(options, "overlay") || (hold && frame == 0)) DrawOverlay();
     });
   }
   return testkit::ReadWindow();
