@@ -97,7 +97,13 @@ TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
            duvire_end_frame();
          }
        }},
-      {"after the layer's thread", [] { std::thread([] { StartAndDraw(kVulkan); }).join(); }},
+      {"after the layer's thread",
+       [] {
+         std::thread([] {
+           StartAndDraw(kVulkan);
+           SDL_CleanupTLS(); // SDL sees only its own threads end
+         }).join();
+       }},
       {"from one of the layer's threads",
        [] {
          GXSetDrawDoneCallback(end);
