@@ -50,7 +50,7 @@ constexpr Texture kTextures[] = {
     {"zibb_body.fsys", "body249", 96, 128, kBlue, TextureFormat::kRgb5a3},
     {"chara_small.fsys", "charaface_small_l_kestel_0101", 64, 64, kRed, TextureFormat::kPalette256},
     {"world_map.fsys", "menu_039", 512, 384, {}, TextureFormat::kRgb565},
-    {"title.fsys", "menu_042", 64, 64, kBlue, TextureFormat::kIntensity},
+    {"title.fsys", "menu_042", 256, 192, {}, TextureFormat::kIntensity},
 };
 
 FsysMember TextureMember(const Texture& texture, std::uint32_t index) {
