@@ -16,8 +16,6 @@ std::vector<Texture> MakeTextures(SDL_Renderer* renderer, const auto& choices) {
 } // namespace
 
 void App::SelectDisc(const std::string& path) {
-  // The disc of the other edition has other saves.
-  if (!edit.changes.empty()) return LeaveEdit([this, path] { SelectDisc(path); });
   Log("disc: " + path);
   if (!settings.SetText("system.disc_path", path)) {
     play_error = Text("This file name can't be used: %s", path);
@@ -32,6 +30,11 @@ void App::TakeDiscResults() {
   // A settings file that was read again may name another disc.
   if (const std::string disc = settings.Text("system.disc_path"); disc != background.disc) StartWorker(disc);
   TakeWorkerEnd();
+  // The disc of another edition has other saves. They wait until no changes are left in the save editor.
+  if (!NamesDisc().empty() && background.verdict.edition != slots_key && edit.changes.empty()) {
+    UseEdition(background.verdict.edition);
+    StartDiscWork(true);
+  }
   {
     const std::lock_guard lock(background.mutex);
     if (background.pictures_made != pictures_seen) {

@@ -5,9 +5,6 @@
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
-#include <algorithm>
-#include <tuple>
-
 namespace launcher {
 namespace {
 
@@ -48,16 +45,22 @@ const auto& ImportHook(const GameInfo::Saves& saves, MonsMode mode) {
   return mode == MonsMode::kModded ? saves.mod_extract_import : saves.sibling_import;
 }
 
-// The game finds a ticked creature by its row, in the file as it is by then.
+// The game finds a chosen creature by its place, in the files as they are by then. That a save can't be read, it says
+// itself.
+bool TradeHasChanged(App& app) {
+  GameInfo::Saves::TradeView now;
+  std::string unused;
+  return app.info.saves.trade_open(RootOf(app.SavesFolder(), app.trade_slot), app.trade_file, app.NamesDisc(), now,
+                                   unused) &&
+         (now.yours != app.trade.yours || now.theirs != app.trade.theirs);
+}
+
 bool ListHasChanged(App& app) {
-  const auto shown = [](const GameInfo::Saves::MonRow& row) {
-    return std::tie(row.where, row.species, row.nickname, row.level, row.problem, row.losses);
-  };
   GameInfo::Saves::MonsView now;
-  std::string unused; // the import says why a save can't be read
+  std::string unused;
   const auto& open = OpenHook(app.info.saves, app.mons_mode);
   return open(RootOf(app.SavesFolder(), app.mons_slot), app.mons_file, app.NamesDisc(), now, unused) &&
-         !std::ranges::equal(now.rows, app.mons.rows, {}, shown, shown);
+         now.rows != app.mons.rows;
 }
 
 } // namespace
@@ -84,6 +87,10 @@ bool App::TradeConfirm() {
     return SlotDone(false, "Choose a GBA save first.");
   }
   if (trade_yours < 0 || trade_theirs < 0) return SlotDone(false, "Choose one Vorling on each side.");
+  if (TradeHasChanged(*this)) {
+    TradePick(trade_slot, trade_file.string());
+    return SlotDone(false, "A save has changed since you chose, so nothing was traded. Choose again.");
+  }
   const TradeResult result =
       info.saves.trade(RootOf(SavesFolder(), slot->id), trade_file, NamesDisc(), trade_yours, trade_theirs);
   if (!SlotDone(result.ok, result.text)) return false;

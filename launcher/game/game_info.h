@@ -196,6 +196,8 @@ struct GameInfo {
       std::string level;
       std::string item;    // "-" for none
       std::string problem; // "empty" for an empty place
+
+      bool operator==(const TradeMon&) const = default;
     };
     struct TradeView {
       std::string your_side;
@@ -216,6 +218,8 @@ struct GameInfo {
       std::string level;
       std::string problem; // why it can't come
       std::vector<std::string> losses;
+
+      bool operator==(const MonRow&) const = default;
     };
     struct MonsView {
       std::string owner;

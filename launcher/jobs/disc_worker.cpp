@@ -89,11 +89,11 @@ void RememberPlainDisc(const DiscState& state, const std::string& disc) {
   base::ReplaceFile(state.info.settings_folder / kPlainDiscFile, disc + "\n");
 }
 
-// The edition changes here alone, on the UI thread: never in the middle of an action on the saves.
+// The edition changes on the UI thread alone: never in the middle of an action on the saves.
 void TakeVerdict(App& app, DiscVerdict verdict) {
   Log("disc check: " + OnOneLine(verdict.message.English()));
   if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc(app, app.background.disc);
-  if (verdict.type != DiscVerdict::kUnusable) app.UseEdition(verdict.edition);
+  if (verdict.type != DiscVerdict::kUnusable && app.edit.changes.empty()) app.UseEdition(verdict.edition);
   app.background.verdict = std::move(verdict);
   app.background.verdict_ready = true;
   app.StartDiscWork(true);

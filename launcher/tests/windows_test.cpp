@@ -207,10 +207,14 @@ TEST_F(WindowsTest, NothingLosesTheChangesInTheSaveEditorUnasked) {
         [&] { app_.EditSet("name", "ANN"), app_.page = Page::kMods; }, CloseWindow, is_asked, [&] { app_.Play(false); },
         is_asked, [&] { wrong_save = "Another game's.", app_.Play(false); },
         [&] { EXPECT_THAT(OpenWindows(), IsEmpty()) << "the game wouldn't start anyway"; },
-        [&] { app_.SelectDisc("other.iso"); }, is_asked, [&] { app_.AskMoveData(true); }, is_asked,
+        [&] { wrong_save.clear(), app_.AskMoveData(true); }, is_asked, [&] { app_.SelectDisc("tessiv.iso"); },
         [&] {
           EXPECT_EQ(app_.edit.changes.size(), 1U);
+          EXPECT_EQ(app_.slots_key, "") << "the edited save's";
           app_.EditRevert();
+        },
+        [&] {
+          EXPECT_EQ(app_.slots_key, "Tessiv");
           CloseWindow();
         },
         [] { FAIL() << "the window is still open"; }});
