@@ -69,7 +69,7 @@ void DrawButtons(App& app) {
   ButtonRow row;
   if (app.info.saves.find_importable && row.Button("Look again")) app.ImportFind();
   if (row.Button(TrLbl("Choose a file..."))) app.ImportChooseFile();
-  if (row.Button("Close")) app.import_open = false;
+  if (row.Button("Close")) app.ImportClose();
 }
 
 } // namespace

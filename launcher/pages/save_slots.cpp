@@ -270,11 +270,7 @@ void DrawActions(App& app) {
     app.slot_question = SlotQuestion::kNew;
   }
   if (row.Button(TrLbl("Import from Dolphin / GameCube..."))) {
-    if (app.import_open) {
-      app.import_open = false;
-    } else {
-      app.ImportFind();
-    }
+    app.import_open ? app.ImportClose() : app.ImportFind();
   }
   if (app.info.saves.check_import && row.Button(TrLbl("Import a Japanese save..."))) {
     app.ImportFind();
