@@ -86,8 +86,7 @@ void DrawContents(const App& app) {
   DrawFiles("##sessionfiles", files);
 }
 
-// True when the player has had enough.
-bool DrawChosenSession(App& app) {
+void DrawChosenSession(App& app) {
   FollowChoice(app);
   const Session& session = app.sessions[app.chosen_session];
   ImGui::Spacing();
@@ -98,22 +97,11 @@ bool DrawChosenSession(App& app) {
     WrappedText(kText, Tr("A report was made during this session: it is included (without a crash dump; to add that, "
                           "use Export on the report in the list)."));
   }
-  ButtonRow row;
-  if (row.Button(TrLbl("Save..."))) {
-    app.session_message.clear();
-    ChooseZip(app, reports::SessionExportName(session), [&app, name = session.name](const std::string& path) {
-      app.SaveSession(name, path);
-      Log(app.session_message);
-    });
-  }
-  const bool close = row.Button(TrLbl("Close"));
-  if (!app.session_message.empty()) WrappedText(app.session_message_ok ? kGood : kBad, app.session_message);
   ImGui::Spacing();
   DrawContents(app);
-  return close;
 }
 
-bool DrawWindow(App& app) {
+void DrawTexts(App& app) {
   WrappedText(kDim,
               Tr("For when the game stopped, froze or was closed and no report was made. This makes one .zip file "
                  "of a play session: what the game program wrote about itself (its log), your button presses, "
@@ -128,7 +116,29 @@ bool DrawWindow(App& app) {
   WrappedText(kText, Tr("No play sessions yet."));
   WrappedText(kDim, Tr("A session is kept each time you play the game (the newest few are kept), so the time you play "
                        "next can be saved here."));
-  return ImGui::Button(TrLbl("Close").c_str());
+}
+
+void ChooseTarget(App& app) {
+  const Session& session = app.sessions[app.chosen_session];
+  app.session_message.clear();
+  ChooseZip(app, reports::SessionExportName(session), [&app, name = session.name](const std::string& path) {
+    app.SaveSession(name, path);
+    Log(app.session_message);
+  });
+}
+
+// What came of the last one stands above them. True when the player has had enough.
+bool DrawButtons(App& app) {
+  if (!app.session_message.empty()) WrappedText(app.session_message_ok ? kGood : kBad, app.session_message);
+  ButtonRow row;
+  if (!app.sessions.empty() && row.Button(TrLbl("Save..."))) ChooseTarget(app);
+  return row.Button(TrLbl("Close"));
+}
+
+float ButtonsHeight(const SessionState& state) {
+  const float message = WrappedHeight(state.session_message, ImGui::GetContentRegionAvail().x);
+  const float gap = ImGui::GetStyle().ItemSpacing.y;
+  return ImGui::GetFrameHeight() + gap + (state.session_message.empty() ? 0 : message + gap);
 }
 
 } // namespace
@@ -143,9 +153,10 @@ void App::DrawSessionWindow() {
   session_window = BeginModal(Lbl(Tr("Save a play session"), "session"), prompt_bar_height,
                               {kWidth * scale, viewport.WorkSize.y - 60 * scale});
   if (!session_window) return;
-  BeginArea("##session");
-  const bool close = DrawWindow(*this);
+  BeginArea("##session", {0, -ButtonsHeight(*this)}); // the buttons stay in sight
+  DrawTexts(*this);
   EndArea();
+  const bool close = DrawButtons(*this);
   DrawBrowser();
   if (close || script_close || BackPressed()) {
     ImGui::CloseCurrentPopup();
