@@ -100,7 +100,7 @@ Text StoppedText(const MakeRequest& request, const std::vector<fs::file_time_typ
   }
   return OutputTimes(request) == times_at_start
              ? Text("Stopped. Nothing was changed.")
-             : Text("Stopped. Some of the new files are already in place: press Make to make them all.");
+             : Text("Stopped. Some of the new files are already in place: start it again to make them all.");
 }
 
 // `reason` is the converter's own.

@@ -223,8 +223,8 @@ Source NuvoDump() {
             .recipe = 6,
             .recipe_key = "make",
             .stale_note =
-                Text("It was made by an older recipe than the Gen 4 faces and cries. It still works; press Make "
-                     "to make it again together with them."),
+                Text("It was made by an older recipe than the Gen 4 faces and cries. It still works; the next run "
+                     "makes it again together with them."),
             .long_work_note = Text(
                 "There are a lot of assets to unpack and convert for the Gen 5, 6 and 7 Vorling. This may take a while "
                 "(often 45 minutes to 1.5 hours, longer on slower PCs). You can keep using the launcher or play while "
