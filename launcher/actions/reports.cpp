@@ -81,8 +81,9 @@ void ReportsState::SaveSession(std::string session_name, const std::string& path
   const reports::SessionBundle bundle =
       reports::BundleFor(sessions, index, info.settings_folder / "settings.ini", info.mod_list_file);
   const fs::path target = ZipPath(path);
-  session_message_ok = reports::ExportSession(sessions, index, bundle, target, export_options.hide_user_name,
-                                              info.updates.version, reports::CurrentIdentity(), session_message);
+  session_message_ok =
+      reports::ExportSession(sessions, index, bundle, target, export_options.hide_user_name,
+                             {info.name, info.updates.version}, reports::CurrentIdentity(), session_message);
   if (!session_message_ok) return;
   session_message = Fmt(Tr("Saved %s. You can send that file to whoever asked for it."), target.c_str());
 }

@@ -47,12 +47,13 @@ void ReadRows(App& app, const fs::path& folder) {
 } // namespace
 
 std::vector<PlayerFilesState::EditionSaves> PlayerFilesState::SavesOfAllEditions() const {
-  constexpr const char* kDerivedGame = "Tessiv";
   const GameInfo::Saves& saves = info.saves;
   if (saves.saves_root.empty()) return {};
   std::vector<EditionSaves> all = {{"", saves.saves_root}};
-  const fs::path derived = saves.saves_folder_of ? saves.saves_folder_of(kDerivedGame) : fs::path{};
-  if (!derived.empty() && derived != saves.saves_root) all.push_back({kDerivedGame, derived});
+  for (const std::string& edition : saves.other_editions) {
+    const fs::path folder = saves.saves_folder_of ? saves.saves_folder_of(edition) : fs::path{};
+    if (!folder.empty() && folder != saves.saves_root) all.push_back({edition, folder});
+  }
   return all;
 }
 

@@ -274,6 +274,7 @@ struct GameInfo {
 
     Path saves_root; // empty: the game has a single card
     std::function<Path(const std::string& edition)> saves_folder_of;
+    std::vector<std::string> other_editions; // besides the plain game
     std::function<void(const std::string& edition)> use_saves_of;
     std::function<void()> forget_active_save;
     // A save may be named for one run; the game then loads it in place of the active one. The first gives its id among

@@ -80,7 +80,7 @@ std::string SessionExportName(const Session& session) {
 }
 
 bool ExportSession(const std::vector<Session>& sessions, std::size_t index, const SessionBundle& bundle,
-                   const fs::path& target, bool hide_user_name, const std::string& version, const Identity& identity,
+                   const fs::path& target, bool hide_user_name, const Program& program, const Identity& identity,
                    std::string& error) {
   const auto refuse = [&](std::string why) {
     error = std::move(why);
@@ -104,11 +104,11 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
     explanations.push_back(member.what_english);
   }
   std::vector<std::string> left_out;
-  const std::string shortened = Shorten(files, explanations, left_out);
+  const std::string shortened = Shorten(files, explanations, left_out, program.name);
 
   InfoText info;
   info.Line("Play session, saved from the launcher");
-  info.Line("launcher version " + (version.empty() ? "unknown" : version));
+  info.Line("launcher version " + (program.version.empty() ? "unknown" : program.version));
   info.AddSession(session);
   info.LineIfAny(bundle.note_english);
   if (!shortened.empty()) {

@@ -44,8 +44,9 @@ bool LiesIn(const std::filesystem::path& target, const std::filesystem::path& fo
 bool IsText(std::string_view content);
 
 // Leaves out of the files what others hold too. Returns the text of shortened.txt, empty when there was nothing to do,
-// and adds lines for the files that are gone to `left_out`. `explanations` has one entry for each file.
+// and adds lines for the files that are gone to `left_out`. `explanations` has one entry for each file. `program` names
+// the one whose developers are to read it.
 std::string Shorten(std::vector<port_zip::File>& files, std::vector<std::string>& explanations,
-                    std::vector<std::string>& left_out);
+                    std::vector<std::string>& left_out, const std::string& program);
 
 } // namespace launcher::reports

@@ -106,9 +106,15 @@ std::string DurationText(std::int64_t seconds);
 SessionBundle BundleFor(const std::vector<Session>& sessions, std::size_t index, const std::filesystem::path& settings,
                         const std::filesystem::path& mod_list);
 
+// Which the sessions are of, as its developers know it.
+struct Program {
+  std::string name;
+  std::string version; // empty when it isn't known
+};
+
 std::string SessionExportName(const Session& session);
 bool ExportSession(const std::vector<Session>& sessions, std::size_t index, const SessionBundle& bundle,
-                   const std::filesystem::path& target, bool hide_user_name, const std::string& version,
+                   const std::filesystem::path& target, bool hide_user_name, const Program& program,
                    const Identity& identity, std::string& error);
 
 // ---- The player's name

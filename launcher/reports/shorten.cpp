@@ -8,9 +8,9 @@
 namespace launcher::reports {
 namespace {
 
-constexpr const char* kHeader =
+constexpr const char* kHeader = // with the program's name
     "# What the launcher's session export left out to keep the zip small. To get the files back as they\r\n"
-    "# were:  python tools/unpack_export <this zip> <folder>   (Vorling ZORV PC port, developers).\r\n"
+    "# were:  python tools/unpack_export <this zip> <folder>   (%s PC port, developers).\r\n"
     "# Tab-separated lines:\r\n"
     "#   jpeg <file> <was>                       the screenshot <was> (PNG) saved as JPEG <file>\r\n"
     "#   same <file> <copy>                      <file> was byte for byte the same as <copy>\r\n"
@@ -28,7 +28,7 @@ public:
             std::vector<std::string>& left_out)
       : files_(files), explanations_(explanations), left_out_(left_out), gone_(files.size()) {}
 
-  std::string Run() {
+  std::string Run(const std::string& program) {
     PackScreenshots();
     for (std::size_t i = 0; i < files_.size(); ++i) {
       if (!gone_[i]) DropCopiesOf(i);
@@ -37,7 +37,7 @@ public:
       if (!gone_[i] && EndsWithNoCase(files_[i].name, "/recording.txt")) CutRecording(i);
     }
     RemoveGone();
-    return changes_.empty() ? "" : kHeader + changes_;
+    return changes_.empty() ? "" : base::Fmt(kHeader, program.c_str()) + changes_;
   }
 
 private:
@@ -130,8 +130,8 @@ private:
 } // namespace
 
 std::string Shorten(std::vector<port_zip::File>& files, std::vector<std::string>& explanations,
-                    std::vector<std::string>& left_out) {
-  return Shortener(files, explanations, left_out).Run();
+                    std::vector<std::string>& left_out, const std::string& program) {
+  return Shortener(files, explanations, left_out).Run(program);
 }
 
 } // namespace launcher::reports

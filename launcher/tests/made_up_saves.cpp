@@ -204,6 +204,7 @@ std::string ReadMadeUpSave(const fs::path& file) {
 void AddMadeUpSaves(GameInfo& info, const fs::path& folder) {
   Saves& saves = info.saves;
   saves.saves_root = folder;
+  saves.other_editions = {"Tessiv"};
   saves.save_bin_folder = folder.parent_path() / "bin";
   saves.save_file_of = [](const fs::path& slot) { return fs::exists(slot / kSave) ? slot / kSave : fs::path{}; };
   saves.card_folder_of = [](const fs::path& slot, const std::string& card) { return slot / "USA" / card; };

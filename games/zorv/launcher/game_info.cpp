@@ -184,6 +184,7 @@ void DescribeSaves(GameInfo& info) {
   if (!SaveSlotsInUse()) return;
   saves.saves_root = DataFolder();
   saves.saves_folder_of = [](const std::string& edition) { return SaveDataFolder(edition == kTessiv); };
+  saves.other_editions = {kTessiv};
   saves.use_saves_of = [](const std::string& edition) { UseTessivSaves(edition == kTessiv); };
   saves.forget_active_save = ForgetActiveSave;
   saves.named_slot = NamedSlot;

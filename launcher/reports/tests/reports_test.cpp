@@ -194,7 +194,8 @@ TEST_F(Reports, LeaveOutWhatASessionHoldsTwice) {
                                        {.name = "recording.txt", .data = shared}};
   std::vector<std::string> explanations(files.size(), "why");
   std::vector<std::string> left_out;
-  const std::string text = Shorten(files, explanations, left_out);
+  const std::string text = Shorten(files, explanations, left_out, "Made-up Game");
+  EXPECT_THAT(text, testing::HasSubstr("(Made-up Game PC port, developers)"));
   EXPECT_THAT(text, testing::EndsWith("<rest>\r\nsame\tprevious session/settings.ini\tsettings.ini\r\n"
                                       "prefix\tr/recording.txt\tplay_1.txt\t5000\tr/recording.rest.txt\r\n"));
   EXPECT_THAT(left_out, ElementsAre("previous session/settings.ini  left out: the same as settings.ini"));
@@ -204,7 +205,7 @@ TEST_F(Reports, LeaveOutWhatASessionHoldsTwice) {
               ElementsAre("settings.ini", "play_1.txt", "r/recording.rest.txt", "s/recording.txt", "recording.txt"));
   EXPECT_EQ(files[2].data, "goes elsewhere");
   EXPECT_EQ(explanations.size(), 5U);
-  EXPECT_EQ(Shorten(files, explanations, left_out), "");
+  EXPECT_EQ(Shorten(files, explanations, left_out, ""), "");
 }
 
 TEST_F(Reports, RefuseSessionsThatCannotBeSaved) {
@@ -212,13 +213,13 @@ TEST_F(Reports, RefuseSessionsThatCannotBeSaved) {
   const std::vector<Session> sessions = Sessions();
   const SessionBundle bundle = BundleFor(sessions, 0, {}, {});
   std::string error;
-  EXPECT_FALSE(ExportSession(sessions, 1, bundle, folder_ / "s.zip", true, "", {}, error));
+  EXPECT_FALSE(ExportSession(sessions, 1, bundle, folder_ / "s.zip", true, {}, {}, error));
   EXPECT_EQ(error, "Choose a session first.");
   EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "logs/s.zip", true, "", {}, error));
   EXPECT_TRUE(error.starts_with("Please save it somewhere else")) << error;
   fs::remove(folder_ / kLog);
   fs::create_symlink("/proc/self/mem", folder_ / kLog);
-  EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "s.zip", true, "", {}, error));
+  EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "s.zip", true, {}, {}, error));
   EXPECT_TRUE(error.starts_with("Could not read ")) << error;
   EXPECT_FALSE(fs::exists(folder_ / "s.zip"));
 }
