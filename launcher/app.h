@@ -152,8 +152,8 @@ public:
   void LookAtSlots(bool force);
   const engine::memcard::slots::Slot* OpenSlot() const;
   bool SavesInUse(); // by a game, whoever started it
-  bool SlotsLocked(std::string& why, AskedBy asked_by = AskedBy::kChange);
-  bool SlotDone(bool ok, const std::string& text);
+  bool SlotsLocked(Text& why, AskedBy asked_by = AskedBy::kChange);
+  bool SlotDone(bool ok, const Text& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
   bool ChooseSlot(const std::string& id);
@@ -229,7 +229,7 @@ public:
   void RestartLauncher();
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
-  bool DataLocked(std::string& reason, AskedBy asked_by = AskedBy::kChange);
+  bool DataLocked(Text& reason, AskedBy asked_by = AskedBy::kChange);
   void AskMoveData(bool portable);
   void StartMoveData();
   void TakeMovedData(); // once a frame

@@ -26,3 +26,18 @@ for log in first second; do
     [ "$(grep -c "$look" $log)" = 1 ] || fail "a second look: $look"
   done
 done
+
+# So do the lines about saves, backups and edits.
+"$TESTKIT/make_fixtures" made >/dev/null
+cp -r made/save_folder saves
+steps="wait:disc|slot:Trip|openslot:none|openslot:Trip|renameslot:Reise|backup:10|restorebackup|importslot:none.gci"
+steps+="|editopen:2|editset:money=99999999|editset:money=700|editconfirm|editclose|data:export=$PWD/copies|data:remove=yes"
+ZORV_SETTINGS_DIR=$PWD/saves ZORV_LAUNCHER_RENDER=0 ZORV_LAUNCHER_SCRIPT="set:system.language=ge|$steps|quit" \
+  timeout 60 "$DIST/zorv_launcher" --data-folder saves --disc made/discs/game.iso >saves.log 2>&1
+expect saves.log 'saves: "Trip" is called "Reise" now.'
+expect saves.log ": Restored the backup of "
+expect saves.log "saves: The file can't be read: none.gci"
+expect saves.log "edit: refused money=99999999: Enter a whole number from 0 to 9999999."
+expect saves.log "edit: save ok: Saved, and marked as cheats used."
+expect saves.log "data folder: Saved 5 copies of your saves in "
+if grep -wE "der|die|das|ist|sind|nicht|wurde" saves.log; then fail "the log speaks German"; fi

@@ -135,7 +135,7 @@ void AddSaveFolder(FixtureFolder& out) {
   for (std::uint32_t i = 0; i < 10; ++i) {
     older.times_saved = i;
     engine::memcard::backups::Add(engine::memcard::backups::FolderFor(slots::RootOf(folder, "s2")), "Card A",
-                                  "alex.gci", MakeGci(MakeSaveFile(older)), 1714571110 + i, 10, &unused);
+                                  "alex.gci", MakeGci(MakeSaveFile(older)), 1714571110 + i, 10, nullptr);
   }
 }
 

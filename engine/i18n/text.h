@@ -12,6 +12,7 @@
 #include <string_view>
 #include <type_traits>
 #include <utility>
+#include <vector>
 
 namespace engine::i18n {
 
@@ -82,6 +83,18 @@ public:
     return text;
   }
 
+  // What several say, with the same between them.
+  static Text Joined(std::vector<Text> texts, std::string between) {
+    Text text;
+    if (texts.empty()) return text;
+    text.say_ = [texts = std::move(texts), between = std::move(between)](Translate translate) {
+      std::vector<std::string> words;
+      for (const Text& one : texts) words.push_back(one.In(translate));
+      return base::Join(words, between);
+    };
+    return text;
+  }
+
   bool empty() const { return !say_; }
   std::string Words() const { return In(Tr); }
   std::string English() const { return In(PlainCstr); }
@@ -106,5 +119,11 @@ private:
 
   std::function<std::string(Translate translate)> say_;
 };
+
+// Reports a failure, like `base::Fail`. Always false.
+inline bool Fail(Text& error, Text sentence) {
+  error = std::move(sentence);
+  return false;
+}
 
 } // namespace engine::i18n

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/i18n/text.h"
 
 #include <filesystem>
 #include <string>
@@ -47,16 +48,16 @@ std::vector<Backup> List(const std::filesystem::path& root);
 // What goes into a save's backup beside it: the extension files of a folder that belong to the save, and those named in
 // `replaced`, which are about to be overwritten. False with a reason when one of these can't be read.
 bool FindCompanions(const std::filesystem::path& extension_folder, base::ByteView gci,
-                    const std::vector<std::string>& replaced, std::vector<Companion>& companions, std::string& error);
+                    const std::vector<std::string>& replaced, std::vector<Companion>& companions, i18n::Text& error);
 
 // Backs up one save file and returns the new folder. Empty with `error` unchanged: the newest backup already holds the
 // same. Empty with `error` set: there is no backup, so the save must not be overwritten. Then all but the newest `keep`
 // backups of the save go.
 std::filesystem::path AddWith(const std::filesystem::path& root, const std::string& save, const std::string& file_name,
                               base::ByteView data, const std::vector<Companion>& companions, std::int64_t now,
-                              std::size_t keep, std::string* error);
+                              std::size_t keep, i18n::Text* error);
 std::filesystem::path Add(const std::filesystem::path& root, const std::string& save, const std::string& file_name,
-                          base::ByteView data, std::int64_t now, std::size_t keep, std::string* error);
+                          base::ByteView data, std::int64_t now, std::size_t keep, i18n::Text* error);
 
 void Prune(const std::filesystem::path& save_folder, std::size_t keep);
 
@@ -64,7 +65,7 @@ void Prune(const std::filesystem::path& save_folder, std::size_t keep);
 // empty. What it replaces is backed up first, and no other backup is given up for that. False with a sentence in
 // `error`.
 bool Restore(const Backup& backup, const std::string& file_name, const std::filesystem::path& target,
-             const std::filesystem::path& extension_folder, std::string& error);
+             const std::filesystem::path& extension_folder, i18n::Text& error);
 
 std::string SizeText(std::uint64_t bytes);
 std::string CardTimeText(std::uint32_t card_time); // empty for 0

@@ -50,8 +50,7 @@ bool Discard(const InstallRequest& request, const fs::path& folder) {
   if (!IsThere(folder)) return true;
   if (request.player_data.LiesIn(folder)) return false;
   if (detail::HoldsOnlyItsPackage(folder)) return RemoveFolder(folder);
-  std::string unused;
-  return request.to_trash && request.to_trash(folder, unused);
+  return request.to_trash && request.to_trash(folder);
 }
 
 // Makes room for a folder that something is unpacked into.

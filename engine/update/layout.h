@@ -35,7 +35,7 @@ struct InstallRequest {
   std::vector<std::string> files; // that every game folder must hold
   PlayerData player_data;
   // Takes an old game folder that holds more than its package brought. Without it, or when it fails, the folder stays.
-  std::function<bool(const std::filesystem::path& folder, std::string& error)> to_trash;
+  std::function<bool(const std::filesystem::path& folder)> to_trash;
 };
 
 // "game", or "game-" and a version.

@@ -1,7 +1,4 @@
 // The backups of the open save, and putting one back.
-#include "base/fail.h"
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
@@ -12,8 +9,6 @@ namespace {
 
 namespace fs = std::filesystem;
 namespace store = engine::memcard::backups;
-using base::Fmt;
-using engine::i18n::Tr;
 using engine::memcard::slots::RootOf;
 using engine::memcard::slots::Slot;
 
@@ -36,29 +31,29 @@ fs::path CardFolder(const GameInfo& info, const fs::path& card_root, const std::
 
 // A backup goes back to the card root in which it lies, whatever the game loads. It takes the place of the save that is
 // loaded from there, under the name that this has; the card's other files are none of its business.
-bool Restore(const App& app, const store::Backup& backup, std::string& error) {
+bool Restore(const App& app, const store::Backup& backup, Text& error) {
   const fs::path card_root = backup.folder.parent_path().parent_path().parent_path();
   const fs::path folder = CardFolder(app.info, card_root, backup.save);
-  if (folder.empty()) return base::Fail(error, Tr("This card's folder isn't known."));
+  if (folder.empty()) return Fail(error, Text("This card's folder isn't known."));
   const fs::path loaded = app.info.saves.save_file_of ? app.info.saves.save_file_of(card_root) : fs::path{};
   const fs::path target = loaded.parent_path() == folder ? loaded : folder / ChosenFile(app);
   return store::Restore(backup, ChosenFile(app), target, card_root / "playthroughs" / backup.save, error);
 }
 
-bool Refuse(OpenSaveState& open, const std::string& reason) {
+bool Refuse(OpenSaveState& open, const Text& reason) {
   open.backup_message_ok = false;
   open.backup_message = reason;
   return false;
 }
 
 bool MayRestore(App& app, const store::Backup* backup) {
-  if (backup == nullptr) return Refuse(app, Tr("Choose a backup first."));
-  if (std::string why; app.SlotsLocked(why)) return Refuse(app, why);
+  if (backup == nullptr) return Refuse(app, Text("Choose a backup first."));
+  if (Text why; app.SlotsLocked(why)) return Refuse(app, why);
   if (!app.info.saves.wrong_edition_of) return true;
   const Text refusal = app.info.saves.wrong_edition_of(backup->folder / ChosenFile(app));
   if (refusal.empty()) return true;
   Log("restore backup refused: " + refusal.English());
-  return Refuse(app, refusal.Words());
+  return Refuse(app, refusal);
 }
 
 } // namespace
@@ -95,12 +90,12 @@ void App::RestoreBackup() {
   const store::Backup* const backup = ChosenBackup();
   if (!MayRestore(*this, backup)) return;
   const std::string slot = ListedSlot(*this).id;
-  std::string error;
+  Text error;
   backup_message_ok = Restore(*this, *backup, error);
-  backup_message = backup_message_ok ? Fmt(Tr("Restored the backup of %s. The save you had before is in the list too."),
-                                           backup->when.c_str())
-                                     : error;
-  Log("restore backup " + backup_choice + ": " + backup_message);
+  backup_message = backup_message_ok
+                       ? Text("Restored the backup of %s. The save you had before is in the list too.", backup->when)
+                       : error;
+  Log("restore backup " + backup_choice + ": " + backup_message.English());
   LookAtBackups(true);
   if (backup_message_ok) SaveChanged(slot);
 }

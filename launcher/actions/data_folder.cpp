@@ -2,8 +2,6 @@
 #include "launcher/data_folder/data_folder.h"
 
 #include "base/files.h"
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"
@@ -13,9 +11,6 @@
 namespace launcher {
 namespace {
 
-using base::Fmt;
-using engine::i18n::Tr;
-
 // Whether something that may write to the player's files is at work.
 bool IsWorking(const App& app) {
   return app.update_job.Running() || app.import_job.Running() || app.mod_updater.WaitPending() ||
@@ -23,34 +18,33 @@ bool IsWorking(const App& app) {
          std::ranges::any_of(app.extra_jobs, [](const auto& state) { return state->job.running(); });
 }
 
-void Refuse(App& app, const std::string& reason) {
+void Refuse(App& app, const Text& reason) {
   app.data_message = reason;
   app.data_message_ok = false;
   app.Answered(Answer::kData);
 }
 
 // What became of the old folder, once the data is in the new one.
-std::string TellOldFolder(App& app) {
-  std::string error;
+Text TellOldFolder(App& app) {
+  Text error;
   if (app.BinFolder(app.data_from, error, sys::OtherDisk::kNo)) { // there is a copy already
-    const std::filesystem::path& bin = app.info.saves.save_bin_folder;
-    const std::string place = bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
-    return Fmt(Tr("Your data is now in %s. The old folder went to %s, so you can still take it back."),
-               app.data_to.c_str(), place.c_str());
+    return Text("Your data is now in %s. The old folder went to %s, so you can still take it back.",
+                app.data_to.string(), app.BinName());
   }
-  Log("data folder: the old folder stays: " + error);
-  return Fmt(Tr("Your data is now in %s. The old folder is still in %s; delete it yourself once you have checked that "
-                "the game works."),
-             app.data_to.c_str(), app.data_from.c_str());
+  Log("data folder: the old folder stays: " + error.English());
+  return Text(
+      "Your data is now in %s. The old folder is still in %s; delete it yourself once you have checked that the "
+      "game works.",
+      app.data_to.string(), app.data_from.string());
 }
 
 } // namespace
 
-std::string PlayerFilesState::DataFolderProblem() const {
+Text PlayerFilesState::DataFolderProblem() const {
   if (info.stand_in_folder.empty()) return {};
-  return Fmt(Tr("Your data folder can't be used, so your saves and settings aren't here. For now they are kept in %s. "
-                "(%s)"),
-             info.stand_in_folder.c_str(), info.data_folder_note.c_str());
+  return Text(
+      "Your data folder can't be used, so your saves and settings aren't here. For now they are kept in %s. (%s)",
+      info.stand_in_folder.string(), info.data_folder_note);
 }
 
 PlayerData PlayerFilesState::DataOfPlayer() const {
@@ -59,23 +53,24 @@ PlayerData PlayerFilesState::DataOfPlayer() const {
   return data;
 }
 
-bool App::DataLocked(std::string& reason, AskedBy asked_by) {
+bool App::DataLocked(Text& reason, AskedBy asked_by) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();
-  } else if (std::string moved = DataMovedAway(asked_by); !moved.empty()) {
+  } else if (Text moved = DataMovedAway(asked_by); !moved.empty()) {
     reason = std::move(moved);
   } else if (play_pending || SavesInUse()) {
-    reason = Tr("Close the game first: it has the memory card open.");
+    reason = Text("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {
-    reason = Tr("Test run on the player's own files: the data is not changed.");
+    reason = Text("Test run on the player's own files: the data is not changed.");
   } else if (data_job.Running()) {
-    reason = Tr("Your data is being copied.");
+    reason = Text("Your data is being copied.");
   } else if (background.preparing || background.shaders_pending) {
-    reason = Tr("The launcher is still preparing pictures for your disc; try again in a minute.");
+    reason = Text("The launcher is still preparing pictures for your disc; try again in a minute.");
   } else if (vantor::data::is_inside(sys::ProgramFolder(), PortUser_Folder(info.name.c_str()))) {
-    reason = Tr("The game itself lies in your data folder and would go with it: move the game to another place first.");
+    reason =
+        Text("The game itself lies in your data folder and would go with it: move the game to another place first.");
   } else if (IsWorking(*this)) {
-    reason = Tr("The launcher is still working on your files; try again when it is done.");
+    reason = Text("The launcher is still working on your files; try again when it is done.");
   } else {
     return false;
   }
@@ -86,14 +81,13 @@ void App::AskMoveData(bool portable) {
   // The launcher starts again afterwards.
   if (!edit.changes.empty()) return LeaveEdit([this, portable] { AskMoveData(portable); });
   const PortUserLocation location = PortUser_Location(info.name.c_str());
-  std::string reason;
-  if (DataLocked(reason)) return Refuse(*this, reason);
+  if (Text why; DataLocked(why)) return Refuse(*this, why);
   const bool card_stays = vantor::data::is_inside(Environment("ZORV_CARD_DIR"), location.path);
   if (!location.canChange || card_stays) {
-    return Refuse(*this, Tr("This run keeps its data in a folder it was given (--data-folder)."));
+    return Refuse(*this, Text("This run keeps its data in a folder it was given (--data-folder)."));
   }
   if (portable && !location.problem.empty()) {
-    return Refuse(*this, Fmt(Tr("Portable isn't possible here: %s."), location.problem.c_str()));
+    return Refuse(*this, Text("Portable isn't possible here: %s.", location.problem));
   }
   data_to_portable = portable;
   data_from = location.path;
@@ -101,7 +95,7 @@ void App::AskMoveData(bool portable) {
   const datafolder::Size size = datafolder::Measure(data_from);
   data_total_files = size.files;
   data_total_bytes = size.bytes;
-  data_message.clear();
+  data_message = {};
   data_state = DataState::kAsked;
   open_data_move = true;
 }
@@ -113,7 +107,7 @@ void App::TakeMovedData() {
     Log("data folder: moved to " + data_to.string());
   };
   const auto failed = [this](const Text& sentence) {
-    Refuse(*this, sentence.Words());
+    Refuse(*this, sentence);
     Log("data folder: not moved: " + sentence.English());
     RereadSave(); // the disc worker was stopped for the move
   };
@@ -124,32 +118,31 @@ void App::TakeMovedData() {
 }
 
 void App::AskRemoveData() {
-  std::string reason;
-  if (DataLocked(reason)) return Refuse(*this, reason);
+  if (Text why; DataLocked(why)) return Refuse(*this, why);
   const int mode = PortUser_Location(info.name.c_str()).mode;
   if (mode == kPortUserCustom || mode == kPortUserThisRun) {
-    return Refuse(*this, Tr("This folder was chosen by hand or for this run, so the launcher doesn't empty it: it "
-                            "could hold more than the game's data. Delete it yourself (Open data folder)."));
+    return Refuse(*this, Text("This folder was chosen by hand or for this run, so the launcher doesn't empty it: it "
+                              "could hold more than the game's data. Delete it yourself (Open data folder)."));
   }
   remove_state = RemoveState::kAsked;
   remove_saves = CountSaves();
-  data_message.clear();
+  data_message = {};
   open_data_remove = true;
 }
 
 void App::RemoveAllData() {
-  std::string error;
   saves_in_use_seen_at = 0;
-  if (DataLocked(error)) return Refuse(*this, error); // something may have begun since the question
+  if (Text why; DataLocked(why)) return Refuse(*this, why); // something may have begun since the question
   StopWorker();
   summary_job.Drop();
 
   const std::filesystem::path folder = PortUser_Folder(info.name.c_str());
   std::vector<std::filesystem::path> leftovers;
+  std::string error;
   data_message_ok = datafolder::RemoveContents(folder, leftovers, error);
   remove_state = data_message_ok ? RemoveState::kRemoved : RemoveState::kSomeLeft;
-  data_message = data_message_ok ? Fmt(Tr("All game data was removed from %s."), folder.c_str())
-                                 : Fmt(Tr("Some files could not be removed (in use?): %s"), error.c_str());
+  data_message = data_message_ok ? Text("All game data was removed from %s.", folder.string())
+                                 : Text("Some files could not be removed (in use?): %s", error);
   Log("data folder: remove all: " + (data_message_ok ? "done" : error));
 }
 

@@ -15,7 +15,7 @@ enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 
 struct DataFolderState {
   std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
-  std::string data_message;
+  engine::i18n::Text data_message;
   bool data_message_ok = false;
 
   std::atomic<DataState> data_state{DataState::kNone};

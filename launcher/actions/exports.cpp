@@ -2,7 +2,6 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"
@@ -15,7 +14,6 @@ namespace {
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
 using base::Fmt;
-using engine::i18n::Tr;
 
 struct NamedRoot {
   std::string name;
@@ -61,9 +59,7 @@ std::vector<fs::path> AllSaves(const PlayerFilesState& files) {
   return saves;
 }
 
-const char* InDataFolderText() {
-  return Tr("That folder lies in your data folder: choose another place for the copies.");
-}
+Text InDataFolderText() { return Text("That folder lies in your data folder: choose another place for the copies."); }
 
 std::string FileNameOf(std::string name) {
   constexpr std::string_view kForbidden = "<>:\"/\\|?*";
@@ -90,12 +86,12 @@ public:
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
-  std::string Result() const {
-    if (failed_ == 0 && made_ == 0) return Tr("There was no save to copy.");
-    if (failed_ == 0) return Fmt(Tr("Saved %d copies of your saves in %s."), made_, folder_.c_str());
-    if (made_ == 0) return Fmt(Tr("None of your saves could be copied: %s"), reason_.c_str());
-    return Fmt(Tr("Saved %d copies of your saves in %s, but %d could not be copied: %s"), made_, folder_.c_str(),
-               failed_, reason_.c_str());
+  Text Result() const {
+    if (failed_ == 0 && made_ == 0) return Text("There was no save to copy.");
+    if (failed_ == 0) return Text("Saved %d copies of your saves in %s.", made_, folder_.string());
+    if (made_ == 0) return Text("None of your saves could be copied: %s", reason_);
+    return Text("Saved %d copies of your saves in %s, but %d could not be copied: %s", made_, folder_.string(), failed_,
+                reason_);
   }
 
 private:
@@ -141,20 +137,20 @@ void App::ExportAllSaves(const fs::path& folder) {
     data_message_ok = copies.ok();
     data_message = copies.Result();
   }
-  Log("data folder: " + data_message);
+  Log("data folder: " + data_message.English());
 }
 
 bool App::ExportSlot(const std::string& id, const std::string& path) {
-  if (const std::string moved = DataMovedAway(); !moved.empty()) return SlotDone(false, moved);
+  if (const Text moved = DataMovedAway(); !moved.empty()) return SlotDone(false, moved);
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
-  if (slot == nullptr) return SlotDone(false, Tr("Open a save first (click its row)."));
+  if (slot == nullptr) return SlotDone(false, Text("Open a save first (click its row)."));
   if (DataOfPlayer().Holds(path)) return SlotDone(false, InDataFolderText());
   std::string error;
   const fs::path root = store::RootOf(SavesFolder(), id);
   const fs::path file = info.saves.save_file_of ? info.saves.save_file_of(root) : fs::path{};
   if (!store::Export(file, path, error)) return SlotDone(false, error);
-  return SlotDone(true, Fmt(Tr("Saved a copy of \"%s\" as %s."), slot->name.c_str(), path.c_str()));
+  return SlotDone(true, Text("Saved a copy of \"%s\" as %s.", slot->name, path));
 }
 
 } // namespace launcher

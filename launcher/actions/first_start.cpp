@@ -1,7 +1,5 @@
 // What a new player is asked before anything else: where the data is kept, and which preset to begin with.
 #include "base/files.h"
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "platform/user_folder.h"
@@ -70,9 +68,9 @@ void App::AnswerDataFirst(bool portable) {
   }
   std::string error;
   if (!PortUser_SwitchLocation(info.name.c_str(), true, error)) {
-    data_message = base::Fmt(engine::i18n::Tr("That didn't work: %s."), error.c_str());
+    data_message = Text("That didn't work: %s.", error);
     data_message_ok = false;
-    Log("data folder: " + data_message);
+    Log("data folder: " + data_message.English());
     return;
   }
   // The launcher that starts there must not ask again.

@@ -1,6 +1,5 @@
 // Takes saves from elsewhere in as new slots: files that the player chooses, and saves that the game's search finds.
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
@@ -13,7 +12,6 @@ namespace {
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
 using base::Fmt;
-using engine::i18n::Tr;
 
 bool IsNumber(const std::string& text) {
   return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
@@ -23,7 +21,7 @@ void TellOffers(const App& app, const std::vector<GameInfo::ImportOffer>& offers
   Log(Fmt("import: found %zu %s save(s) outside the port", offers.size(), app.info.name.c_str()));
   for (const GameInfo::ImportOffer& offer : offers) {
     std::vector<std::string> texts = {offer.label};
-    texts.insert(texts.end(), offer.check.summary.notes.begin(), offer.check.summary.notes.end());
+    for (const Text& note : offer.check.summary.notes) texts.push_back(note.English());
     Log("import:   " + base::Join(texts, ", "));
   }
 }
@@ -44,9 +42,9 @@ bool ChooseFound(ImportState& state, const std::string& number) {
 
 // Why a file isn't taken; empty when it is.
 Text Check(DiscState& state, const fs::path& file, GameInfo::ImportCheck& check) {
-  std::string error;
+  Text error;
   if (state.info.saves.check_import && state.info.saves.check_import(file, state.NamesDisc(), check, error)) return {};
-  return error.empty() ? Text("This file can't be imported.") : Text(error);
+  return error.empty() ? Text("This file can't be imported.") : error;
 }
 
 } // namespace
@@ -60,7 +58,7 @@ std::optional<GameInfo::ImportOffer> ImportState::ChosenImport() const {
 
 void App::ImportFind() {
   import_open = true;
-  slot_message.clear();
+  slot_message = {};
   import_error = {};
   if (!info.saves.find_importable || import_job.Running()) return;
   import_choice = std::min(import_choice, kNoImport); // the same place may hold another save afterwards
@@ -117,7 +115,7 @@ bool App::ImportPick(const std::string& text) {
 
 bool App::ImportConfirm(int edition) {
   const std::optional<GameInfo::ImportOffer> offer = ChosenImport();
-  if (!offer) return SlotDone(false, "Choose a save first.");
+  if (!offer) return SlotDone(false, std::string("Choose a save first."));
   if (offer->check.ask_edition) {
     if (edition < 0) return SlotDone(false, info.saves.edition_question);
     const Text refusal = info.saves.edition_refusal ? info.saves.edition_refusal(edition) : Text();
@@ -133,22 +131,20 @@ bool App::ImportConfirm(int edition) {
 }
 
 bool App::ImportSlot(const std::string& file) {
-  std::string error;
-  if (SlotsLocked(error)) return SlotDone(false, error);
+  if (Text why; SlotsLocked(why)) return SlotDone(false, why);
   GameInfo::ImportCheck check;
-  if (const Text refusal = Check(*this, file, check); !refusal.empty()) return SlotDone(false, refusal.Words());
+  if (const Text refusal = Check(*this, file, check); !refusal.empty()) return SlotDone(false, refusal);
   // Only the import panel has a place for the answer.
   if (check.ask_edition) return SlotDone(false, info.saves.edition_question);
   return ImportCommit(file, check);
 }
 
 bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check) {
-  std::string error;
-  if (SlotsLocked(error)) return SlotDone(false, error);
+  if (Text why; SlotsLocked(why)) return SlotDone(false, why);
   LookAtSlots(true);
   const fs::path folder = SavesFolder();
   const std::string name = store::CleanName(check.trainer).empty() ? store::NextName(slots) : check.trainer;
-  std::string id;
+  std::string id, error;
   const bool stored = check.gci.empty()
                           ? store::Import(folder, file, name, check.folder, check.file_name, id, error)
                           : store::ImportBytes(folder, check.gci, name, check.folder, check.file_name, id, error);
@@ -156,9 +152,9 @@ bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check)
   LookAtSlots(true);
   if (!done) return SlotDone(false, error);
   OpenSlotIs(slots.Active().id);
-  return SlotDone(true, Fmt(Tr("Imported as \"%s\", the save the game loads now. The file you chose was only copied: "
-                               "your other saves were not touched."),
-                            slots.Active().name.c_str()));
+  return SlotDone(true, Text("Imported as \"%s\", the save the game loads now. The file you chose was only copied: "
+                             "your other saves were not touched.",
+                             slots.Active().name));
 }
 
 } // namespace launcher

@@ -19,15 +19,15 @@ struct OpenSaveState {
   std::vector<engine::memcard::backups::Backup> backups;
   std::uint64_t backups_looked_at = 0; // 0: at the next look, whatever the time
   std::string backup_choice;
-  std::string backup_message;
+  Text backup_message;
   bool backup_message_ok = false;
   bool backups_shown = false;
 
   bool looks_open = false; // requests to open a window
   bool spoilers_open = false;
   std::string looks_pending;
-  std::string looks_message;
-  std::string code_message;
+  Text looks_message;
+  Text code_message;
 };
 
 } // namespace launcher

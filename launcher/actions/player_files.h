@@ -19,12 +19,13 @@ struct PlayerFilesState {
   std::vector<EditionSaves> SavesOfAllEditions() const;
   bool MakeActive(const std::string& id, std::string& error);
   PlayerData DataOfPlayer() const;
-  int CountSaves() const;                                         // those that go with the data folder
-  std::string DataFolderProblem() const;                          // empty unless a folder stands in for the player's
-  std::string DataMovedAway(AskedBy asked_by = AskedBy::kChange); // empty while the folder is still the one in use
+  int CountSaves() const;                                  // those that go with the data folder
+  Text DataFolderProblem() const;                          // empty unless a folder stands in for the player's
+  Text DataMovedAway(AskedBy asked_by = AskedBy::kChange); // empty while the folder is still the one in use
   // To the trash, or to the folder that takes its place.
-  bool BinFolder(const std::filesystem::path& folder, std::string& error,
+  bool BinFolder(const std::filesystem::path& folder, Text& error,
                  sys::OtherDisk other_disk = sys::OtherDisk::kCopy) const;
+  Text BinName() const;
 
   const GameInfo& info;
   std::string slots_key;                // the edition in use; empty for the plain game

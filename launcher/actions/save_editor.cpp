@@ -1,14 +1,11 @@
 // Opens a save for editing, and writes it. The game's hooks hold the edited save and back the old one up first.
 #include "base/files.h"
 #include "base/hash.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
 namespace launcher {
 namespace {
-
-using engine::i18n::Tr;
 
 constexpr std::uint64_t kLargestSave = 1 << 24; // a whole memory card
 constexpr std::uint64_t kUnreadable = 0;
@@ -26,14 +23,15 @@ void ForgetTyped(SaveEditorState& state) {
 }
 
 // Why the edited save must not be written now; empty when it may.
-std::string Refusal(App& app) {
-  std::string why;
+Text Refusal(App& app) {
+  Text why;
   if (app.SlotsLocked(why)) return why;
   if (!app.edit.problems.empty()) return app.edit.problems.front();
   // Writing would undo what the game, a restored backup or a trade has put there since.
   if (DigestOf(app) == app.edit_digest) return {};
-  return Tr("This save was changed since you opened it here, so nothing was written. Press \"Undo all changes\" to see "
-            "it as it is now.");
+  return Text(
+      "This save was changed since you opened it here, so nothing was written. Press \"Undo all changes\" to see "
+      "it as it is now.");
 }
 
 } // namespace
@@ -41,10 +39,10 @@ std::string Refusal(App& app) {
 bool App::EditOpen(const engine::memcard::slots::Slot& slot) {
   Set(SaveEditorState{.edit_root = engine::memcard::slots::RootOf(SavesFolder(), slot.id)});
   edit_digest = DigestOf(*this); // before the hook reads: a change in between is noticed
-  std::string error;
+  Text error;
   if (!info.saves.edit_open || !info.saves.edit_open(edit_root, NamesDisc(), edit, error)) {
     Set(SaveEditorState{});
-    return SlotDone(false, error.empty() ? Tr("The save can't be opened for editing.") : error);
+    return SlotDone(false, error.empty() ? Text("The save can't be opened for editing.") : error);
   }
   edit_slot = slot.id;
   Log("edit: opened \"" + slot.name + "\"");
@@ -55,14 +53,14 @@ void App::EditSet(const std::string& key, const std::string& value) {
   if (!info.saves.edit_set) return;
   edit_message = info.saves.edit_set(key, value, edit);
   edit_message_ok = edit_message.empty();
-  if (!edit_message_ok) Log("edit: refused " + key + "=" + value + ": " + edit_message);
+  if (!edit_message_ok) Log("edit: refused " + key + "=" + value + ": " + edit_message.English());
   ForgetTyped(*this);
 }
 
 void App::EditRevert() {
   edit_digest = DigestOf(*this);
   if (info.saves.edit_revert) info.saves.edit_revert(edit);
-  edit_message.clear();
+  edit_message = {};
   ForgetTyped(*this);
 }
 
@@ -75,7 +73,7 @@ void App::EditSaveNow() {
   }
   edit_message_ok = result.ok;
   edit_message = result.text;
-  Log(std::string("edit: save ") + (result.ok ? "ok: " : "FAILED: ") + result.text);
+  Log(std::string("edit: save ") + (result.ok ? "ok: " : "FAILED: ") + result.text.English());
   ForgetTyped(*this);
   edit_confirm_wanted = edit_understood = false;
   if (result.ok) SaveChanged(edit_slot);

@@ -13,7 +13,7 @@ struct SaveEditorState {
   std::filesystem::path edit_root; // the slot's card root
   std::uint64_t edit_digest = 0;   // of the save file as the editor knows it
   GameInfo::Saves::EditView edit;
-  std::string edit_message;
+  Text edit_message;
   bool edit_message_ok = false;
 
   bool edit_confirm_wanted = false;

@@ -1,5 +1,4 @@
 // Tells whether the saves may be changed now.
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "platform/claim/folder_claim.h"
 
@@ -9,7 +8,6 @@ namespace launcher {
 namespace {
 
 namespace fs = std::filesystem;
-using engine::i18n::Tr;
 
 // Whether it is time for another look; this one then counts from now. Each look reads files, or holds folders for an
 // instant in which a game would find them taken.
@@ -50,20 +48,20 @@ bool App::SavesInUse() {
   return saves_in_use;
 }
 
-std::string PlayerFilesState::DataMovedAway(AskedBy asked_by) {
+Text PlayerFilesState::DataMovedAway(AskedBy asked_by) {
   if (asked_by == AskedBy::kChange) data_moved_seen_at = 0;
   if (LooksAgain(data_moved_seen_at)) data_moved = PortUser_WasMoved(info.name.c_str());
   if (!data_moved) return {};
-  return Tr("Your data was moved to another folder while this launcher was open: close it and start it again.");
+  return Text("Your data was moved to another folder while this launcher was open: close it and start it again.");
 }
 
-bool App::SlotsLocked(std::string& why, AskedBy asked_by) {
+bool App::SlotsLocked(Text& why, AskedBy asked_by) {
   why = DataMovedAway(asked_by);
   if (!why.empty()) return true;
   if (play_pending || SavesInUse()) {
-    why = Tr("Close the game first: it has the memory card open.");
+    why = Text("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {
-    why = Tr("Test run on the player's own files: the saves are not changed.");
+    why = Text("Test run on the player's own files: the saves are not changed.");
   } else {
     return false;
   }

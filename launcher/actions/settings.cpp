@@ -57,11 +57,9 @@ void SaveOrTellWhyNot(SettingsState& state) {
 
 std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
-// What saves and reports hold, and what the mods do to each other, is in words since it was looked at.
+// What reports hold, and what the mods do to each other, is in words since it was looked at.
 void RenewTexts(App& app) {
   app.Set(ModReviewState{});
-  app.LookAtSlots(true);
-  app.RereadSave();
   app.LookAtReports(true);
   if (app.info.saves.edit_reword) app.info.saves.edit_reword(app.edit);
 }

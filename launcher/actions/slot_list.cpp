@@ -24,8 +24,7 @@ std::string StampOf(const fs::path& folder) {
 // Of all that a slot's row is made of. Empty where that isn't known.
 std::string StampOfSlot(const App& app, const fs::path& root) {
   if (!app.info.saves.card_folder_of) return {};
-  return app.followed_language.value_or("") + "\n" + StampOf(app.info.saves.card_folder_of(root, kGamesCard)) +
-         StampOf(root / "playthroughs" / kGamesCard);
+  return StampOf(app.info.saves.card_folder_of(root, kGamesCard)) + StampOf(root / "playthroughs" / kGamesCard);
 }
 
 // Deciphering a save takes its time: that is done only for those that have changed.

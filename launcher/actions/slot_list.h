@@ -24,7 +24,7 @@ struct SlotListState {
   std::uint64_t slots_looked_at = 0;          // 0: never
   std::string slots_message;
   bool open_slot_chosen = false;
-  std::string slot_message; // what came of the last action
+  Text slot_message; // what came of the last action
   bool slot_message_ok = false;
 };
 

@@ -1,7 +1,6 @@
 // What the player does with the list of saves: choosing, making, renaming, copying and deleting.
 #include "base/files.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
@@ -16,13 +15,12 @@ namespace {
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
 using base::Fmt;
-using engine::i18n::Tr;
 
 constexpr int kMostOfOneName = 999; // in the bin
 
 // Looks at what there is now, unless the saves must not be changed.
 bool MayChange(App& app) {
-  std::string why;
+  Text why;
   if (app.SlotsLocked(why)) return app.SlotDone(false, why);
   app.LookAtSlots(true);
   return true;
@@ -32,7 +30,7 @@ bool MayChange(App& app) {
 std::optional<store::Slot> OpenSlotToChange(App& app) {
   if (!MayChange(app)) return {};
   if (const store::Slot* const slot = app.OpenSlot()) return *slot;
-  app.SlotDone(false, Tr("Open a save first (click its row)."));
+  app.SlotDone(false, Text("Open a save first (click its row)."));
   return {};
 }
 
@@ -53,15 +51,16 @@ void StopReaders(App& app, bool also_active) {
   work.verdict_ready &= !busy;
 }
 
-std::string TellDeleted(const App& app, const store::Slot& slot, bool was_active) {
-  const fs::path& bin = app.info.saves.save_bin_folder;
-  const std::string where = bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
+Text TellDeleted(const App& app, const store::Slot& slot, bool was_active) {
+  const Text bin = app.BinName();
+  const std::string& loaded = app.slots.Active().name;
   if (slot.id == store::kMain.id) {
-    return Fmt(Tr("\"%s\" is empty now: its save, setup and backups went to %s."), slot.name.c_str(), where.c_str());
+    return Text("\"%s\" is empty now: its save, setup and backups went to %s.", slot.name, bin);
   }
-  return Fmt(was_active ? Tr("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads now.")
-                        : Tr("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads, as before."),
-             slot.name.c_str(), where.c_str(), app.slots.Active().name.c_str());
+  return was_active
+             ? Text("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads now.", slot.name, bin, loaded)
+             : Text("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads, as before.", slot.name, bin,
+                    loaded);
 }
 
 } // namespace
@@ -73,11 +72,11 @@ bool PlayerFilesState::MakeActive(const std::string& id, std::string& error) {
   return true;
 }
 
-bool App::SlotDone(bool ok, const std::string& text) {
+bool App::SlotDone(bool ok, const Text& text) {
   slot_message_ok = ok;
   slot_message = text;
   Answered(Answer::kSlots);
-  Log("saves: " + text);
+  Log("saves: " + text.English());
   return ok;
 }
 
@@ -96,14 +95,14 @@ const store::Slot* SlotListState::SlotByArg(const std::string& argument) const {
 bool App::ChooseSlot(const std::string& id) {
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
-  if (slot == nullptr) return SlotDone(false, Tr("There is no such save."));
+  if (slot == nullptr) return SlotDone(false, Text("There is no such save."));
   if (slots.Active().id == id) return true;
-  std::string error;
-  if (SlotsLocked(error)) return SlotDone(false, error);
+  if (Text why; SlotsLocked(why)) return SlotDone(false, why);
   const std::string name = slot->name;
+  std::string error;
   if (!MakeActive(id, error)) return SlotDone(false, error);
   LookAtSlots(true);
-  return SlotDone(true, Fmt(Tr("\"%s\" is the save the game loads now."), name.c_str()));
+  return SlotDone(true, Text("\"%s\" is the save the game loads now.", name));
 }
 
 bool App::NewSlot(const std::string& name) {
@@ -115,8 +114,8 @@ bool App::NewSlot(const std::string& name) {
   LookAtSlots(true);
   if (!made) return SlotDone(false, error);
   OpenSlotIs(slots.Active().id);
-  return SlotDone(true, Fmt(Tr("Made \"%s\": an empty save. The game offers New Game when it starts."),
-                            slots.Active().name.c_str()));
+  return SlotDone(true,
+                  Text("Made \"%s\": an empty save. The game offers New Game when it starts.", slots.Active().name));
 }
 
 bool App::RenameSlot(const std::string& name) {
@@ -126,8 +125,7 @@ bool App::RenameSlot(const std::string& name) {
   if (!store::Rename(SavesFolder(), slot->id, name, error)) return SlotDone(false, error);
   if (slot_named && slot->id == slots.Active().id) info.saves.name_slot(store::CleanName(name));
   LookAtSlots(true);
-  return SlotDone(true,
-                  Fmt(Tr("\"%s\" is called \"%s\" now."), slot->name.c_str(), NameOf(*this, slot->id, name).c_str()));
+  return SlotDone(true, Text("\"%s\" is called \"%s\" now.", slot->name, NameOf(*this, slot->id, name)));
 }
 
 bool App::DuplicateSlot() {
@@ -136,9 +134,9 @@ bool App::DuplicateSlot() {
   std::string copy, error;
   if (!store::Duplicate(SavesFolder(), slot->id, copy, error)) return SlotDone(false, error);
   LookAtSlots(true);
-  return SlotDone(true, Fmt(Tr("Made \"%s\": a copy of \"%s\" (without its backups). \"%s\" is still the one the game "
-                               "loads."),
-                            NameOf(*this, copy, copy).c_str(), slot->name.c_str(), slots.Active().name.c_str()));
+  return SlotDone(true, Text("Made \"%s\": a copy of \"%s\" (without its backups). \"%s\" is still the one the game "
+                             "loads.",
+                             NameOf(*this, copy, copy), slot->name, slots.Active().name));
 }
 
 bool App::DeleteSlot() {
@@ -147,18 +145,28 @@ bool App::DeleteSlot() {
   const bool was_active = slots.Active().id == slot->id;
   StopReaders(*this, was_active);
   std::string error;
-  const bool deleted = store::Delete(
-      SavesFolder(), slot->id,
-      [this](const fs::path& folder, std::string& reason) { return BinFolder(folder, reason); }, error);
+  Text not_binned;
+  const auto bin = [&](const fs::path& folder, std::string& reason) {
+    if (BinFolder(folder, not_binned)) return true;
+    reason = not_binned.English();
+    return false;
+  };
+  const bool deleted = store::Delete(SavesFolder(), slot->id, bin, error);
   if (deleted && was_active && slot_named && slot->id != store::kMain.id) info.saves.name_slot("");
   LookAtSlots(true);
   // The look itself only notices when another one has become active.
   if (was_active && slots.Active().id == slot->id) ActiveSaveChanged();
   backups_looked_at = 0;
-  return SlotDone(deleted, deleted ? TellDeleted(*this, *slot, was_active) : error);
+  if (deleted) return SlotDone(true, TellDeleted(*this, *slot, was_active));
+  return SlotDone(false, not_binned.empty() ? error : not_binned);
 }
 
-bool PlayerFilesState::BinFolder(const fs::path& folder, std::string& error, sys::OtherDisk other_disk) const {
+Text PlayerFilesState::BinName() const {
+  const fs::path& bin = info.saves.save_bin_folder;
+  return bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
+}
+
+bool PlayerFilesState::BinFolder(const fs::path& folder, Text& error, sys::OtherDisk other_disk) const {
   const fs::path& bin = info.saves.save_bin_folder;
   if (bin.empty()) {
     if (!sys::ToRecycleBin(folder, error, other_disk)) return false;
@@ -168,7 +176,7 @@ bool PlayerFilesState::BinFolder(const fs::path& folder, std::string& error, sys
   std::error_code problem;
   fs::create_directories(bin, problem);
   fs::path target;
-  std::string reason;
+  Text reason;
   for (int number = 1; number <= kMostOfOneName; ++number) {
     target = bin / Fmt("%s_%d", folder.filename().c_str(), number);
     problem = other_disk == sys::OtherDisk::kCopy ? datafolder::MoveToFreeName(folder, target, reason)
@@ -176,17 +184,15 @@ bool PlayerFilesState::BinFolder(const fs::path& folder, std::string& error, sys
     if (problem != std::errc::file_exists) break;
   }
   if (problem) {
-    error = Fmt(Tr("Can't move %s away (%s)."), folder.c_str(),
-                reason.empty() ? problem.message().c_str() : reason.c_str());
-    return false;
+    return Fail(error, Text("Can't move %s away (%s).", folder.string(), reason.empty() ? problem.message() : reason));
   }
   Log("saves: moved " + folder.string() + " to " + target.string());
   return true;
 }
 
 void OpenSaveState::CopyCode(const std::string& code) {
-  code_message = SDL_SetClipboardText(code.c_str()) ? Fmt(Tr("Copied %s: paste it to your friend."), code.c_str())
-                                                    : Fmt(Tr("The code could not be copied: %s"), SDL_GetError());
+  code_message = SDL_SetClipboardText(code.c_str()) ? Text("Copied %s: paste it to your friend.", code)
+                                                    : Text("The code could not be copied: %s", SDL_GetError());
 }
 
 } // namespace launcher

@@ -10,7 +10,7 @@ struct TradeState {
   std::filesystem::path trade_file;
   GameInfo::Saves::TradeView trade;
   bool trade_loaded = false;
-  std::string trade_error;
+  Text trade_error;
   int trade_yours = -1;
   int trade_theirs = -1;
 };
@@ -23,7 +23,7 @@ struct MonsState {
   std::filesystem::path mons_file;
   GameInfo::Saves::MonsView mons;
   bool mons_loaded = false;
-  std::string mons_error;
+  Text mons_error;
   std::vector<char> mons_ticked; // one for each row
 };
 

@@ -4,7 +4,6 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "vantor/data_paths.h"
 
 #include <algorithm>
@@ -19,7 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fmt;
-using engine::i18n::Tr;
+using engine::i18n::Text;
 using vantor::data::is_inside;
 
 constexpr const char* kUntouched = "Nothing was moved; your data is where it was.";
@@ -261,7 +260,7 @@ bool Verify(const fs::path& from, const fs::path& to, const fs::path& growing, s
   return error.empty();
 }
 
-std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, std::string& reason) {
+std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, Text& reason) {
   const std::error_code renamed = base::RenameToFreeName(item, target);
   reason = renamed.message();
   if (renamed != std::errc::cross_device_link) return renamed;
@@ -270,14 +269,16 @@ std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, std
   std::error_code problem;
   if (fs::exists(fs::symlink_status(target, problem))) return std::make_error_code(std::errc::file_exists);
   if (access(item.parent_path().c_str(), W_OK) != 0) {
-    reason = std::strerror(errno);
+    reason = std::string(std::strerror(errno));
     return failed; // it couldn't be removed after all the copying
   }
   fs::path copy = target; // until it is whole
   copy += ".unfinished";
   fs::remove_all(copy, problem); // left by a killed process
-  problem = CopyWhole(item, copy, reason) ? base::RenameToFreeName(copy, target) : failed;
+  std::string why;
+  problem = CopyWhole(item, copy, why) ? base::RenameToFreeName(copy, target) : failed;
   if (problem) {
+    reason = why;
     std::error_code unused;
     fs::remove_all(copy, unused);
     return problem;
@@ -291,7 +292,7 @@ std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, std
   if (std::error_code ignored; nothing_went) {
     fs::remove_all(target, ignored);
   } else {
-    reason = Fmt(Tr("%s; all that was in it is in %s now"), reason.c_str(), target.c_str());
+    reason = Text("%s; all that was in it is in %s now", reason, target.string());
   }
   return problem;
 }

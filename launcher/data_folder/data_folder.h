@@ -1,6 +1,8 @@
 // Copies the player's data to another place, checks the copy, and empties folders. What is copied stays as it is.
 #pragma once
 
+#include "engine/i18n/text.h"
+
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
@@ -39,7 +41,7 @@ bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, 
 // always whole in one of the two places. Fails with `std::errc::file_exists` when something bears the new name; for
 // every other failure `reason` is a phrase. When only a part could be removed, the copy stays and the phrase names it.
 std::error_code MoveToFreeName(const std::filesystem::path& item, const std::filesystem::path& target,
-                               std::string& reason);
+                               engine::i18n::Text& reason);
 
 // Has the system write out all that is still to be written to the folder's disk.
 std::error_code WriteOut(const std::filesystem::path& folder);

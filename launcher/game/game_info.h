@@ -26,6 +26,7 @@ namespace launcher {
 
 using engine::i18n::Text;
 using Labelled = std::pair<std::string, std::string>; // what it is, in English, and its value
+using Fact = std::pair<std::string, Text>;            // likewise
 
 struct DiscVerdict {
   enum Type : std::int32_t {
@@ -49,18 +50,18 @@ struct SaveSummary {
   State state = kNone;
   std::string card; // where it lies
   Text message;     // why there is nothing to show
-  std::vector<Labelled> facts;
+  std::vector<Fact> facts;
   std::vector<std::string> party_columns;
-  std::vector<std::vector<std::string>> party;
-  std::vector<std::string> notes;
+  std::vector<std::vector<Text>> party;
+  std::vector<Text> notes;
   std::filesystem::path picture;
-  std::vector<Labelled> setup; // how it is being played
-  std::vector<std::string> setup_notes;
+  std::vector<Fact> setup; // how it is being played
+  std::vector<Text> setup_notes;
   std::string randomizer_code;
   std::filesystem::path spoiler_file;
   std::filesystem::path setup_file; // set when its looks can be changed
   std::string looks;
-  std::vector<Labelled> looks_choices; // ids and names
+  std::vector<Fact> looks_choices; // ids and names
 };
 
 struct GameInfo {
@@ -84,9 +85,9 @@ struct GameInfo {
     enum State : std::int32_t { kNothingToLoad, kReadable };
 
     State state = kNothingToLoad;
-    std::string trainer;
-    std::string progress;
-    std::string setup;
+    Text trainer;
+    Text progress;
+    Text setup;
     std::string edition;
     Text wrong_edition; // why the chosen disc won't load it
     std::filesystem::path picture;
@@ -208,23 +209,23 @@ struct GameInfo {
     };
     struct TradeResult {
       bool ok = false;
-      std::string text;
+      Text text;
     };
 
     struct MonRow {
-      std::string where;
-      std::string species;
+      Text where;
+      Text species;
       std::string nickname;
       std::string level;
-      std::string problem; // why it can't come
-      std::vector<std::string> losses;
+      Text problem; // why it can't come
+      std::vector<Text> losses;
 
       bool operator==(const MonRow&) const = default;
     };
     struct MonsView {
       std::string owner;
       std::vector<MonRow> rows;
-      std::vector<std::string> notes;
+      std::vector<Text> notes;
       std::int32_t room = 0;
     };
 
@@ -262,13 +263,13 @@ struct GameInfo {
       std::vector<bool> change_marks; // of each change: it changes the game
       bool will_mark = false;         // saving marks the playthrough as one with cheats
       std::string mark_note;
-      std::vector<std::string> problems; // they forbid saving
+      std::vector<Text> problems; // they forbid saving
       std::vector<std::string> notes;
     };
 
     using Path = std::filesystem::path;
     using OpenMons = std::function<bool(const Path& slot, const Path& other_save, const std::string& disc,
-                                        MonsView& out, std::string& error)>;
+                                        MonsView& out, Text& error)>;
     using ImportMons = std::function<TradeResult(const Path& slot, const Path& other_save, const std::string& disc,
                                                  const std::vector<std::int32_t>& rows)>;
 
@@ -291,11 +292,10 @@ struct GameInfo {
     std::function<Path(const Path& slot)> save_file_of; // empty when there is no save yet
     Text import_text;                                   // what can be imported
     std::string nothing_to_import;
-    std::function<bool(const Path& file, const std::string& disc, ImportCheck& out, std::string& error)> check_import;
+    std::function<bool(const Path& file, const std::string& disc, ImportCheck& out, Text& error)> check_import;
     std::function<std::vector<ImportOffer>(const std::string& disc, const StopFlag& stop)> find_importable;
 
-    std::function<bool(const Path& slot, const Path& other_save, const std::string& disc, TradeView& out,
-                       std::string& error)>
+    std::function<bool(const Path& slot, const Path& other_save, const std::string& disc, TradeView& out, Text& error)>
         trade_open;
     std::function<TradeResult(const Path& slot, const Path& other_save, const std::string& disc, std::int32_t yours,
                               std::int32_t theirs)>
@@ -317,9 +317,9 @@ struct GameInfo {
     std::string mod_extract_stays;
     std::string mod_extract_confirm;
 
-    std::function<bool(const Path& slot, const std::string& disc, EditView& view, std::string& error)> edit_open;
+    std::function<bool(const Path& slot, const std::string& disc, EditView& view, Text& error)> edit_open;
     // Returns why the value isn't taken.
-    std::function<std::string(const std::string& key, const std::string& value, EditView& view)> edit_set;
+    std::function<Text(const std::string& key, const std::string& value, EditView& view)> edit_set;
     std::function<void(EditView& view)> edit_reword; // in the language of now; the changes stay
     std::function<void(EditView& view)> edit_revert;
     std::function<TradeResult(EditView& view)> edit_save;
@@ -366,7 +366,7 @@ struct GameInfo {
   std::function<DiscVerdict(const std::string& disc, const std::function<bool(std::uint64_t, std::uint64_t)>& progress)>
       check_disc;                                                                      // always set
   std::function<SaveSummary(const std::string& disc, const StopFlag& stop)> read_save; // always set
-  std::function<bool(const std::filesystem::path& setup_file, const std::string& preset, std::string& error)> set_looks;
+  std::function<bool(const std::filesystem::path& setup_file, const std::string& preset, Text& error)> set_looks;
 
   engine::mods::MediaTest looks_or_sound;
   const engine::modcheck::GameRules* mod_rules = nullptr;

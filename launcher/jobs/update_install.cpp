@@ -90,8 +90,9 @@ void App::StartUpdateInstall(bool new_folder) {
   job.request.layout = layout;
   job.request.files = info.updates.program_files;
   job.request.player_data = DataOfPlayer();
-  job.request.to_trash = [this](const std::filesystem::path& folder, std::string& error) {
-    return BinFolder(folder, error);
+  job.request.to_trash = [this](const std::filesystem::path& folder) {
+    Text unused;
+    return BinFolder(folder, unused);
   };
   job.request.package = info.updates.state_folder /
                         ("update-" + manifest.version + (engine::update::PackageIsTarGz() ? ".tar.gz" : ".zip"));

@@ -28,18 +28,18 @@ const char* Place(const App& app, int mode) {
 }
 
 // Why the data can't be moved; empty when it can.
-std::string ImmovableReason(const PortUserLocation& location) {
+Text ImmovableReason(const PortUserLocation& location) {
   if (!location.canChange) {
-    return Tr("This run keeps its data in a folder it was given (--data-folder); that can't be changed here.");
+    return Text("This run keeps its data in a folder it was given (--data-folder); that can't be changed here.");
   }
   if (location.mode == kPortUserPortable || location.problem.empty()) return {};
-  return Fmt(Tr("Portable isn't possible here: %s."), location.problem.c_str());
+  return Text("Portable isn't possible here: %s.", location.problem);
 }
 
 void DrawButtons(App& app, const PortUserLocation& location) {
-  std::string locked;
+  Text locked;
   const bool is_locked = app.DataLocked(locked, AskedBy::kFrame);
-  const std::string immovable = ImmovableReason(location);
+  const Text immovable = ImmovableReason(location);
   const bool portable = location.mode == kPortUserPortable;
 
   ButtonRow row;
@@ -52,7 +52,7 @@ void DrawButtons(App& app, const PortUserLocation& location) {
   ImGui::BeginDisabled(is_locked);
   if (row.Button(TrLbl("Remove all game data..."))) app.AskRemoveData();
   ImGui::EndDisabled();
-  if (const std::string& reason = is_locked ? locked : immovable; !reason.empty()) WrappedText(kDim, reason);
+  if (const Text& reason = is_locked ? locked : immovable; !reason.empty()) WrappedText(kDim, reason);
 }
 
 } // namespace

@@ -94,11 +94,9 @@ bool DrawMoveQuestion(App& app) {
   WrappedText(kDim, Fmt(Tr("%llu files, %s"), static_cast<unsigned long long>(app.data_total_files),
                         HumanBytes(app.data_total_bytes).c_str()));
   ImGui::Spacing();
-  const std::filesystem::path& bin = app.info.saves.save_bin_folder;
   DrawStep(Tr("Everything is copied and the copy is checked before anything is switched. Your saves are never touched "
               "until the copy is right."));
-  DrawStep(Fmt(Tr("Then the old folder goes to %s, so you can still take it back."),
-               (bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string()).c_str()));
+  DrawStep(Fmt(Tr("Then the old folder goes to %s, so you can still take it back."), app.BinName().Words().c_str()));
   DrawStep(Tr("The launcher then starts again to use the new place."));
   if (!app.data_message.empty()) WrappedText(kBad, app.data_message);
   ImGui::Spacing();

@@ -59,7 +59,7 @@ Status CurrentStatus(const App& app) {
   const Background& background = app.background;
   if (!app.play_error.empty()) return {app.play_error.Words(), kBad};
   if (!app.settings_error.empty()) return {app.settings_error.Words(), kBad};
-  if (!app.info.stand_in_folder.empty()) return {app.DataFolderProblem(), kBad};
+  if (!app.info.stand_in_folder.empty()) return {app.DataFolderProblem().Words(), kBad};
   if (background.shaders_pending && background.shader_reported) return {ShaderProgress(background), kBusy};
   if (background.preparing && !background.shaders_pending && !background.busy && !app.play_pending) {
     return {Tr("Drawing pictures from your disc (once, about a minute). Play stops this and finishes it another time."),
@@ -245,12 +245,8 @@ void DrawSaveRow(const Bar& bar) {
   for (std::size_t i = 0; i < count; ++i) {
     if (app.slots.slots[i].id != active.id) continue;
     const GameInfo::SaveRow& row = app.slot_rows[i];
-    std::string text = row.trainer;
-    if (row.state != GameInfo::SaveRow::kReadable) {
-      text = Tr(text.empty() ? "empty" : text.c_str());
-    } else if (!row.progress.empty()) {
-      text += ", " + row.progress;
-    }
+    std::string text = row.trainer.empty() ? Tr("empty") : row.trainer.Words();
+    if (row.state == GameInfo::SaveRow::kReadable && !row.progress.empty()) text += ", " + row.progress.Words();
     ImGui::SameLine();
     return bar.Hint(text);
   }

@@ -221,7 +221,7 @@ void DrawChosen(App& app) {
 } // namespace
 
 void DrawHideName(ReportsState& state, const char* explanation) {
-  const std::string words = SysWord(sys::UserNameWords());
+  const std::string words = SysWord(sys::UserNameWords()).Words();
   const std::string label = Lbl(Fmt(Tr("Hide my %s"), words.c_str()), std::string("Hide my ") + sys::UserNameWords());
   CheckBox(label, state.export_options.hide_user_name);
   WrappedText(kDim, Fmt(explanation, words.c_str(), sys::HomeFolderExample()));

@@ -26,7 +26,7 @@ void DrawResult(const App& app) {
 
 void Choose(OpenSaveState& open, const std::string& key) {
   open.backup_choice = key;
-  open.backup_message.clear();
+  open.backup_message = {};
 }
 
 void DrawFile(OpenSaveState& open, const store::Backup& backup, const store::File& file, bool is_narrow) {

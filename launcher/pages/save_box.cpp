@@ -47,7 +47,7 @@ void DrawGameButtons(App& app, ButtonRow& row, const Slot& slot) {
 }
 
 void ChooseExport(App& app, const std::string& slot) {
-  app.slot_message.clear();
+  app.slot_message = {};
   app.BrowseFor({.mode = pad::FileBrowser::Mode::SaveFile,
                  .title = {},
                  .filters = {{Tr("GameCube save files"), {"gci"}}},
@@ -78,7 +78,7 @@ void DrawButtons(App& app, const Slot& slot, bool readable, bool locked, bool& d
 std::function<void(const std::string&)> ForTheseSlots(App& app, std::function<void(const std::string&)> action) {
   return [&app, edition = app.slots_key, action = std::move(action)](const std::string& path) {
     if (app.slots_key == edition) return action(path);
-    app.SlotDone(false, Tr("There is no such save."));
+    app.SlotDone(false, Text("There is no such save."));
   };
 }
 

@@ -15,11 +15,11 @@ using base::Fmt;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;
 
-void DrawNotes(const std::vector<std::string>& notes) {
-  for (const std::string& note : notes) WrappedText(kDim, Tr(note));
+void DrawNotes(const std::vector<Text>& notes) {
+  for (const Text& note : notes) WrappedText(kDim, note);
 }
 
-void DrawPairs(const char* id, const std::vector<Labelled>& pairs) {
+void DrawPairs(const char* id, const std::vector<Fact>& pairs) {
   if (pairs.empty() || !ImGui::BeginTable(id, 2, ImGuiTableFlags_PadOuterX)) return;
   ImGui::TableSetupColumn("##what", ImGuiTableColumnFlags_WidthFixed);
   ImGui::TableSetupColumn("##value", ImGuiTableColumnFlags_WidthStretch);
@@ -39,8 +39,8 @@ float LongestWord(const SaveSummary& summary, std::size_t column, const std::str
     for (const std::string& word : Split(text, ' ')) longest = std::max(longest, LabelWidth(word));
   };
   measure(engine::i18n::PlainOf(label));
-  for (const std::vector<std::string>& row : summary.party) {
-    if (column < row.size()) measure(row[column]);
+  for (const std::vector<Text>& row : summary.party) {
+    if (column < row.size()) measure(row[column].Words());
   }
   return std::min(longest, 6 * ImGui::GetFontSize()); // Japanese has no blanks
 }
@@ -56,7 +56,7 @@ void DrawParty(const SaveSummary& summary) {
     ImGui::TableSetupColumn(label.c_str(), ImGuiTableColumnFlags_WidthStretch, LongestWord(summary, i, label));
   }
   DrawTableHeaders();
-  for (const std::vector<std::string>& row : summary.party) {
+  for (const std::vector<Text>& row : summary.party) {
     ImGui::TableNextRow();
     for (std::size_t i = 0; i < std::min(row.size(), columns); ++i) {
       ImGui::TableNextColumn();
@@ -68,17 +68,17 @@ void DrawParty(const SaveSummary& summary) {
 
 // ---- Looks
 
-void ChangeLooks(App& app, const SaveSummary& summary, const Labelled& looks) {
-  std::string error = app.DataMovedAway();
+void ChangeLooks(App& app, const SaveSummary& summary, const Fact& looks) {
+  Text error = app.DataMovedAway();
   if (app.info.player_files_read_only) {
-    error = Tr("Test run on the player's own files: the saves are not changed.");
+    error = Text("Test run on the player's own files: the saves are not changed.");
   } else if (error.empty() && app.info.set_looks(summary.setup_file, looks.first, error)) {
-    app.looks_message = Fmt(Tr("Looks changed to %s. They show the next time the game starts."), looks.second.c_str());
+    app.looks_message = Text("Looks changed to %s. They show the next time the game starts.", looks.second);
     Log("looks: changed to " + looks.first);
     return app.SaveChanged(app.open_slot.empty() ? app.slots.Active().id : app.open_slot);
   }
-  app.looks_message = Fmt(Tr("The looks could not be changed: %s"), error.c_str());
-  Log("looks: not changed: " + error);
+  app.looks_message = Text("The looks could not be changed: %s", error);
+  Log("looks: not changed: " + error.English());
 }
 
 void DrawLooksWindow(App& app, const SaveSummary& summary) {
@@ -89,10 +89,10 @@ void DrawLooksWindow(App& app, const SaveSummary& summary) {
   WrappedText(kDim, Tr("Pictures only: how a Vorling looks, never how it battles. Vorling you pinned in the game keep "
                        "their pin."));
   ImGui::Spacing();
-  const Labelled* chosen = nullptr;
-  for (const Labelled& looks : summary.looks_choices) {
+  const Fact* chosen = nullptr;
+  for (const Fact& looks : summary.looks_choices) {
     const auto& [id, label] = looks;
-    const std::string text = id == summary.looks ? Fmt(Tr("%s (now)"), label.c_str()) : label;
+    const std::string text = id == summary.looks ? Fmt(Tr("%s (now)"), label.Words().c_str()) : label.Words();
     const bool pressed = ImGui::Button(Lbl(text, "looks_" + id).c_str(), {-1, 0});
     if (pressed || app.looks_pending == id) chosen = &looks;
   }
@@ -113,8 +113,8 @@ void DrawLooks(App& app, const SaveSummary& summary) {
   if (ImGui::Button(TrLbl("Change looks...").c_str())) app.looks_open = true;
   WrappedText(kDim, !app.looks_message.empty()
                         ? app.looks_message
-                        : Tr("Looks only change the pictures of this playthrough, never how battles work. A change "
-                             "shows the next time the game starts."));
+                        : Text("Looks only change the pictures of this playthrough, never how battles work. A change "
+                               "shows the next time the game starts."));
   DrawLooksWindow(app, summary);
 }
 
@@ -127,8 +127,8 @@ void DrawCode(OpenSaveState& open, const SaveSummary& summary) {
   if (!summary.spoiler_file.empty() && row.Button(TrLbl("Show spoilers..."))) open.spoilers_open = true;
   WrappedText(kDim, !open.code_message.empty()
                         ? open.code_message
-                        : Tr("Give the code to a friend: on the New Game setup screen they choose \"Use a friend's "
-                             "code\" and get the same changes."));
+                        : Text("Give the code to a friend: on the New Game setup screen they choose \"Use a friend's "
+                               "code\" and get the same changes."));
 }
 
 void DrawSpoilersWindow(App& app, const SaveSummary& summary) {

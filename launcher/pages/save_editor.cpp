@@ -22,7 +22,7 @@ constexpr float kLeastBody = 240;
 constexpr float kLeastColumn = 360; // a label, a number and its two buttons
 constexpr float kLongestNote = 640; // what saving does to the playthrough, in any language
 
-void DrawChanges(const EditView& edit, bool locked, const std::string& why) {
+void DrawChanges(const EditView& edit, bool locked, const Text& why) {
   const std::size_t count = edit.changes.size();
   if (locked) return WrappedText(kBad, why);
   if (count == 0) return WrappedText(kDim, Tr("No changes waiting."));
@@ -30,7 +30,7 @@ void DrawChanges(const EditView& edit, bool locked, const std::string& why) {
               Fmt(count == 1 ? Tr("%d change waiting.") : Tr("%d changes waiting."), static_cast<int>(count)));
 }
 
-void DrawHead(App& app, const std::string& name, bool locked, const std::string& why) {
+void DrawHead(App& app, const std::string& name, bool locked, const Text& why) {
   if (!app.edit.picture.empty()) {
     app.DrawThumbnail(app.edit.picture, 78 * app.scale, 140 * app.scale);
     ImGui::SameLine();
@@ -51,7 +51,7 @@ void DrawTabs(SaveEditorState& state) {
     ImGui::PushStyleColor(ImGuiCol_Button, colour);
     if (row.Button(Lbl(edit.tabs[static_cast<std::size_t>(i)].label, Fmt("edittab%d", i)))) {
       edit.tab = i;
-      state.edit_message.clear(); // it was about the other one
+      state.edit_message = {}; // it was about the other one
     }
     ImGui::PopStyleColor();
   }
@@ -109,7 +109,7 @@ void DrawChangeList(const App& app) {
 void DrawWarnings(SaveEditorState& state) {
   const EditView& edit = state.edit;
   WrappedText(edit.will_mark ? kWarn : kGood, edit.mark_note);
-  for (const std::string& problem : edit.problems) WrappedText(kBad, problem);
+  for (const Text& problem : edit.problems) WrappedText(kBad, problem);
   for (const std::string& note : edit.notes) WrappedText(kDim, note);
   WrappedText(kDim, Tr("The save as it is now is kept in the save's backups first, so you can always put it back."));
   if (!edit.will_mark) return;
@@ -155,7 +155,7 @@ bool DrawButtons(App& app, bool locked) {
 } // namespace
 
 void App::DrawEditSave() {
-  std::string why;
+  Text why;
   const bool locked = SlotsLocked(why, AskedBy::kFrame);
   PageTitle(Tr("Edit save"), Tr("Change Vorling, the trainer and the bag. Nothing is written until you press Save "
                                 "changes, and a backup of the save as it is goes first."));

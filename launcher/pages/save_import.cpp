@@ -8,8 +8,8 @@ namespace launcher {
 namespace {
 
 std::string FactOf(const SaveSummary& summary, const char* label) {
-  const auto fact = std::ranges::find(summary.facts, label, &Labelled::first);
-  return fact != summary.facts.end() ? fact->second : "";
+  const auto fact = std::ranges::find(summary.facts, label, &Fact::first);
+  return fact != summary.facts.end() ? fact->second.Words() : "";
 }
 
 // As high as its text, whose end is what tells one from the other.

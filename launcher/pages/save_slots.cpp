@@ -21,7 +21,7 @@ using engine::i18n::TrLater;
 
 class SlotTable {
 public:
-  SlotTable(App& app, bool locked, const std::string& why)
+  SlotTable(App& app, bool locked, const Text& why)
       : app_(app), locked_(locked), why_(why), slots_(app.slots), rows_(app.slot_rows),
         is_narrow_(ImGui::GetContentRegionAvail().x < 600 * app.scale + PlayTimeWidth()) {}
 
@@ -64,7 +64,7 @@ private:
   float PlayTimeWidth() const {
     float widest = 0;
     for (const GameInfo::SaveRow& row : rows_) {
-      widest = std::max(widest, ImGui::CalcTextSize(row.progress.c_str()).x);
+      widest = std::max(widest, ImGui::CalcTextSize(row.progress.Words().c_str()).x);
     }
     return std::max(132 * app_.scale, widest + 8 * app_.scale);
   }
@@ -96,7 +96,7 @@ private:
     if (is_narrow_ && !row.progress.empty()) WrappedText(kDim, row.progress);
     extend();
     ImGui::TableNextColumn();
-    if (!is_narrow_) ImGui::TextUnformatted(row.progress.c_str());
+    if (!is_narrow_) ImGui::TextUnformatted(row.progress.Words().c_str());
     ImGui::TableNextColumn();
     WrappedText(kText, row.setup);
     if (!row.wrong_edition.empty()) WrappedText(kBad, row.wrong_edition);
@@ -110,7 +110,7 @@ private:
     ImGui::BeginDisabled(locked_);
     if (ImGui::RadioButton("##loads", active) && !active) choose_ = slot.id;
     ImGui::EndDisabled();
-    Explain(active ? Tr("The game loads this save.") : locked_ ? why_ : Tr("Have the game load this save."));
+    Explain(active ? Tr("The game loads this save.") : locked_ ? why_.Words() : Tr("Have the game load this save."));
   }
 
   static void DrawArrow(bool open) {
@@ -164,7 +164,7 @@ private:
     if (row.state == GameInfo::SaveRow::kReadable) {
       WrappedText(kText, row.trainer);
     } else {
-      WrappedText(kDim, Tr(row.trainer.empty() ? "empty" : row.trainer.c_str()));
+      WrappedText(kDim, row.trainer.empty() ? Text("empty") : row.trainer);
     }
     if (row.edition.empty()) return;
     SameLineIfFits(ImGui::CalcTextSize(("[" + row.edition + "]").c_str()).x, ImGui::GetStyle().ItemSpacing.x);
@@ -173,7 +173,7 @@ private:
 
   App& app_;
   const bool locked_;
-  const std::string& why_;
+  const Text& why_;
   const store::Index slots_; // copies: the buttons of the box may read the list again
   std::vector<GameInfo::SaveRow> rows_;
   const bool is_narrow_; // leaves out the pictures, and has the play time below the trainer
@@ -219,7 +219,7 @@ bool AskName(App& app, const NameQuestion& question) {
 
 bool AskToDelete(const App& app) {
   const App::SlotSubject& slot = app.asked_about;
-  const std::string trash = SysWord(sys::RecycleBinName());
+  const std::string trash = SysWord(sys::RecycleBinName()).Words();
   Question question{.id = "deletesave",
                     .title = TrLater("Delete this save?"),
                     .text = Fmt(Tr("Delete \"%s\"?"), slot.name.c_str()),
@@ -285,7 +285,7 @@ void App::DrawSlots() {
   WrappedText(kDim,
               Tr("Keep several saves side by side. The circle marks the one the game loads (CONTINUE, or New Game "
                  "when it is empty). Click a save to see what is in it."));
-  std::string why;
+  Text why;
   const bool locked = SlotsLocked(why, AskedBy::kFrame);
   ImGui::BeginDisabled(locked);
   DrawActions(*this);

@@ -85,14 +85,14 @@ void DrawMon(App& app, std::size_t i) {
   const Saves::MonRow& row = app.mons.rows[i];
   const float indent = 28 * app.scale;
   bool ticked = app.mons_ticked[i] != 0;
-  const std::string text =
-      base::Fmt("%s   %s  Lv %s  %s", row.where.c_str(), row.species.c_str(), row.level.c_str(), row.nickname.c_str());
+  const std::string text = base::Fmt("%s   %s  Lv %s  %s", row.where.Words().c_str(), row.species.Words().c_str(),
+                                     row.level.c_str(), row.nickname.c_str());
   ImGui::BeginDisabled(!row.problem.empty());
   if (ImGui::Checkbox(Lbl(text, std::to_string(i)).c_str(), &ticked)) app.mons_ticked[i] = ticked ? 1 : 0;
   ImGui::EndDisabled();
   ImGui::Indent(indent);
-  if (!row.problem.empty()) WrappedText(kWarn, TextsOf(app).stays + " " + row.problem);
-  for (const std::string& loss : row.losses) WrappedText(kDim, "Loses: " + loss);
+  if (!row.problem.empty()) WrappedText(kWarn, TextsOf(app).stays + " " + row.problem.Words());
+  for (const Text& loss : row.losses) WrappedText(kDim, "Loses: " + loss.Words());
   ImGui::Unindent(indent);
 }
 
@@ -101,7 +101,7 @@ void DrawMonsView(App& app, bool locked) {
   WrappedText(kDim, texts.source + " " + app.mons.owner + ": " + app.mons_file.string());
   if (app.mons.rows.empty()) WrappedText(kDim, "There are no Vorling in that save.");
   for (std::size_t i = 0; i < app.mons.rows.size(); ++i) DrawMon(app, i);
-  for (const std::string& note : app.mons.notes) WrappedText(kDim, note);
+  for (const Text& note : app.mons.notes) WrappedText(kDim, note);
   const auto ticked = std::ranges::count_if(app.mons_ticked, [](char tick) { return tick != 0; });
   WrappedText(kText,
               base::Fmt("Room in this save's PC boxes: %d.  Ticked: %d.", app.mons.room, static_cast<int>(ticked)));

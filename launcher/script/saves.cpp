@@ -81,7 +81,7 @@ void ChooseBackup(App& app, const std::string& argument) {
 void RestoreBackup(App& app, const std::string& /*argument*/) {
   app.ShowPage(Page::kSave);
   app.RestoreBackup();
-  Log(app.backup_message);
+  Log(app.backup_message.English());
 }
 
 // ---- The open save's windows
@@ -171,7 +171,7 @@ void SetValue(App& app, const std::string& argument) {
   const Pair change(argument);
   if (!change.complete) return;
   app.EditSet(change.key, change.value);
-  Log(app.edit_message_ok ? "edit: ok" : "edit: refused: " + app.edit_message);
+  Log(app.edit_message_ok ? "edit: ok" : "edit: refused: " + app.edit_message.English());
 }
 
 void ShowConfirmation(App& app, const std::string& /*argument*/) {

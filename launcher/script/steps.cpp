@@ -165,13 +165,13 @@ void AnswerFirstDataQuestion(App& app, const std::string& place) {
 
 void MoveData(App& app, bool agreed) {
   app.AskMoveData(PortUser_Location(app.info.name.c_str()).mode != kPortUserPortable);
-  if (!app.open_data_move) return Log("data: " + app.data_message);
+  if (!app.open_data_move) return Log("data: " + app.data_message.English());
   if (agreed) app.StartMoveData();
 }
 
 void RemoveData(App& app, bool agreed) {
   app.AskRemoveData();
-  if (!app.open_data_remove) return Log("data: " + app.data_message);
+  if (!app.open_data_remove) return Log("data: " + app.data_message.English());
   if (agreed) app.RemoveAllData();
 }
 

@@ -2,6 +2,7 @@
 // to open files and to move them to the trash.
 #pragma once
 
+#include "engine/i18n/text.h"
 #include "launcher/pictures/icon.h"
 
 #include <cstdint>
@@ -74,7 +75,8 @@ bool OpenInSystem(const std::filesystem::path& path);
 // What lies on a disk without a trash can be copied to another, which takes its time.
 enum class OtherDisk : bool { kNo, kCopy };
 // False with a sentence in `message` while anything is left at the path.
-bool ToRecycleBin(const std::filesystem::path& path, std::string& message, OtherDisk other_disk = OtherDisk::kCopy);
+bool ToRecycleBin(const std::filesystem::path& path, engine::i18n::Text& message,
+                  OtherDisk other_disk = OtherDisk::kCopy);
 
 bool HasIcons();      // whether windows and shortcuts can be given another icon
 bool ShortcutsHere(); // whether there are shortcuts to make

@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/sys/sys.h"
 
 #include <algorithm>
@@ -52,14 +51,13 @@ std::string SafeId(std::string id) {
 
 std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
 
-std::string SysWord(const char* word) {
-  // Only words that the catalogues know are looked up: the system layer may have others.
+engine::i18n::Text SysWord(const char* word) {
   for (const char* known : {TrLater("the trash"), TrLater("user name"), TrLater("applications menu")}) {
-    if (std::string_view(word) == known) return engine::i18n::Tr(known);
+    if (std::string_view(word) == known) return engine::i18n::Text::OfKey(known);
   }
-  return word;
+  return std::string(word);
 }
 
-std::string ProgramsName() { return SysWord(sys::ProgramsFolderName()); }
+std::string ProgramsName() { return SysWord(sys::ProgramsFolderName()).Words(); }
 
 } // namespace launcher

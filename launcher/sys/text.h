@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/environment.h"
+#include "engine/i18n/text.h"
 
 #include <filesystem>
 #include <string>
@@ -26,8 +27,8 @@ std::string HexId(unsigned value); // eight digits
 
 using base::Environment;
 
-// The system layer's words for its places in the player's language; other words stay as they are.
-std::string SysWord(const char* word);
+// The system layer's words for its places; those that the catalogues don't know stay as they are.
+engine::i18n::Text SysWord(const char* word);
 std::string ProgramsName();
 
 } // namespace launcher

@@ -1,8 +1,6 @@
 // The trash as desktops on this system share it: the item lies in "files", and a note of the same name in "info" tells
 // where it came from.
 #include "base/files.h"
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/sys.h"
 
@@ -13,6 +11,7 @@ namespace launcher::sys {
 namespace {
 
 namespace fs = std::filesystem;
+using engine::i18n::Text;
 
 constexpr int kMostOfOneName = 1000;
 
@@ -83,7 +82,7 @@ enum class Outcome {
 };
 
 // Items are renamed into the trash of their own disk; into one on another disk they have to be copied.
-Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, std::string& reason) {
+Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, Text& reason) {
   const fs::path files = trash.folder / "files";
   const fs::path notes = trash.folder / "info";
   if (!MakePrivateFolder(trash.folder) || !MakePrivateFolder(files) || !MakePrivateFolder(notes)) {
@@ -111,7 +110,7 @@ Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, s
 
 } // namespace
 
-bool ToRecycleBin(const fs::path& path, std::string& message, OtherDisk other_disk) {
+bool ToRecycleBin(const fs::path& path, Text& message, OtherDisk other_disk) {
   std::error_code error;
   fs::path item = base::WithoutTrailingSeparators(fs::absolute(path, error));
   // The item itself may be a link, which goes alone; the way to it must be the real one.
@@ -119,7 +118,7 @@ bool ToRecycleBin(const fs::path& path, std::string& message, OtherDisk other_di
   if (!error) item = folder / item.filename();
   if (IsGone(item)) return true;
   const std::vector<Trash> all = TrashFor(item);
-  std::string reason;
+  Text reason;
   Outcome outcome = Outcome::kRefused;
   const auto try_all = [&](OtherDisk other) {
     for (const Trash& trash : all) {
@@ -129,8 +128,8 @@ bool ToRecycleBin(const fs::path& path, std::string& message, OtherDisk other_di
   try_all(OtherDisk::kNo);
   if (other_disk == OtherDisk::kCopy) try_all(OtherDisk::kCopy);
   if (outcome == Outcome::kMoved) return true;
-  message = base::Fmt(engine::i18n::Tr("It couldn't be moved to the trash: %s"), path.c_str());
-  if (!reason.empty()) message += " (" + reason + ")";
+  message = reason.empty() ? Text("It couldn't be moved to the trash: %s", path.string())
+                           : Text("It couldn't be moved to the trash: %s (%s)", path.string(), reason);
   return false;
 }
 

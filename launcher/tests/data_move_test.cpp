@@ -25,9 +25,9 @@ TEST_F(DataMoveTest, WaitsForOtherWork) {
   app.data_state = DataState::kAsked;
   app.update_job.Start([](const StopFlag&) { return JobStopped{}; });
   for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
-    app.data_message.clear();
+    app.data_message = {};
     (app.*act)();
-    EXPECT_THAT(app.data_message, HasSubstr("still working"));
+    EXPECT_THAT(app.data_message.English(), HasSubstr("still working"));
   }
   EXPECT_FALSE(app.data_job.Running());
   EXPECT_EQ(folder_.Files(), before);

@@ -29,25 +29,22 @@ SaveSummary Describe(const fs::path& file) {
   if (text.empty()) return summary;
   summary.state = text == "damaged" ? SaveSummary::kUnreadable : SaveSummary::kRead;
   summary.message = Text("The save on the memory card can't be read: %s", std::string("both halves are damaged"));
-  summary.facts = {{"Trainer", text}, {"Play time", "3 hours 07 minutes"}};
+  summary.facts = {{"Trainer", text}, {"Play time", Text("3 hours 07 minutes")}};
   summary.party_columns = {"Vorling", "Nickname", "Level", "Held item", ""};
-  summary.party = {{"Wildling", "MOSS", "12", "-", ""}, {"Emberling", "EVE", "50", "Berry", "Shadow Vorling"}};
-  summary.setup = {{"Game engine", "Enhanced"}, {"Randomizer code", "K7QF-22"}};
+  summary.party = {{Text("Wildling"), Text("MOSS"), Text("12"), Text("-"), Text()},
+                   {Text("Emberling"), Text("EVE"), Text("50"), Text("Berry"), Text("Shadow Vorling")}};
+  summary.setup = {{"Game engine", Text("Enhanced")}, {"Randomizer code", Text("K7QF-22")}};
   summary.randomizer_code = "K7QF-22";
   summary.spoiler_file = file.parent_path() / "spoilers.txt";
   summary.setup_file = file.parent_path() / "setup.json";
   summary.looks = "plain";
-  summary.looks_choices = {{"plain", "Plain"}, {"new", "New"}};
+  summary.looks_choices = {{"plain", Text("Plain")}, {"new", Text("New")}};
   return summary;
 }
 
 void AddTrades(Saves& saves) {
-  saves.trade_open = [](const fs::path& slot, const fs::path& other, const auto&, Saves::TradeView& out,
-                        std::string& error) {
-    if (!fs::exists(other)) {
-      error = "This is not a save of a Game Boy Advance game.";
-      return false;
-    }
+  saves.trade_open = [](const fs::path& slot, const fs::path& other, const auto&, Saves::TradeView& out, Text& error) {
+    if (!fs::exists(other)) return Fail(error, Text("This is not a save of a Game Boy Advance game."));
     out = {};
     out.your_side = ReadMadeUpSave(slot / kSave);
     out.their_side = "Vorling Ardel save";
@@ -60,7 +57,7 @@ void AddTrades(Saves& saves) {
   };
   saves.trade = [](const fs::path& slot, const auto&, const auto&, std::int32_t yours, std::int32_t theirs) {
     WriteMadeUpSave(slot / kSave, "traded " + std::to_string(yours) + " for " + std::to_string(theirs));
-    return Saves::TradeResult{true, "Traded MOSS for BUBBLE."};
+    return Saves::TradeResult{true, Text("Traded MOSS for BUBBLE.")};
   };
 }
 
@@ -68,9 +65,10 @@ void AddCopies(Saves& saves) {
   const auto open = [](const auto&, const auto&, const auto&, Saves::MonsView& out, const auto&) {
     out = {};
     out.owner = "ROSE";
-    out.rows = {{"Party 1", "Wildling", "FERN", "8", "", {"its ribbon"}},
-                {"Box 1, place 2", "Glitchling", "??", "1", "The plain game has no such Vorling.", {}},
-                {"Box 2, place 9", "Tideling", "WAVE", "22", "", {}}};
+    out.rows = {
+        {Text("Party 1"), Text("Wildling"), "FERN", "8", {}, {Text("its ribbon")}},
+        {Text("Box 1, place 2"), Text("Glitchling"), "??", "1", Text("The plain game has no such Vorling."), {}},
+        {Text("Box 2, place 9"), Text("Tideling"), "WAVE", "22", {}, {}}};
     out.room = 17;
     return true;
   };
@@ -78,7 +76,7 @@ void AddCopies(Saves& saves) {
   saves.sibling_import = saves.mod_extract_import = [](const fs::path& slot, const auto&, const auto&,
                                                        const std::vector<std::int32_t>& rows) {
     WriteMadeUpSave(slot / kSave, "copied " + std::to_string(rows.size()));
-    return Saves::TradeResult{true, "Copied."};
+    return Saves::TradeResult{true, Text("Copied.")};
   };
   saves.sibling_import_label = "Sibling import";
   saves.sibling_import_text = "Copy Vorling out of a save of the sibling game into the PC boxes of this save.";
@@ -148,13 +146,13 @@ void AddEditor(Saves& saves) {
     editor->Show(view);
     return true;
   };
-  saves.edit_set = [editor](const std::string& key, const std::string& value, Saves::EditView& view) -> std::string {
-    if (key == "name" && value.size() > 7) return "A name has 7 letters at most.";
+  saves.edit_set = [editor](const std::string& key, const std::string& value, Saves::EditView& view) {
+    if (key == "name" && value.size() > 7) return Text("A name has 7 letters at most.");
     if (key == "name") editor->text = value;
     if (key == "money") editor->money = value;
     if (key == "girl") editor->girl = value == "1";
     editor->Show(view);
-    return {};
+    return Text();
   };
   saves.edit_revert = [editor](Saves::EditView& view) {
     editor->Read();
@@ -164,20 +162,20 @@ void AddEditor(Saves& saves) {
     WriteMadeUpSave(editor->file, editor->text);
     editor->Read();
     editor->Show(view);
-    return Saves::TradeResult{true, "Saved."};
+    return Saves::TradeResult{true, Text("Saved.")};
   };
   saves.edit_close = [] {};
 }
 
 void AddImports(Saves& saves) {
-  saves.check_import = [](const fs::path& file, const auto&, GameInfo::ImportCheck& out, std::string& error) {
+  saves.check_import = [](const fs::path& file, const auto&, GameInfo::ImportCheck& out, Text& error) {
     out = {};
     out.trainer = ReadMadeUpSave(file);
     out.folder = "USA/Card A";
     out.file_name = "save.gci";
     out.summary = Describe(file);
     out.ask_edition = out.trainer == "UNKNOWN";
-    if (out.trainer == "damaged") error = "Both halves of this save are damaged.";
+    if (out.trainer == "damaged") error = Text("Both halves of this save are damaged.");
     return !out.trainer.empty() && error.empty();
   };
   saves.edition_question = "Is this save from the game or from its sequel?";
@@ -213,9 +211,9 @@ void AddMadeUpSaves(GameInfo& info, const fs::path& folder) {
     GameInfo::SaveRow row;
     if (text.empty()) return row;
     row.state = text == "damaged" ? GameInfo::SaveRow::kNothingToLoad : GameInfo::SaveRow::kReadable;
-    row.trainer = text == "damaged" ? "a save that can't be read" : text;
-    row.progress = "3 hours 07 minutes";
-    row.setup = "Faithful";
+    row.trainer = text == "damaged" ? Text("a save that can't be read") : text;
+    row.progress = Text("3 hours 07 minutes");
+    row.setup = Text("Faithful");
     row.edition = "ZORV";
     return row;
   };

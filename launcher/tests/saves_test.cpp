@@ -54,23 +54,22 @@ TEST_F(SavesTest, TheEditorNeverWritesOverANewerSave) {
   WriteMadeUpSave(main_, "PLAYED");
   app.EditSaveNow();
   EXPECT_FALSE(app.edit_message_ok);
-  EXPECT_THAT(app.edit_message, HasSubstr("was changed since you opened it"));
+  EXPECT_THAT(app.edit_message.English(), HasSubstr("was changed since you opened it"));
   EXPECT_EQ(ReadMadeUpSave(main_), "PLAYED");
 
   app.EditRevert();
   for (const std::string name : {"ANNA", "BELLA"}) { // the second time it is the editor's own save
     app.EditSet("name", name);
     app.EditSaveNow();
-    EXPECT_TRUE(app.edit_message_ok) << app.edit_message;
+    EXPECT_TRUE(app.edit_message_ok) << app.edit_message.English();
     EXPECT_EQ(ReadMadeUpSave(main_), name);
   }
 }
 
 TEST_F(SavesTest, NothingIsWrittenInATestRunOrWithProblems) {
   info_.player_files_read_only = true;
-  std::string error;
   const fs::path backups = engine::memcard::backups::FolderFor(folder_ / "data");
-  engine::memcard::backups::Add(backups, "Card A", "save.gci", {}, 0, 1, &error);
+  engine::memcard::backups::Add(backups, "Card A", "save.gci", {}, 0, 1, nullptr);
   App app(info_);
   app.LookAtSlots(true);
   app.OpenSlotIs("main");
@@ -80,15 +79,15 @@ TEST_F(SavesTest, NothingIsWrittenInATestRunOrWithProblems) {
   EXPECT_FALSE(app.ImportSlot(main_));
   app.LookAtBackups(true);
   app.RestoreBackup();
-  EXPECT_THAT(app.backup_message, HasSubstr("Test run"));
+  EXPECT_THAT(app.backup_message.English(), HasSubstr("Test run"));
   ASSERT_TRUE(app.EditOpen(app.slots.Active()));
   app.EditSet("name", "ANNA");
   app.EditSaveNow();
-  EXPECT_THAT(app.edit_message, HasSubstr("Test run"));
+  EXPECT_THAT(app.edit_message.English(), HasSubstr("Test run"));
   info_.player_files_read_only = false;
-  app.edit.problems = {"Too much money."};
+  app.edit.problems = {Text("Too much money.")};
   app.EditSaveNow();
-  EXPECT_EQ(app.edit_message, "Too much money.");
+  EXPECT_EQ(app.edit_message.English(), "Too much money.");
   EXPECT_EQ(folder_.Files(), before);
 }
 
@@ -100,7 +99,7 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
   app.LookAtSlots(true);
   app.OpenSlotIs(trip);
   EXPECT_FALSE(app.DeleteSlot());
-  EXPECT_THAT(app.slot_message, HasSubstr("Can't move "));
+  EXPECT_THAT(app.slot_message.English(), HasSubstr("Can't move "));
   EXPECT_NE(app.slots.Find(trip), nullptr);
   EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
 }
@@ -110,7 +109,7 @@ TEST_F(SavesTest, AGameOfTheOtherEditionHoldsTheDataToo) {
   const fs::path card = folder_ / "data/Tessiv/USA/Card A";
   fs::create_directories(card);
   ASSERT_TRUE(PortFolderClaim_Take(card.c_str()));
-  std::string reason;
+  Text reason;
   EXPECT_TRUE(App(info_).DataLocked(reason));
 
   App app(info_);
@@ -131,7 +130,7 @@ TEST_F(SavesTest, ASaveIsReadAgainOnlyWhenItHasChanged) {
   WriteMadeUpSave(FileOf(trip), "EVE");
   app.LookAtSlots(true);
   EXPECT_EQ(reads, 3);
-  EXPECT_THAT(app.slot_rows[1].trainer, HasSubstr("EVE"));
+  EXPECT_THAT(app.slot_rows[1].trainer.English(), HasSubstr("EVE"));
 }
 
 TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
@@ -144,7 +143,7 @@ TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   EXPECT_EQ(app.CountSaves(), 4);
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_TRUE(app.data_message_ok);
-  EXPECT_THAT(app.data_message, HasSubstr("Saved 4 copies of your saves"));
+  EXPECT_THAT(app.data_message.English(), HasSubstr("Saved 4 copies of your saves"));
   EXPECT_THAT(Names("copies/"),
               ElementsAre("Save 1 (2).gci", "Save 1 (3).gci", "Save 1.gci", "a_b_c_.gci", "s9 (found again).gci"));
   EXPECT_EQ(folder_.Files()["copies/Save 1.gci"], "somebody else's");
@@ -178,7 +177,7 @@ TEST_F(SavesTest, NoCopyTakesThePlaceOfASaveBehindALink) {
   App app(info_);
   for (const fs::path& target : {FileOf(trip), folder_ / "cloud" / trip / "USA/Card A/save.gci"}) {
     EXPECT_FALSE(app.ExportSlot("main", target));
-    EXPECT_THAT(app.slot_message, HasSubstr("lies in your data folder"));
+    EXPECT_THAT(app.slot_message.English(), HasSubstr("lies in your data folder"));
     app.ExportAllSaves(target.parent_path());
     EXPECT_FALSE(app.data_message_ok);
   }
@@ -195,7 +194,7 @@ TEST_F(SavesTest, ASaveThatCouldntBeCopiedIsToldOf) {
   App app(info_);
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_FALSE(app.data_message_ok);
-  EXPECT_THAT(app.data_message, HasSubstr("but 1 could not be copied: "));
+  EXPECT_THAT(app.data_message.English(), HasSubstr("but 1 could not be copied: "));
   EXPECT_THAT(Names("copies/"), ElementsAre("Odd - unknown.gci", "Save 1.gci"));
 
   fs::create_symlink(folder_ / "data", folder_ / "link");
@@ -212,7 +211,7 @@ TEST_F(SavesTest, ImportsTheSaveThatThePlayerSaw) {
     if (std::exchange(fails, false)) throw std::runtime_error("the drive is gone");
     std::vector<GameInfo::ImportOffer> offers = {{folder_ / "found/rose.gci", "Dolphin", {}},
                                                  {folder_ / "found/unknown.gci", "Dolphin", {}}};
-    std::string error;
+    Text error;
     for (auto& offer : offers) info_.saves.check_import(offer.path, "", offer.check, error);
     return offers;
   };
@@ -224,11 +223,11 @@ TEST_F(SavesTest, ImportsTheSaveThatThePlayerSaw) {
   }
   for (const char* number : {"0", "3", "99999999999999999999999"}) EXPECT_FALSE(app.ImportPick(number)) << number;
   EXPECT_FALSE(app.ImportConfirm(-1));
-  EXPECT_EQ(app.slot_message, "Choose a save first.");
+  EXPECT_EQ(app.slot_message.English(), "Choose a save first.");
 
   EXPECT_TRUE(app.ImportPick("2"));
   EXPECT_FALSE(app.ImportConfirm(-1));
-  EXPECT_EQ(app.slot_message, info_.saves.edition_question);
+  EXPECT_EQ(app.slot_message.English(), info_.saves.edition_question);
   EXPECT_FALSE(app.ImportConfirm(1));
   EXPECT_EQ(app.import_error.Words(), "This save only loads in the sequel.");
   EXPECT_TRUE(app.ImportConfirm(0));

@@ -190,7 +190,7 @@ TEST_F(WindowsTest, TheQuestionBeforeTheEndOutlastsTheChoiceOfAFolder) {
         },
         [&] {
           EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("dataremove")));
-          EXPECT_THAT(app_.data_message, testing::StartsWith("Saved 2 copies"));
+          EXPECT_THAT(app_.data_message.English(), testing::StartsWith("Saved 2 copies"));
         }});
 }
 

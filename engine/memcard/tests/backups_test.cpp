@@ -54,7 +54,7 @@ protected:
 
   testkit::ScratchFolder folder_;
   const fs::path card_ = folder_ / "card/alex.gci";
-  std::string error_;
+  i18n::Text error_;
 };
 
 TEST_F(Backups, AreListedNewestFirst) {
@@ -87,7 +87,7 @@ TEST_F(Backups, StayInOrderWhenTheClockIsWrong) {
 TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   EXPECT_FALSE(Add('a', kNow).empty());
   EXPECT_TRUE(Add('a', kNow + 1).empty());
-  EXPECT_EQ(error_, "");
+  EXPECT_EQ(error_.English(), "");
   EXPECT_FALSE(backups::Add(root(), "Card A", "alex.gci", Gci('a'), kNow + 2, kKept, &error_).empty());
   EXPECT_FALSE(Add('b', kNow + 3).empty());
   EXPECT_FALSE(Add('a', kNow + 4).empty());
@@ -102,7 +102,7 @@ TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   fs::remove_all(root());
   folder_.Write("save_backups", "a file in the way");
   EXPECT_TRUE(Add('a', kNow).empty());
-  EXPECT_THAT(error_, testing::StartsWith("can't write " + (root() / "Card A").string()));
+  EXPECT_THAT(error_.English(), testing::StartsWith("can't write " + (root() / "Card A").string()));
 }
 
 TEST_F(Backups, BeyondTheNewestAreRemoved) {
@@ -122,7 +122,7 @@ TEST_F(Backups, ComeBackWithTheirExtensionFiles) {
   folder_.Write("playthroughs/pt.ext", ExtensionOf(Gci('s'))); // of yet another save, and about to be replaced
   folder_.Write("playthroughs/pt2.ext.new", ExtensionOf(current));
   folder_.Write("playthroughs/pt3.ext.new", ExtensionOf(Gci('t')));
-  ASSERT_TRUE(RestoreOldest()) << error_;
+  ASSERT_TRUE(RestoreOldest()) << error_.English();
   auto files = folder_.Files();
   EXPECT_EQ(files["card/alex.gci"], Text(Gci(0)));
   EXPECT_EQ(files["playthroughs/pt.ext"], Text(ExtensionOf(Gci(0))));
@@ -142,7 +142,7 @@ TEST_F(Backups, ReplaceTheNamedFileAlone) {
   fs::create_symlink("../stick/alex.gci", card_);
   folder_.Write("card/alex (2).gci", Gci('y'));
   auto expected = folder_.Files();
-  ASSERT_TRUE(RestoreOldest()) << error_;
+  ASSERT_TRUE(RestoreOldest()) << error_.English();
   expected["card/alex.gci"] = expected["stick/alex.gci"] = Text(Gci('a'));
   const fs::path kept = List(root()).front().folder.lexically_relative(folder_.path());
   expected[kept / "alex.gci"] = Text(Gci('x'));
@@ -162,7 +162,7 @@ TEST_F(Backups, AreNeverLostToARestore) {
   folder_.Write("card/alex.gci", Gci('x'));
   for (const std::size_t chosen : {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 5, 4, 10, 10, 1, 1, 1}) {
     const Backup backup = List(root()).at(std::min(chosen, List(root()).size() - 1));
-    ASSERT_TRUE(Restore(backup, backup.files.at(0).name, card_, {}, error_)) << error_;
+    ASSERT_TRUE(Restore(backup, backup.files.at(0).name, card_, {}, error_)) << error_.English();
     std::set<std::string> found;
     for (const auto& [name, content] : folder_.Files()) found.insert(content);
     ASSERT_TRUE(found == saves);
@@ -174,13 +174,13 @@ TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
   Add('a', kNow);
   fs::create_directories(folder_ / "card/alex.gci/in the way");
   EXPECT_FALSE(RestoreOldest());
-  EXPECT_EQ(error_, "The current save can't be read, so it can't be backed up first: nothing was changed.");
+  EXPECT_EQ(error_.English(), "The current save can't be read, so it can't be backed up first: nothing was changed.");
   fs::remove_all(folder_ / "card");
   folder_.Write("card/alex.gci", testkit::MakeCardImage({}));
   EXPECT_FALSE(RestoreOldest());
-  EXPECT_THAT(error_, HasSubstr("lies in the image of a whole memory card"));
+  EXPECT_THAT(error_.English(), HasSubstr("lies in the image of a whole memory card"));
   fs::remove_all(folder_ / "card");
-  EXPECT_TRUE(RestoreOldest()) << error_;
+  EXPECT_TRUE(RestoreOldest()) << error_.English();
   EXPECT_EQ(List(root()).size(), 1U);
 }
 

@@ -38,7 +38,7 @@ protected:
             .package = folder_.Write("package.zip", zip),
             .files = kPrograms,
             .player_data = data_,
-            .to_trash = [this](const fs::path& folder, std::string&) {
+            .to_trash = [this](const fs::path& folder) {
               const fs::path place = folder_ / "trash" / folder.filename();
               fs::remove_all(place);
               fs::create_directories(place);

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/i18n/text.h"
 #include "engine/memcard/backups.h"
 #include "engine/memcard/card_file.h"
 #include "engine/memcard/save_extension.h"
@@ -40,10 +41,12 @@ base::ByteView DataOf(base::ByteView gci) { return base::BigEndian(gci).Slice(me
 bool BackUp(const fs::path& file, const base::Bytes& gci, const SaveId& new_id, std::string& reason) {
   std::vector<memcard::backups::Companion> companions;
   const std::string replaced = saveext::FileFor("", new_id.key);
-  if (!memcard::backups::FindCompanions(SetupFolder(), gci, {replaced}, companions, reason)) return false;
-  memcard::backups::AddWith(memcard::backups::FolderFor(CardRoot()), kCard, file.filename(), gci, companions,
-                            std::time(nullptr), memcard::backups::kKept, &reason);
-  return reason.empty();
+  engine::i18n::Text problem;
+  if (memcard::backups::FindCompanions(SetupFolder(), gci, {replaced}, companions, problem)) {
+    memcard::backups::AddWith(memcard::backups::FolderFor(CardRoot()), kCard, file.filename(), gci, companions,
+                              std::time(nullptr), memcard::backups::kKept, &problem);
+  }
+  return problem.empty() || base::Fail(reason, problem.English());
 }
 
 // What the extension file of a save holds; nothing when none belongs to the save.

@@ -7,7 +7,7 @@ namespace zorv {
 
 // False with a sentence for the player, and `check` as it was. Changes no file.
 bool CheckImport(const std::filesystem::path& file, const std::string& disc, launcher::GameInfo::ImportCheck& check,
-                 std::string& error);
+                 launcher::Text& error);
 
 // The saves in an emulator's folders that the game can take, newest first.
 std::vector<launcher::GameInfo::ImportOffer> FindImportable(const std::string& disc, const launcher::StopFlag& stop);

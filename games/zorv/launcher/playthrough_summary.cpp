@@ -2,7 +2,6 @@
 
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/randomizer/styles.h"
@@ -12,16 +11,16 @@ namespace zorv {
 namespace {
 
 namespace fs = std::filesystem;
-using base::Fmt;
-using engine::i18n::Tr;
 using engine::i18n::TrLater;
 using engine::playthrough::EngineName;
 using engine::playthrough::ModUse;
 using engine::playthrough::Setup;
+using launcher::Text;
 
-std::string EngineText(const Setup& setup) {
-  if (setup.engine_changed.empty()) return Tr(EngineName(setup.engine));
-  return Fmt(Tr("%s (started as %s)"), Tr(EngineName(setup.engine)), Tr(EngineName(setup.engine_started)));
+Text EngineText(const Setup& setup) {
+  const Text engine = Text::OfKey(EngineName(setup.engine));
+  if (setup.engine_changed.empty()) return engine;
+  return Text("%s (started as %s)", engine, Text::OfKey(EngineName(setup.engine_started)));
 }
 
 // Those that shape the game world, or all others.
@@ -42,58 +41,57 @@ public:
   void Add() {
     Row(TrLater("Game engine"), EngineText(setup_));
     const std::string world_mods = ModsText(setup_, true), other_mods = ModsText(setup_, false);
-    Row(TrLater("Mods"), world_mods.empty() ? Tr("none##mods") : world_mods);
+    Row(TrLater("Mods"), world_mods.empty() ? Text("none##mods") : world_mods);
     if (!other_mods.empty()) Row(TrLater("Looks and sound"), other_mods);
     if (setup_.rule_set.chosen) AddLooks();
     AddRandomizer();
     if (!setup_.started.empty()) {
-      Row(TrLater("Started"), setup_.port_version.empty()
-                                  ? setup_.started
-                                  : Fmt(Tr("%s (port %s)"), setup_.started.c_str(), setup_.port_version.c_str()));
+      Row(TrLater("Started"),
+          setup_.port_version.empty() ? setup_.started : Text("%s (port %s)", setup_.started, setup_.port_version));
     }
     AddNotes();
   }
 
 private:
-  void Row(const char* label, const std::string& value) { summary_.setup.emplace_back(label, value); }
+  void Row(const char* label, const Text& value) { summary_.setup.emplace_back(label, value); }
 
   void AddLooks() {
     const rulesets::Looks& looks = setup_.rule_set.looks;
     if (!looks.sources.empty()) summary_.looks = looks.style.empty() ? "custom" : looks.style;
     Row(TrLater("Looks"),
-        summary_.looks.empty() ? Tr("your own setting") : rulesets::text::StyleName(summary_.looks).c_str());
+        summary_.looks.empty() ? Text("your own setting") : rulesets::text::StyleName(summary_.looks));
     summary_.setup_file = file_;
     for (const engine::rulesets::LooksPreset& preset : rulesets::Registry().presets) {
-      summary_.looks_choices.emplace_back(preset.id, Tr(preset.name));
+      summary_.looks_choices.emplace_back(preset.id, Text::OfKey(preset.name));
     }
   }
 
   void AddRandomizer() {
     const engine::playthrough::Randomizer& randomizer = setup_.randomizer;
-    if (randomizer.name.empty()) return Row(TrLater("Randomizer"), Tr("off"));
+    if (randomizer.name.empty()) return Row(TrLater("Randomizer"), Text("off"));
     const std::string style = RandomizerStyle(randomizer.seed);
-    Row(TrLater("Randomizer"), style.empty() ? Tr("unknown style") : style);
-    Row(TrLater("Randomizer code"), randomizer.seed.empty() ? Tr("(none kept)") : randomizer.seed.c_str());
+    Row(TrLater("Randomizer"), style.empty() ? Text("unknown style") : style);
+    Row(TrLater("Randomizer code"), randomizer.seed.empty() ? Text("(none kept)") : randomizer.seed);
     summary_.randomizer_code = randomizer.seed;
     if (randomizer.seed.empty() || randomizer.seed.find('/') != randomizer.seed.npos) return;
     const fs::path spoiler = CardRoot() / "playthroughs" / "randomizer" / randomizer.seed / "spoiler.txt";
     if (base::IsFile(spoiler)) summary_.spoiler_file = spoiler;
   }
 
-  void Note(const std::string& text) { summary_.setup_notes.push_back(text); }
+  void Note(const Text& text) { summary_.setup_notes.push_back(text); }
 
   void AddNotes() {
     if (setup_.chosen_by == "run") {
-      Note(
-          Tr("Nobody chose this setup on the New Game screen: the game was started without it (the Original preset, or "
-             "a test), so it quietly kept the setup it was running with."));
+      Note(Text(
+          "Nobody chose this setup on the New Game screen: the game was started without it (the Original preset, or "
+          "a test), so it quietly kept the setup it was running with."));
     }
-    for (const std::string& change : setup_.engine_changed) Note(Fmt(Tr("Game engine: %s."), change.c_str()));
+    for (const std::string& change : setup_.engine_changed) Note(Text("Game engine: %s.", change));
     if (!setup_.engine_changed.empty()) {
-      Note(Tr("Because the engine was switched, this playthrough is not Faithful from start to end."));
+      Note(Text("Because the engine was switched, this playthrough is not Faithful from start to end."));
     }
     for (const std::string& change : setup_.setup_changed) {
-      Note(Fmt(Tr("Carried on without its full setup: %s"), change.c_str()));
+      Note(Text("Carried on without its full setup: %s", change));
     }
   }
 
@@ -112,18 +110,18 @@ void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
   const fs::path file = playthrough::SetupFileFor(id);
   std::error_code ignored;
   if (!fs::exists(file, ignored)) {
-    summary.setup = {{TrLater("Setup"), Tr("Faithful, no mods (no setup file)")}};
-    summary.setup_notes.emplace_back(
-        Tr("This save was started before the port kept setups (or was copied in from Dolphin or a GameCube), so there "
-           "is no record of how it began. It plays as Faithful with no mods."));
+    summary.setup = {{TrLater("Setup"), Text("Faithful, no mods (no setup file)")}};
+    summary.setup_notes.push_back(Text(
+        "This save was started before the port kept setups (or was copied in from Dolphin or a GameCube), so there "
+        "is no record of how it began. It plays as Faithful with no mods."));
     return;
   }
   Setup setup;
   std::string error;
   if (!engine::playthrough::ReadFile(file, setup, error)) {
-    summary.setup = {{TrLater("Setup"), Tr("can't be read")}};
+    summary.setup = {{TrLater("Setup"), Text("can't be read")}};
     summary.setup_notes.push_back(
-        Fmt(Tr("The setup file next to this save can't be read (%s): %s"), error.c_str(), file.c_str()));
+        Text("The setup file next to this save can't be read (%s): %s", error, file.string()));
     return;
   }
   SetupRows(setup, file, summary).Add();

@@ -19,7 +19,6 @@ namespace {
 namespace fs = std::filesystem;
 namespace memcard = engine::memcard;
 using base::Fmt;
-using engine::i18n::Tr;
 using engine::i18n::TrLater;
 using launcher::GameInfo;
 using launcher::Text;
@@ -28,10 +27,12 @@ using save::Edition;
 constexpr std::uint8_t kPurified = 4; // status of a creature that was a shadow
 constexpr double kLongestTime = 1e12; // seconds; a damaged save may hold anything
 
-std::string PlayTime(double seconds) {
+Text PlayTime(double seconds) {
   const long long whole = seconds >= 0 && seconds < kLongestTime ? static_cast<long long>(seconds) : 0;
   const long long hours = whole / 3600;
-  return Fmt(hours == 1 ? Tr("%lld hour %02lld minutes") : Tr("%lld hours %02lld minutes"), hours, whole / 60 % 60);
+  const long long minutes = whole / 60 % 60;
+  return hours == 1 ? Text("%lld hour %02lld minutes", hours, minutes)
+                    : Text("%lld hours %02lld minutes", hours, minutes);
 }
 
 std::string Grouped(std::uint32_t number) {
@@ -40,8 +41,9 @@ std::string Grouped(std::uint32_t number) {
   return text;
 }
 
-std::string TrainerText(const save::Save& save) {
-  return Fmt(save.girl ? Tr("%s (girl)") : Tr("%s (boy)"), save::DisplayUtf8(save.trainer).c_str());
+Text TrainerText(const save::Save& save) {
+  const std::string name = save::DisplayUtf8(save.trainer);
+  return save.girl ? Text("%s (girl)", name) : Text("%s (boy)", name);
 }
 
 const char* EditionWord(Edition edition) { return edition == Edition::kTessiv ? "Tessiv" : "ZORV"; }
@@ -54,24 +56,24 @@ std::string NameIn(const std::map<std::uint32_t, std::string>* names, std::uint3
   return name != names->end() ? name->second : "";
 }
 
-std::string NotesOn(const save::Save& save, const save::Vorling& vorling) {
-  std::vector<std::string> notes;
-  if (vorling.IsEgg()) notes.emplace_back(Tr("Egg"));
-  if (vorling.IsShiny()) notes.emplace_back(Tr("Shiny"));
+Text NotesOn(const save::Save& save, const save::Vorling& vorling) {
+  std::vector<Text> notes;
+  if (vorling.IsEgg()) notes.push_back(Text("Egg"));
+  if (vorling.IsShiny()) notes.push_back(Text("Shiny"));
   if (const save::Shadow* const shadow = save.ShadowOf(vorling)) {
-    notes.push_back(shadow->status == kPurified ? Tr("was a Shadow Vorling")
-                                                : Fmt(Tr("Shadow Vorling (heart gauge %d)"), shadow->heart_gauge));
+    notes.push_back(shadow->status == kPurified ? Text("was a Shadow Vorling")
+                                                : Text("Shadow Vorling (heart gauge %d)", int{shadow->heart_gauge}));
   }
-  return base::Join(notes, ", ");
+  return Text::Joined(std::move(notes), ", ");
 }
 
-std::vector<std::string> PartyRow(const save::Save& save, const save::Vorling& vorling, const GameNames* names) {
-  std::string species = NameIn(names != nullptr ? &names->species : nullptr, vorling.species);
-  if (species.empty()) species = Fmt(Tr("Vorling #%d"), vorling.species);
-  std::string item = "-";
+std::vector<Text> PartyRow(const save::Save& save, const save::Vorling& vorling, const GameNames* names) {
+  Text species = NameIn(names != nullptr ? &names->species : nullptr, vorling.species);
+  if (species.empty()) species = Text("Vorling #%d", int{vorling.species});
+  Text item = std::string("-");
   if (vorling.item != 0) {
     item = NameIn(names != nullptr ? &names->items : nullptr, vorling.item);
-    if (item.empty()) item = Fmt(Tr("item #%d"), vorling.item);
+    if (item.empty()) item = Text("item #%d", int{vorling.item});
   }
   return {species, save::DisplayUtf8(vorling.nickname), std::to_string(vorling.level), item, NotesOn(save, vorling)};
 }
@@ -87,13 +89,13 @@ std::string LabelWithStyle(const engine::playthrough::Setup& setup) {
 }
 
 // How the save is being played, in a few words. A playthrough of the derived game says so.
-std::string SetupText(const playthrough::SaveId& id, bool& tessiv) {
+Text SetupText(const playthrough::SaveId& id, bool& tessiv) {
   const fs::path file = playthrough::SetupFileFor(id);
   std::error_code ignored;
-  if (!id.found || !fs::exists(file, ignored)) return Tr("Faithful · Vanilla (no setup file)");
+  if (!id.found || !fs::exists(file, ignored)) return Text("Faithful · Vanilla (no setup file)");
   engine::playthrough::Setup setup;
   std::string error;
-  if (!engine::playthrough::ReadFile(file, setup, error)) return Tr("its setup file can't be read");
+  if (!engine::playthrough::ReadFile(file, setup, error)) return Text("its setup file can't be read");
   tessiv = setup.edition == "tessiv";
   return LabelWithStyle(setup);
 }
@@ -107,15 +109,15 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   base::Bytes data;
   fs::path file;
   if (!playthrough::FindSave(playthrough::CardFolder(), data, file)) {
-    row.trainer = TrLater("empty");
-    row.setup = Tr("no save yet: the game offers New Game");
+    row.trainer = Text("empty");
+    row.setup = Text("no save yet: the game offers New Game");
     return row;
   }
   save::Save save;
   save::ReadReport report;
   std::string error;
   if (!save::ReadSave(data, save, report, error)) {
-    row.trainer = TrLater("a save that can't be read");
+    row.trainer = Text("a save that can't be read");
     return row;
   }
   row.state = GameInfo::SaveRow::kReadable;
@@ -161,7 +163,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   const Edition detected = save::DetectEdition(save);
   const Edition edition = detected != Edition::kUnknown ? detected : ChosenEdition();
   summary.facts.insert(summary.facts.begin(), {TrLater("Game"), std::string("Vorling ") + EditionWord(edition)});
-  if (const Text wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(wrong.Words());
+  if (const Text wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(wrong);
   AddSetup(data, summary);
   return summary;
 }
@@ -196,18 +198,19 @@ SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const Sto
       {TrLater("Play time"), PlayTime(save.play_time)},
       {TrLater("Money"), "P" + Grouped(save.money)},
       {TrLater("Zibb Coupons"), Grouped(save.coupons)},
-      {TrLater("Saved"), Fmt(save.times_saved == 1 ? Tr("%s time") : Tr("%s times"), times.c_str())},
+      {TrLater("Saved"), save.times_saved == 1 ? Text("%s time", times) : Text("%s times", times)},
   };
   summary.party_columns = {TrLater("Vorling"), TrLater("Nickname"), TrLater("Level"), TrLater("Held item"), ""};
   for (const save::Vorling& vorling : save.party) {
     if (vorling.species != 0) summary.party.push_back(PartyRow(save, vorling, names.names.get()));
   }
   if (names.names == nullptr) {
-    summary.notes.emplace_back(
-        names.failed ? Tr("The Vorling and item names could not be read from the disc, so numbers are shown. The play "
-                          "button is not affected.")
-                     : Tr("Vorling and item names come from your disc: they appear once the disc is chosen and "
-                          "checked."));
+    summary.notes.push_back(
+        names.failed
+            ? Text("The Vorling and item names could not be read from the disc, so numbers are shown. The play "
+                   "button is not affected.")
+            : Text("Vorling and item names come from your disc: they appear once the disc is chosen and "
+                   "checked."));
   }
   return summary;
 }
@@ -242,19 +245,16 @@ Text WrongEditionOf(const fs::path& save_file) {
 
 Text EditionRefusal(std::int32_t answer) { return WrongEditionText(answer == 1 ? Edition::kTessiv : Edition::kZorv); }
 
-bool SetLooks(const fs::path& setup_file, const std::string& preset, std::string& error) {
+bool SetLooks(const fs::path& setup_file, const std::string& preset, Text& error) {
   engine::playthrough::Setup setup;
-  if (!engine::playthrough::ReadFile(setup_file, setup, error)) return false;
+  if (std::string reason; !engine::playthrough::ReadFile(setup_file, setup, reason)) return Fail(error, reason);
   const engine::rulesets::LooksPreset* const looks = rulesets::Registry().FindPreset(preset);
   if (looks == nullptr || !setup.rule_set.chosen) {
-    error = Tr("This playthrough has no looks choice to change.");
-    return false;
+    return Fail(error, Text("This playthrough has no looks choice to change."));
   }
   setup.rule_set.looks.style = looks->id;
   setup.rule_set.looks.sources = looks->sources;
-  if (engine::playthrough::WriteFile(setup_file, setup)) return true;
-  error = Tr("The setup file could not be written.");
-  return false;
+  return engine::playthrough::WriteFile(setup_file, setup) || Fail(error, Text("The setup file could not be written."));
 }
 
 } // namespace zorv

@@ -26,6 +26,6 @@ launcher::Text WrongEditionOf(const std::filesystem::path& save_file);
 launcher::Text EditionRefusal(std::int32_t answer); // to the question of which game it is from: 1 for Tessiv
 
 // Changes the looks of a playthrough to those of a preset. False with a sentence.
-bool SetLooks(const std::filesystem::path& setup_file, const std::string& preset, std::string& error);
+bool SetLooks(const std::filesystem::path& setup_file, const std::string& preset, launcher::Text& error);
 
 } // namespace zorv

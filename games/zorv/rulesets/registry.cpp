@@ -132,9 +132,9 @@ int GenerationOfNational(int number) {
 bool IsLegendary(int number) { return IsIn(kLegendary, number); }
 bool IsMythical(int number) { return IsIn(kMythical, number); }
 
-std::string text::StyleName(std::string_view style) {
+engine::i18n::Text text::StyleName(std::string_view style) {
   const engine::rulesets::LooksPreset* const preset = Registry().FindPreset(style);
-  return engine::i18n::Tr(preset != nullptr ? preset->name : TrLater("Custom..."));
+  return preset != nullptr ? engine::i18n::Text::OfKey(preset->name) : engine::i18n::Text("Custom...");
 }
 
 } // namespace zorv::rulesets

@@ -4,6 +4,7 @@
 // see the same rules as code that reads the choice, so both are kept in step.
 #pragma once
 
+#include "engine/i18n/text.h"
 #include "engine/playthrough/record.h"
 #include "engine/rulesets/rulesets.h"
 
@@ -68,7 +69,7 @@ bool IsLegendary(int number);
 bool IsMythical(int number);
 
 namespace text {
-std::string StyleName(std::string_view style); // in the player's language
+engine::i18n::Text StyleName(std::string_view style);
 }
 
 } // namespace zorv::rulesets

@@ -6,6 +6,7 @@
 #include "base/folders.h"
 #include "base/links.h"
 #include "base/text.h"
+#include "engine/i18n/text.h"
 #include "engine/memcard/backups.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
@@ -55,7 +56,7 @@ bool WriteStaged(const CardSave& card, base::ByteView gci) {
 
 bool BackUp(const CardSave& card) {
   std::vector<memcard::backups::Companion> files;
-  std::string unused;
+  engine::i18n::Text unused;
   if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), card.gci, {}, files, unused)) return false;
   files.push_back({card.file.filename(), card.gci});
 

@@ -126,18 +126,19 @@ TEST_F(DataFolderTest, MovesWholeThingsOntoAnotherDisk) {
   if (!fs::create_directory(disk, error)) GTEST_SKIP() << "no second file system";
   const auto before = folder_.Files();
   folder_.Write("file", std::string("file"));
-  EXPECT_FALSE(MoveToFreeName(folder_ / "file", disk / "moved file", error_));
-  EXPECT_FALSE(MoveToFreeName(from_, disk / "moved", error_)) << error_;
+  engine::i18n::Text reason;
+  EXPECT_FALSE(MoveToFreeName(folder_ / "file", disk / "moved file", reason));
+  EXPECT_FALSE(MoveToFreeName(from_, disk / "moved", reason)) << reason.English();
   EXPECT_FALSE(fs::exists(from_));
-  EXPECT_EQ(MoveToFreeName(disk / "moved file", disk / "moved", error_), std::errc::file_exists);
-  EXPECT_FALSE(MoveToFreeName(disk / "moved", from_, error_)) << error_;
+  EXPECT_EQ(MoveToFreeName(disk / "moved file", disk / "moved", reason), std::errc::file_exists);
+  EXPECT_FALSE(MoveToFreeName(disk / "moved", from_, reason)) << reason.English();
   EXPECT_EQ(folder_.Files(), before);
   EXPECT_EQ(std::distance(fs::directory_iterator(disk), {}), 1);
 
   if (geteuid() == 0) { // what can't be removed isn't copied
     const OrdinaryUser user({disk});
-    EXPECT_TRUE(MoveToFreeName(from_ / "picture.png", disk / "picture.png", error_));
-    EXPECT_EQ(error_, "Permission denied");
+    EXPECT_TRUE(MoveToFreeName(from_ / "picture.png", disk / "picture.png", reason));
+    EXPECT_EQ(reason.English(), "Permission denied");
   }
   EXPECT_EQ(std::distance(fs::directory_iterator(disk), {}), 1);
   fs::remove_all(disk);
@@ -156,7 +157,8 @@ TEST_F(DataFolderTest, WhatIsMovedIsWholeInOneOfThePlacesWhateverHappens) {
     for (const char* save : {"USA/a.gci", "USA/b.gci", "note"}) EXPECT_EQ(fs::file_size(whole / save), 4U) << whole;
   };
   for (const auto interruption : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
-    const auto move = [&] { MoveToFreeName(slot, disk / "moved", error_); };
+    engine::i18n::Text unused;
+    const auto move = [&] { MoveToFreeName(slot, disk / "moved", unused); };
     if (testkit::InterruptAtEveryStep(interruption, before, move, after) < 0) break;
   }
   fs::remove_all(disk);

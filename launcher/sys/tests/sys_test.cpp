@@ -174,11 +174,11 @@ protected:
 
   testkit::ScratchFolder scratch_;
   fs::path trash_ = scratch_ / "data/Trash";
-  std::string message_;
+  engine::i18n::Text message_;
 };
 
 TEST_F(TrashTest, KeepsItemsOfOneNameApartAndNotesWhereTheyWere) {
-  for (int i = 0; i < 2; ++i) EXPECT_TRUE(ToRecycleBin(Make("Größe 1%.zip"), message_)) << message_;
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(ToRecycleBin(Make("Größe 1%.zip"), message_)) << message_.English();
   EXPECT_THAT(Names(scratch_ / "mods"), ElementsAre());
   EXPECT_THAT(Names(trash_ / "files"), ElementsAre("Größe 1%.zip", "Größe 1%.zip 1"));
   EXPECT_THAT(Names(trash_ / "info"), ElementsAre("Größe 1%.zip 1.trashinfo", "Größe 1%.zip.trashinfo"));
@@ -202,7 +202,7 @@ TEST_F(TrashTest, TakesFoldersAndLinksAsTheyAre) {
 TEST_F(TrashTest, SaysThatAnItemIsStillThere) {
   fs::create_directories(trash_);
   EXPECT_FALSE(ToRecycleBin("/proc/self/status", message_));
-  EXPECT_EQ(message_, "It couldn't be moved to the trash: /proc/self/status (Operation not permitted)");
+  EXPECT_EQ(message_.English(), "It couldn't be moved to the trash: /proc/self/status (Operation not permitted)");
   EXPECT_THAT(Names(trash_ / "info"), ElementsAre()) << "a note of nothing";
   EXPECT_THAT(Names(trash_ / "files"), ElementsAre()) << "a copy of what stays";
 }
@@ -219,7 +219,8 @@ TEST_F(TrashTest, KeepsTheNoteOfWhatCouldOnlyBeRemovedInPart) {
   setfsuid(65534);
   EXPECT_FALSE(ToRecycleBin(scratch_ / "mods/slot", message_));
   setfsuid(0);
-  EXPECT_THAT(message_, HasSubstr("all that was in it is in " + (disk / "Trash/files/slot").string() + " now"));
+  EXPECT_THAT(message_.English(),
+              HasSubstr("all that was in it is in " + (disk / "Trash/files/slot").string() + " now"));
   EXPECT_EQ(Text(disk / "Trash/files/slot/alex.gci"), "slot/alex.gci");
   EXPECT_THAT(Names(disk / "Trash/info"), ElementsAre("slot.trashinfo"));
   fs::remove_all(disk);

@@ -18,10 +18,9 @@ void TimeBackup(const testkit::ScratchFolder& folder) {
   }
   const fs::path file = folder.Write("alex.gci", saves[0]);
   std::int64_t now = 1714571110;
-  std::string error;
   const auto back_up = [&] {
     const base::Bytes& save = saves[static_cast<std::size_t>(now) % saves.size()];
-    backups::Add(folder / "save_backups", "Card A", "alex.gci", save, now, backups::kKept, &error);
+    backups::Add(folder / "save_backups", "Card A", "alex.gci", save, now, backups::kKept, nullptr);
     ++now;
   };
   for (std::size_t i = 0; i < backups::kKept; ++i) back_up();

@@ -99,8 +99,9 @@ TEST_F(CardSave, IsRemappedWithItsExtensionFile) {
   EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
   const auto backups = engine::memcard::backups::List(root_ / "save_backups");
   ASSERT_EQ(backups.size(), 1U);
+  engine::i18n::Text error;
   ASSERT_TRUE(
-      engine::memcard::backups::Restore(backups[0], "alex.gci", CardFolder() / "alex.gci", SetupFolder(), error_));
+      engine::memcard::backups::Restore(backups[0], "alex.gci", CardFolder() / "alex.gci", SetupFolder(), error));
   EXPECT_EQ(root_.Files()["USA/Card A/alex.gci"].substr(64), std::string(file_.data.begin(), file_.data.end()));
   EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
 

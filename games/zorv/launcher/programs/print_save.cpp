@@ -7,20 +7,20 @@
 
 namespace {
 
-void Print(const std::vector<launcher::Labelled>& rows) {
-  for (const auto& [label, value] : rows) std::printf("%s: %s\n", label.c_str(), value.c_str());
+void Print(const std::vector<launcher::Fact>& rows) {
+  for (const auto& [label, value] : rows) std::printf("%s: %s\n", label.c_str(), value.English().c_str());
 }
 
-void Print(const char* title, const std::vector<std::string>& texts) {
-  for (const std::string& text : texts) std::printf("%s: %s\n", title, text.c_str());
+void Print(const char* title, const std::vector<launcher::Text>& texts) {
+  for (const launcher::Text& text : texts) std::printf("%s: %s\n", title, text.English().c_str());
 }
 
 void Print(const launcher::SaveSummary& summary) {
   std::printf("%s\n", summary.card.c_str());
   if (!summary.message.empty()) std::printf("%s\n", summary.message.English().c_str());
   Print(summary.facts);
-  for (const std::vector<std::string>& row : summary.party) {
-    for (const std::string& cell : row) std::printf("%s | ", cell.c_str());
+  for (const std::vector<launcher::Text>& row : summary.party) {
+    for (const launcher::Text& cell : row) std::printf("%s | ", cell.English().c_str());
     std::printf("\n");
   }
   Print("note", summary.notes);
@@ -40,9 +40,9 @@ int main(int argc, char** argv) {
     return 0;
   }
   launcher::GameInfo::ImportCheck check;
-  std::string error;
+  launcher::Text error;
   if (!zorv::CheckImport(path, disc, check, error)) {
-    std::printf("refused: %s\n", error.c_str());
+    std::printf("refused: %s\n", error.English().c_str());
     return 1;
   }
   std::printf("%s, as %s\n", check.trainer.c_str(), (check.folder / check.file_name).c_str());

@@ -66,7 +66,7 @@ public:
   Editor(SaveFileHook save_file_of, FreeTest is_free)
       : save_file_of_(std::move(save_file_of)), is_free_(std::move(is_free)) {}
 
-  bool Open(const fs::path& slot, const std::string& disc, Saves::EditView& view, std::string& error) {
+  bool Open(const fs::path& slot, const std::string& disc, Saves::EditView& view, Text& error) {
     Editing opened{.disc = disc};
     if (!opened.game.Read(disc, error) || !opened.on_card.Read(slot, save_file_of_(slot), error)) return false;
     opened.wanted = opened.on_card.save();
@@ -81,24 +81,27 @@ public:
     return true;
   }
 
-  std::string Set(const std::string& key, const std::string& value, Saves::EditView& view) {
-    if (!open_) return Tr("No save is open in the editor.");
+  Text Set(const std::string& key, const std::string& value, Saves::EditView& view) {
+    if (!open_) return Text("No save is open in the editor.");
     const std::vector<Tab> tabs = Tabs();
     const Field* const field = FindField(tabs, key);
-    if (field == nullptr) return base::Fmt(Tr("The editor has no row \"%s\"."), key.c_str());
-    std::string refusal = field->set(value);
+    if (field == nullptr) return Text("The editor has no row \"%s\".", key);
+    Text refusal = field->set(value);
     Show(view);
     return refusal;
   }
 
   void Reword(Saves::EditView& view) {
-    if (open_) Show(view);
+    if (!open_) return;
+    std::vector<Text> problems = std::move(view.problems);
+    Show(view);
+    view.problems = std::move(problems);
   }
 
   // A save that can no longer be read stays in view as it was, and can't be written.
   void Revert(Saves::EditView& view) {
     if (!open_) return;
-    std::string error;
+    Text error;
     if (Open(fs::path(open_->on_card.slot()), std::string(open_->disc), view, error)) return;
     open_->wanted = open_->on_card.save();
     Show(view);
@@ -106,20 +109,21 @@ public:
   }
 
   Saves::TradeResult Save(Saves::EditView& view) {
-    if (!open_) return {false, Tr("No save is open in the editor.")};
+    if (!open_) return {false, Text("No save is open in the editor.")};
     Show(view);
-    if (view.changes.empty()) return {false, Tr("No changes waiting.")};
+    if (view.changes.empty()) return {false, Text("No changes waiting.")};
     save::Save changed = open_->on_card.save();
-    if (!save::PutChanges(changed, open_->wanted)) return {false, Tr("This save has no room for one of the changes.")};
+    if (!save::PutChanges(changed, open_->wanted))
+      return {false, Text("This save has no room for one of the changes.")};
     const bool marks = view.will_mark;
-    std::string error;
+    Text error;
     if (!open_->on_card.Write(changed, marks ? playthrough::Mark::kCheatsUsed : playthrough::Mark::kNone, is_free_,
                               error)) {
       return {false, error};
     }
     Revert(view);
-    return {true, marks ? Tr("Saved, and marked as cheats used. The save as it was is among its backups.")
-                        : Tr("Saved. The save as it was is among its backups.")};
+    return {true, marks ? Text("Saved, and marked as cheats used. The save as it was is among its backups.")
+                        : Text("Saved. The save as it was is among its backups.")};
   }
 
   void Close() { open_.reset(); }

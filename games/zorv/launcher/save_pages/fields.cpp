@@ -19,7 +19,7 @@ using EditRow = launcher::GameInfo::Saves::EditRow;
 constexpr std::uint32_t kMostMoney = 9'999'999; // and coupons
 constexpr std::uint32_t kMostOfAnItem = 999;
 constexpr std::size_t kLongestName = save::layout::vorling::kNameUnits - 1;
-const std::string kTaken;
+const Text kTaken;
 
 std::optional<std::uint32_t> NumberIn(std::string_view text) {
   text = base::TrimBlanks(text);
@@ -32,7 +32,7 @@ template <typename Number>
 Field NumberField(std::string key, std::string label, Number saved, Number& wanted, std::uint32_t most) {
   const auto set = [&wanted, most](const std::string& value) {
     const std::optional<std::uint32_t> number = NumberIn(value);
-    if (!number || *number > most) return Fmt(Tr("Enter a whole number from 0 to %u."), most);
+    if (!number || *number > most) return Text("Enter a whole number from 0 to %u.", most);
     wanted = static_cast<Number>(*number);
     return kTaken;
   };
@@ -42,11 +42,11 @@ Field NumberField(std::string key, std::string label, Number saved, Number& want
 }
 
 Field NameField(std::string key, std::string label, const std::u16string& saved, std::u16string& wanted) {
-  const auto set = [&wanted](const std::string& value) -> std::string {
+  const auto set = [&wanted](const std::string& value) {
     const std::string_view typed = base::TrimBlanks(value);
     const std::u16string name = save::FromUtf8(typed);
-    if (name.empty() || name.size() > kLongestName) return Tr("A name has 1 to 10 characters.");
-    if (save::ToUtf8(name) != typed) return Tr("The game can't show one of these characters.");
+    if (name.empty() || name.size() > kLongestName) return Text("A name has 1 to 10 characters.");
+    if (save::ToUtf8(name) != typed) return Text("The game can't show one of these characters.");
     wanted = name;
     return kTaken;
   };
@@ -79,13 +79,13 @@ public:
 
   // A choice among them, and `saved` where a mod has put something else there. `take` gets the number.
   Field Choice(std::string key, std::string label, std::uint16_t saved, std::uint16_t wanted,
-               std::function<std::string(std::uint16_t)> take) const {
+               std::function<Text(std::uint16_t)> take) const {
     std::vector<Labelled> choices;
     for (const auto& [number, name] : names_) choices.push_back({std::to_string(number), name});
     if (!names_.contains(saved)) choices.push_back({std::to_string(saved), Name(saved)});
-    const auto set = [choices, take](const std::string& value) -> std::string {
+    const auto set = [choices, take](const std::string& value) {
       const bool offered = std::ranges::any_of(choices, [&](const auto& choice) { return choice.first == value; });
-      return offered ? take(static_cast<std::uint16_t>(*NumberIn(value))) : Tr("Choose one from the list.");
+      return offered ? take(static_cast<std::uint16_t>(*NumberIn(value))) : Text("Choose one from the list.");
     };
     return {.row = {.kind = EditRow::kChoice, .key = key, .label = label, .value = Name(wanted), .choices = choices},
             .old_value = Name(saved),
@@ -103,21 +103,21 @@ save::Move MoveFor(const PlainGame& game, const save::Vorling& saved, std::uint1
   return {.id = id, .pp = id != 0 ? game.rules().move_pp.at(id) : std::uint8_t{0}};
 }
 
-std::string Teach(save::Vorling& vorling, std::size_t place, save::Move move) {
+Text Teach(save::Vorling& vorling, std::size_t place, save::Move move) {
   if (vorling.moves[place].id == move.id) return kTaken;
   const auto times = [&](std::uint16_t id) { return std::ranges::count(vorling.moves, id, &save::Move::id); };
-  if (move.id != 0 && times(move.id) != 0) return Tr("It knows that move already.");
-  if (move.id == 0 && times(0) + 1 == std::ssize(vorling.moves)) return Tr("A Vorling needs at least one move.");
+  if (move.id != 0 && times(move.id) != 0) return Text("It knows that move already.");
+  if (move.id == 0 && times(0) + 1 == std::ssize(vorling.moves)) return Text("A Vorling needs at least one move.");
   vorling.moves[place] = move;
   save::CloseUpMoves(vorling);
   return kTaken;
 }
 
-std::string AddToBag(std::vector<save::BagPlace>& bag, std::uint16_t item) {
+Text AddToBag(std::vector<save::BagPlace>& bag, std::uint16_t item) {
   if (item == 0) return kTaken;
-  if (std::ranges::count(bag, item, &save::BagPlace::item) != 0) return Tr("That item is in the list already.");
+  if (std::ranges::count(bag, item, &save::BagPlace::item) != 0) return Text("That item is in the list already.");
   const auto free = std::ranges::find(bag, 0, &save::BagPlace::item);
-  if (free == bag.end()) return Tr("The bag is full.");
+  if (free == bag.end()) return Text("The bag is full.");
   *free = {item, 1};
   return kTaken;
 }
@@ -163,7 +163,7 @@ private:
   Section Member(std::size_t place) const {
     const save::Vorling& saved = saved_.party[place];
     save::Vorling& wanted = wanted_.party[place];
-    Section section{.title = Fmt("%zu. %s", place + 1, game_.SpeciesName(saved.species).c_str()),
+    Section section{.title = Fmt("%zu. %s", place + 1, game_.SpeciesName(saved.species).Words().c_str()),
                     .note = saved.IsEgg() ? Tr("Egg") : Fmt(Tr("Level %d"), saved.level),
                     .column = static_cast<std::int32_t>(place % 2)};
     if (saved.IsEgg()) return section;

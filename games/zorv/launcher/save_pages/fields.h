@@ -10,7 +10,7 @@ struct Field {
   launcher::GameInfo::Saves::EditRow row;
   std::string old_value; // as the row would show it; a field with another value is a change
   bool changes_game = true;
-  std::function<std::string(const std::string& value)> set; // gives the reason when it doesn't take the value
+  std::function<Text(const std::string& value)> set; // gives the reason when it doesn't take the value
 };
 
 struct Section {

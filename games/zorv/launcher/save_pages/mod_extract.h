@@ -10,7 +10,7 @@ using Saves = launcher::GameInfo::Saves;
 
 // Lists the creatures of `modded`, a `.gci` file or a card image. False with a sentence.
 bool Open(const std::filesystem::path& slot, const std::filesystem::path& modded, const std::string& disc,
-          Saves::MonsView& view, std::string& error);
+          Saves::MonsView& view, launcher::Text& error);
 
 // Copies those of these rows of the list: all of them, or none.
 Saves::TradeResult Import(const std::filesystem::path& slot, const std::filesystem::path& modded,

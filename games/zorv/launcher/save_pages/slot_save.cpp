@@ -1,5 +1,4 @@
 #include "games/zorv/launcher/save_pages/slot_save.h"
-#include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/card_file.h"
@@ -15,7 +14,6 @@ namespace {
 
 namespace fs = std::filesystem;
 namespace memcard = engine::memcard;
-using base::Fail;
 using base::Fmt;
 using engine::i18n::Tr;
 
@@ -23,16 +21,16 @@ bool IsName(const std::string& text) { return text.find_first_not_of("?- ") != t
 
 } // namespace
 
-bool PlainGame::Read(const std::string& disc, std::string& error) {
+bool PlainGame::Read(const std::string& disc, Text& error) {
   if (disc.empty()) {
     return Fail(error,
-                Tr("Choose your Vorling ZORV disc on the Disc page first: it has the lists of Vorling, moves and "
-                   "items."));
+                Text("Choose your Vorling ZORV disc on the Disc page first: it has the lists of Vorling, moves and "
+                     "items."));
   }
   const launcher::StopFlag never{false};
   disc_ = NamesFrom(disc, never);
   return (disc_.rules != nullptr && !disc_.failed) ||
-         Fail(error, Tr("The lists of Vorling, moves and items could not be read from the disc."));
+         Fail(error, Text("The lists of Vorling, moves and items could not be read from the disc."));
 }
 
 bool PlainGame::HasItem(std::uint32_t number) const {
@@ -43,10 +41,9 @@ bool PlainGame::HasMove(std::uint32_t number) const {
   return number != 0 && number < rules().Counts().moves && IsName(disc_.names->Move(number));
 }
 
-std::string PlainGame::SpeciesName(std::uint32_t number) const {
+Text PlainGame::SpeciesName(std::uint32_t number) const {
   const std::string name = disc_.names->Species(number);
-  return rules().FindSpecies(number) != nullptr && IsName(name) ? name
-                                                                : Fmt(Tr("Vorling #%d"), static_cast<int>(number));
+  return rules().FindSpecies(number) != nullptr && IsName(name) ? name : Text("Vorling #%d", static_cast<int>(number));
 }
 
 std::string PlainGame::ItemName(std::uint32_t number) const {
@@ -61,18 +58,18 @@ std::string PlainGame::MoveName(std::uint32_t number) const {
 
 bool IsFree(const fs::path& folder) { return PortFolderClaim_IsFree(folder.c_str()); }
 
-bool SlotSave::Read(const fs::path& slot, const fs::path& file, std::string& error) {
+bool SlotSave::Read(const fs::path& slot, const fs::path& file, Text& error) {
   slot_ = slot;
   file_ = file;
-  if (file.empty()) return Fail(error, Tr("There is no save here yet. Play and save once first."));
+  if (file.empty()) return Fail(error, Text("There is no save here yet. Play and save once first."));
   memcard::CardFile card_file;
   std::string reason = "its file can't be opened";
   if (!memcard::ReadWholeFile(file, gci_) || !memcard::ReadGci(gci_, card_file, reason) ||
       !save::ReadSave(card_file.data, save_, report_, reason)) {
-    return Fail(error, Fmt(Tr("The save on the memory card can't be read: %s"), reason.c_str()));
+    return Fail(error, Text("The save on the memory card can't be read: %s", reason));
   }
   // The disc's lists would be another game's.
-  error = WrongEditionText(save::DetectEdition(save_)).Words();
+  error = WrongEditionText(save::DetectEdition(save_));
   return error.empty();
 }
 
@@ -84,19 +81,18 @@ bool SlotSave::MakeFile(const save::Save& changed, base::Bytes& gci, std::string
   return !data.empty();
 }
 
-bool SlotSave::Write(const save::Save& changed, playthrough::Mark mark, const FreeTest& is_free,
-                     std::string& error) const {
+bool SlotSave::Write(const save::Save& changed, playthrough::Mark mark, const FreeTest& is_free, Text& error) const {
   if (!is_free(slot_) || !is_free(file_.parent_path())) {
-    return Fail(error, Tr("Close the game first: it has the memory card open."));
+    return Fail(error, Text("Close the game first: it has the memory card open."));
   }
   if (base::Bytes on_card; !memcard::ReadWholeFile(file_, on_card) || on_card != gci_) {
-    return Fail(error, Tr("This save was changed since you opened it here, so nothing was written."));
+    return Fail(error, Text("This save was changed since you opened it here, so nothing was written."));
   }
   const CardRootScope scope(slot_);
   base::Bytes gci;
   std::string reason;
   return (MakeFile(changed, gci, reason) && playthrough::CommitEditedSave(file_, gci_, gci, mark, reason)) ||
-         Fail(error, Fmt(Tr("The save was not written: %s."), reason.c_str()));
+         Fail(error, Text("The save was not written: %s.", reason));
 }
 
 } // namespace zorv

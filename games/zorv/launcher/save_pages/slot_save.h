@@ -1,6 +1,7 @@
 // The save of a slot while a page of the launcher changes it, and the disc's tables that the page goes by.
 #pragma once
 
+#include "engine/i18n/text.h"
 #include "games/zorv/card_root/edited_save.h"
 #include "games/zorv/launcher/disc_names.h"
 #include "games/zorv/save/save.h"
@@ -11,11 +12,13 @@
 
 namespace zorv {
 
+using engine::i18n::Text;
+
 // What the plain game has.
 class PlainGame {
 public:
   // False with a sentence.
-  bool Read(const std::string& disc, std::string& error);
+  bool Read(const std::string& disc, Text& error);
 
   const legality::Rules& rules() const { return *disc_.rules; }
 
@@ -24,7 +27,7 @@ public:
   bool HasMove(std::uint32_t number) const;
 
   // "item #400" and the like for what it doesn't have, and "(none)" for nothing.
-  std::string SpeciesName(std::uint32_t number) const;
+  Text SpeciesName(std::uint32_t number) const;
   std::string ItemName(std::uint32_t number) const;
   std::string MoveName(std::uint32_t number) const;
 
@@ -40,7 +43,7 @@ bool IsFree(const std::filesystem::path& folder);
 class SlotSave {
 public:
   // `file` is the save on the card of the folder `slot`; empty when there is none. False with a sentence.
-  bool Read(const std::filesystem::path& slot, const std::filesystem::path& file, std::string& error);
+  bool Read(const std::filesystem::path& slot, const std::filesystem::path& file, Text& error);
 
   const save::Save& save() const { return save_; }
   const std::filesystem::path& slot() const { return slot_; }
@@ -48,7 +51,7 @@ public:
 
   // Puts `changed` on the card, unless a game holds it or the file is no longer what was read. False with a sentence,
   // and the card as it was.
-  bool Write(const save::Save& changed, playthrough::Mark mark, const FreeTest& is_free, std::string& error) const;
+  bool Write(const save::Save& changed, playthrough::Mark mark, const FreeTest& is_free, Text& error) const;
 
 private:
   bool MakeFile(const save::Save& changed, base::Bytes& gci, std::string& reason) const;

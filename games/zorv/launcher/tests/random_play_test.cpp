@@ -213,11 +213,11 @@ private:
       const fs::path loaded = card[0];
       const std::string trainer = disk_.TrainerOf(loaded);
       base::Bytes gci;
-      std::string error;
+      engine::i18n::Text error;
       MayPushOutOldest();
       ASSERT_TRUE(engine::memcard::ReadWholeFile(loaded, gci));
       backups::Add(backups::FolderFor(subject_), "Card A", loaded.filename(), gci, now, backups::kKept, &error);
-      ASSERT_EQ(error, "");
+      ASSERT_EQ(error.English(), "");
       EXPECT_EQ(disk_.InBackups(subject_)[0], trainer);
       fs::remove(loaded);
       if (card.size() > 1 || Below(10) > 0) name = loaded.filename();
@@ -277,7 +277,7 @@ private:
     const std::size_t i = Below(before.backups.size());
     App().backup_choice = launcher::App::BackupKey(App().backups[i], App().backups[i].files[0]);
     App().RestoreBackup();
-    ASSERT_TRUE(App().backup_message_ok) << App().backup_message;
+    ASSERT_TRUE(App().backup_message_ok) << App().backup_message.English();
     Trainers card = before.card;
     if (card.empty()) card = before.backups; // which makes none
     const std::string replaced = std::exchange(card[0], before.backups[i]);
@@ -295,7 +295,7 @@ private:
       EXPECT_FALSE(App().ImportConfirm(-1));
       return;
     }
-    ASSERT_TRUE(App().ImportConfirm(launcher_->tessiv ? 1 : 0)) << App().slot_message;
+    ASSERT_TRUE(App().ImportConfirm(launcher_->tessiv ? 1 : 0)) << App().slot_message.English();
     subject_ = LoadedRoot();
     EXPECT_FALSE(before_.contains(subject_));
     EXPECT_THAT(disk_.OnCard(subject_), ElementsAre(disk_.TrainerOf(file)));
@@ -304,7 +304,7 @@ private:
   void Duplicate() {
     if (App().slots.slots.size() >= kMostSlots) return Delete();
     const fs::path source = OpenRoot(), loaded = LoadedRoot();
-    ASSERT_TRUE(App().DuplicateSlot()) << App().slot_message;
+    ASSERT_TRUE(App().DuplicateSlot()) << App().slot_message.English();
     subject_ = slots::RootOf(Folder(), App().slots.slots.back().id);
     EXPECT_FALSE(before_.contains(subject_));
     EXPECT_EQ(disk_.OnCard(subject_), before_[source].card);
@@ -314,7 +314,7 @@ private:
 
   void Delete() {
     subject_ = OpenRoot();
-    ASSERT_TRUE(App().DeleteSlot()) << App().slot_message;
+    ASSERT_TRUE(App().DeleteSlot()) << App().slot_message.English();
     EXPECT_THAT(disk_.OnCard(subject_), IsEmpty());
     EXPECT_THAT(disk_.InBackups(subject_), IsEmpty());
   }
@@ -327,7 +327,8 @@ private:
     const fs::path target = folder / (onto_a_save ? "alex.gci" : std::to_string(random_()) + ".gci");
     if (!onto_a_save) fs::create_directories(folder);
     const Trainers& saves = before_[OpenRoot()].card;
-    ASSERT_EQ(App().ExportSlot(App().open_slot, target), !onto_a_save && !saves.empty()) << App().slot_message;
+    ASSERT_EQ(App().ExportSlot(App().open_slot, target), !onto_a_save && !saves.empty())
+        << App().slot_message.English();
     if (!App().slot_message_ok) return;
     EXPECT_EQ(saves[0], disk_.TrainerOf(target));
   }
@@ -343,14 +344,14 @@ private:
 
   void Choose() {
     const std::string id = AnySlot();
-    ASSERT_TRUE(App().ChooseSlot(id)) << App().slot_message;
+    ASSERT_TRUE(App().ChooseSlot(id)) << App().slot_message.English();
     EXPECT_EQ(LoadedRoot(), slots::RootOf(Folder(), id));
   }
 
   void Rename() {
     subject_ = OpenRoot();
     const fs::path loaded = LoadedRoot();
-    ASSERT_TRUE(App().RenameSlot("Name " + std::to_string(random_()))) << App().slot_message;
+    ASSERT_TRUE(App().RenameSlot("Name " + std::to_string(random_()))) << App().slot_message.English();
     EXPECT_EQ(disk_.OnCard(subject_), before_[subject_].card);
     EXPECT_EQ(LoadedRoot(), loaded);
   }
@@ -370,7 +371,10 @@ private:
         .package = outside_.Write("package.zip", package),
         .files = {"zorv_launcher", "zorv"},
         .player_data = App().DataOfPlayer(),
-        .to_trash = [this](const fs::path& folder, std::string& error) { return App().BinFolder(folder, error); }};
+        .to_trash = [this](const fs::path& folder) {
+          launcher::Text unused;
+          return App().BinFolder(folder, unused);
+        }};
     std::string folder, error;
     ASSERT_EQ(engine::update::Install(request, folder, error, {}), running_ != "game-" + version) << error;
     if (!folder.empty() && Below(4) > 0) running_ = folder;
@@ -422,12 +426,13 @@ private:
     };
     const std::vector<slots::Slot> listed = slots::Load(Folder()).slots;
     ASSERT_EQ(App().slot_rows.size(), listed.size());
-    for (std::size_t i = 0; i < listed.size(); ++i) EXPECT_EQ(App().slot_rows[i].trainer, shown(listed[i].id));
+    for (std::size_t i = 0; i < listed.size(); ++i)
+      EXPECT_EQ(App().slot_rows[i].trainer.English(), shown(listed[i].id));
     if (App().OpenSlot() != nullptr) {
       launcher::SaveSummary summary;
       while (!App().OpenSummary(summary) || App().summary_job.Running()) std::this_thread::yield();
-      const auto trainer = std::ranges::find(summary.facts, "Trainer", &launcher::Labelled::first);
-      EXPECT_EQ(trainer != summary.facts.end() ? trainer->second : "empty", shown(App().open_slot));
+      const auto trainer = std::ranges::find(summary.facts, "Trainer", &launcher::Fact::first);
+      EXPECT_EQ(trainer != summary.facts.end() ? trainer->second.English() : "empty", shown(App().open_slot));
     }
     EXPECT_EQ(slots::RootOf(Folder(), App().slots.Active().id), LoadedRoot());
     App().LookAtBackups(true);

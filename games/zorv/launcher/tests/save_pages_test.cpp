@@ -9,6 +9,7 @@
 #include "games/zorv/launcher/languages.h"
 #include "games/zorv/launcher/saves.h"
 #include "games/zorv/launcher/tests/player_data.h"
+#include "games/zorv/launcher/tests/says.h"
 #include "games/zorv/save/places.h"
 #include "testkit/disc.h"
 #include "testkit/interrupt.h"
@@ -55,9 +56,9 @@ protected:
     slot_.Write(Beside(".ext"), saveext::Encode({.save_hash = saveext::Hash64(Data()), .id = Key()}));
   }
 
-  void Open() { ASSERT_TRUE(hooks_.edit_open(slot_.path(), Disc(), view_, error_)) << error_; }
+  void Open() { ASSERT_TRUE(hooks_.edit_open(slot_.path(), Disc(), view_, error_)) << error_.English(); }
   void Set(const std::string& key, const std::string& value) {
-    EXPECT_EQ(hooks_.edit_set(key, value, view_), "") << key;
+    EXPECT_EQ(hooks_.edit_set(key, value, view_).English(), "") << key;
   }
 
   base::Bytes Data() const {
@@ -96,7 +97,7 @@ protected:
   launcher::GameInfo info_;
   const Saves& hooks_ = info_.saves;
   Saves::EditView view_;
-  std::string error_;
+  launcher::Text error_;
   bool free_ = true;
 };
 
@@ -107,9 +108,9 @@ TEST_F(SavePagesTest, KnowTheDiscThatHasTakenThePlaceOfAnother) {
   fs::resize_file(disc, 1000);
   EXPECT_FALSE(opens());
   fs::copy_file(Disc(), disc, fs::copy_options::overwrite_existing);
-  EXPECT_TRUE(opens()) << error_;
+  EXPECT_TRUE(opens()) << error_.English();
   fs::remove(disc); // unplugged
-  EXPECT_TRUE(opens()) << error_;
+  EXPECT_TRUE(opens()) << error_.English();
 }
 
 TEST_F(SavePagesTest, TheEditorChangesWhatThePlayerDidAndNothingElse) {
@@ -216,7 +217,8 @@ TEST_F(SavePagesTest, TheEditorRefusesValuesThatTheGameCantHold) {
                                                          {"party.6.item", "20"},
                                                          {"bag.1", "1000"},
                                                          {"bag.add", "13"}};
-  for (const auto& [key, value] : refused) EXPECT_NE(hooks_.edit_set(key, value, view_), "") << key << "=" << value;
+  for (const auto& [key, value] : refused)
+    EXPECT_FALSE(hooks_.edit_set(key, value, view_).empty()) << key << "=" << value;
   EXPECT_THAT(view_.changes, IsEmpty());
 }
 
@@ -237,11 +239,11 @@ TEST_F(SavePagesTest, TheEditorLeavesEverythingAloneWhenItCantFinish) {
     const base::Bytes before = Data();
     const Saves::TradeResult result = hooks_.edit_save(view_);
     EXPECT_FALSE(result.ok);
-    EXPECT_THAT(result.text, HasSubstr(sentence));
+    EXPECT_THAT(result.text.English(), HasSubstr(sentence));
     EXPECT_TRUE(Data() == before && IsPaired() && Record().cheats_used.empty()) << sentence;
   }
   EXPECT_FALSE(hooks_.edit_open(slot_.path(), "", view_, error_));
-  EXPECT_THAT(error_, HasSubstr("Choose your Vorling ZORV disc"));
+  EXPECT_THAT(error_.English(), HasSubstr("Choose your Vorling ZORV disc"));
   EXPECT_FALSE(hooks_.edit_open(elsewhere_.path(), Disc(), view_, error_));
 }
 
@@ -291,10 +293,10 @@ TEST_F(SavePagesTest, CreaturesComeOutOfAModFitForThePlainGame) {
     NewSlot();
     const fs::path modded = elsewhere_.Write("modded.gci", MakeGci(testkit::ModdedSaveFile(order)));
     Saves::MonsView list;
-    ASSERT_TRUE(modextractpage::Open(slot_.path(), modded, Disc(), list, error_)) << error_;
+    ASSERT_TRUE(modextractpage::Open(slot_.path(), modded, Disc(), list, error_)) << error_.English();
     EXPECT_EQ(list.owner, "MODDY");
     const auto row = [](const char* problem, std::size_t losses) {
-      return testing::AllOf(testing::Field(&Saves::MonRow::problem, testing::MatchesRegex(problem)),
+      return testing::AllOf(testing::Field(&Saves::MonRow::problem, Says(testing::MatchesRegex(problem))),
                             testing::Field(&Saves::MonRow::losses, testing::SizeIs(losses)));
     };
     EXPECT_THAT(std::span(list.rows).first(5), ElementsAre(row("", 0), row("", 3), row(".*this species.", 0),
@@ -329,10 +331,11 @@ TEST_F(SavePagesTest, FullBoxesTakeNoCreature) {
   for (const save::Place& place : places | std::views::drop(save::layout::kPartyPlaces)) {
     save::PutVorling(full, place, &place == &places.back() ? save::Vorling{} : full.party[0]);
   }
-  ASSERT_TRUE(own.Write(full, playthrough::Mark::kNone, IsFree, error_)) << error_;
+  ASSERT_TRUE(own.Write(full, playthrough::Mark::kNone, IsFree, error_)) << error_.English();
 
   const fs::path modded = elsewhere_.Write("modded.gci", MakeGci(testkit::ModdedSaveFile()));
-  EXPECT_THAT(modextractpage::Import(slot_.path(), modded, Disc(), {0, 1}).text, HasSubstr("room for 1 more"));
+  EXPECT_THAT(modextractpage::Import(slot_.path(), modded, Disc(), {0, 1}).text.English(),
+              HasSubstr("room for 1 more"));
   EXPECT_TRUE(modextractpage::Import(slot_.path(), modded, Disc(), {0}).ok);
   EXPECT_FALSE(modextractpage::Import(slot_.path(), modded, Disc(), {1}).ok);
 }

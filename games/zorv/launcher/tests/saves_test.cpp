@@ -5,6 +5,7 @@
 #include "games/zorv/launcher/disc_names.h"
 #include "games/zorv/launcher/imports.h"
 #include "games/zorv/launcher/tests/player_data.h"
+#include "games/zorv/launcher/tests/says.h"
 #include "games/zorv/rulesets/rulesets.h"
 #include "testkit/cards.h"
 #include "testkit/saves.h"
@@ -45,24 +46,24 @@ protected:
   GameInfo::ImportCheck Import(const CardFile& file) { return Import(MakeGci(file)); }
   GameInfo::ImportCheck Import(const base::Bytes& bytes) {
     GameInfo::ImportCheck check;
-    error_.clear();
+    error_ = {};
     CheckImport(slot_.Write("import", bytes), "", check, error_);
     return check;
   }
 
   testkit::ScratchFolder slot_;
   launcher::StopFlag stop_{false};
-  std::string error_;
+  launcher::Text error_;
 };
 
 TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
-  EXPECT_EQ(SaveRowOf(slot_.path()).trainer, "empty");
+  EXPECT_EQ(SaveRowOf(slot_.path()).trainer.English(), "empty");
   EXPECT_EQ(SaveFileOf(slot_.path()), "");
   WriteSave();
   GameInfo::SaveRow row = SaveRowOf(slot_.path());
   EXPECT_EQ(row.state, GameInfo::SaveRow::kReadable);
-  EXPECT_EQ(row.trainer, "ALEX (boy)");
-  EXPECT_EQ(row.setup, "Faithful · Vanilla (no setup file)");
+  EXPECT_EQ(row.trainer.English(), "ALEX (boy)");
+  EXPECT_EQ(row.setup.English(), "Faithful · Vanilla (no setup file)");
   EXPECT_EQ(row.edition, "ZORV");
   EXPECT_TRUE(row.wrong_edition.empty());
   EXPECT_EQ(SaveFileOf(slot_.path()), slot_ / "USA/Card A/a.gci");
@@ -76,7 +77,7 @@ TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
   UseTessivSaves(false);
 
   slot_.Write(kRecord, std::string("{"));
-  EXPECT_EQ(SaveRowOf(slot_.path()).setup, "its setup file can't be read");
+  EXPECT_EQ(SaveRowOf(slot_.path()).setup.English(), "its setup file can't be read");
 }
 
 TEST_F(SavesTest, TellWhatTheyHold) {
@@ -87,12 +88,14 @@ TEST_F(SavesTest, TellWhatTheyHold) {
   const SaveSummary summary = ReadSaveOf(slot_.path(), "", stop_);
   EXPECT_EQ(summary.state, SaveSummary::kRead);
   EXPECT_EQ(summary.card, slot_ / "USA/Card A/a.gci");
-  EXPECT_EQ(summary.facts[0], launcher::Labelled("Game", "Vorling ZORV"));
-  EXPECT_THAT(summary.facts, Contains(Pair("Saved", "1,234 times")));
-  EXPECT_THAT(summary.party, ElementsAre(ElementsAre("Vorling #25", "MOSS", "12", "-", ""),
-                                         ElementsAre("Vorling #133", "EVE", "50", "item #13", HasSubstr("Shadow"))));
-  EXPECT_THAT(summary.notes, ElementsAre(StartsWith("Vorling and item names come from your disc")));
-  EXPECT_THAT(summary.setup, ElementsAre(Pair("Setup", "Faithful, no mods (no setup file)")));
+  EXPECT_THAT(summary.facts[0], Pair("Game", Says("Vorling ZORV")));
+  EXPECT_THAT(summary.facts, Contains(Pair("Saved", Says("1,234 times"))));
+  EXPECT_THAT(summary.party,
+              ElementsAre(ElementsAre(Says("Vorling #25"), Says("MOSS"), Says("12"), Says("-"), Says("")),
+                          ElementsAre(Says("Vorling #133"), Says("EVE"), Says("50"), Says("item #13"),
+                                      Says(HasSubstr("Shadow")))));
+  EXPECT_THAT(summary.notes, ElementsAre(Says(StartsWith("Vorling and item names come from your disc"))));
+  EXPECT_THAT(summary.setup, ElementsAre(Pair("Setup", Says("Faithful, no mods (no setup file)"))));
 }
 
 TEST_F(SavesTest, TellHowTheyArePlayed) {
@@ -104,23 +107,23 @@ TEST_F(SavesTest, TellHowTheyArePlayed) {
   rulesets::Stamp(setup);
   WriteRecord(setup);
   SaveSummary summary = ReadSaveOf(slot_.path(), "", stop_);
-  EXPECT_THAT(summary.setup, Contains(Pair("Mods", "world 1.2")));
-  EXPECT_THAT(summary.setup, Contains(Pair("Looks and sound", "looks")));
-  EXPECT_THAT(summary.setup, Contains(Pair("Looks", "your own setting")));
+  EXPECT_THAT(summary.setup, Contains(Pair("Mods", Says("world 1.2"))));
+  EXPECT_THAT(summary.setup, Contains(Pair("Looks and sound", Says("looks"))));
+  EXPECT_THAT(summary.setup, Contains(Pair("Looks", Says("your own setting"))));
   EXPECT_EQ(summary.setup_notes.size(), 3);
   EXPECT_EQ(summary.randomizer_code, "../../x");
   EXPECT_EQ(summary.spoiler_file, "");
-  EXPECT_THAT(summary.setup, Contains(Pair("Randomizer", "unknown style")));
+  EXPECT_THAT(summary.setup, Contains(Pair("Randomizer", Says("unknown style"))));
 
   setup.randomizer.seed = "ZORVR2-2A22-2222-2225-2GHZ-VQ29-RE2";
   WriteRecord(setup);
-  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).setup, Contains(Pair("Randomizer", "Classic")));
-  EXPECT_THAT(SaveRowOf(slot_.path()).setup, HasSubstr("Randomizer Classic ZORVR2-2A22"));
+  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).setup, Contains(Pair("Randomizer", Says("Classic"))));
+  EXPECT_THAT(SaveRowOf(slot_.path()).setup.English(), HasSubstr("Randomizer Classic ZORVR2-2A22"));
 
-  EXPECT_TRUE(SetLooks(summary.setup_file, "most_modern", error_)) << error_;
+  EXPECT_TRUE(SetLooks(summary.setup_file, "most_modern", error_)) << error_.English();
   EXPECT_EQ(ReadSaveOf(slot_.path(), "", stop_).looks, "most_modern");
   EXPECT_FALSE(SetLooks(summary.setup_file, "plaster", error_));
-  EXPECT_EQ(error_, "This playthrough has no looks choice to change.");
+  EXPECT_EQ(error_.English(), "This playthrough has no looks choice to change.");
 }
 
 TEST_F(SavesTest, KeepTheRulesOfANewerVersionWithOtherLooks) {
@@ -131,12 +134,13 @@ TEST_F(SavesTest, KeepTheRulesOfANewerVersionWithOtherLooks) {
   setup.rule_set.gens = {3, 4, 8};
   setup.rule_set.looks.pins = {{25, "newest"}};
   WriteRecord(setup);
-  ASSERT_TRUE(SetLooks(slot_ / kRecord, "most_modern", error_)) << error_;
+  ASSERT_TRUE(SetLooks(slot_ / kRecord, "most_modern", error_)) << error_.English();
   const engine::rulesets::LooksPreset& looks = *rulesets::Registry().FindPreset("most_modern");
   setup.rule_set.looks.style = looks.id;
   setup.rule_set.looks.sources = looks.sources;
   engine::playthrough::Setup changed;
-  ASSERT_TRUE(engine::playthrough::ReadFile(slot_ / kRecord, changed, error_)) << error_;
+  std::string unread;
+  ASSERT_TRUE(engine::playthrough::ReadFile(slot_ / kRecord, changed, unread)) << unread;
   EXPECT_EQ(changed.rule_set.Canonical(), setup.rule_set.Canonical());
 }
 
@@ -148,22 +152,23 @@ TEST_F(SavesTest, ComeFromOtherRegionsAndTools) {
 
   check = Import(MakeSaveFile({}, "GQVP"));
   EXPECT_THAT(std::string(check.gci.begin(), check.gci.begin() + 4), "GQVE");
-  EXPECT_THAT(check.summary.notes, Contains(StartsWith("This is a save of the European game (English)")));
+  EXPECT_THAT(check.summary.notes, Contains(Says(StartsWith("This is a save of the European game (English)"))));
 
   testkit::MadeUpSave japanese;
   japanese.japanese = true;
   check = Import(MakeSaveFile(japanese, "GQVJ"));
-  EXPECT_THAT(check.summary.notes, ElementsAre(StartsWith("Vorling and item names"), HasSubstr("Japanese game. It was"),
-                                               StartsWith("Where you stood"), StartsWith("The game text is English")));
+  EXPECT_THAT(check.summary.notes,
+              ElementsAre(Says(StartsWith("Vorling and item names")), Says(HasSubstr("Japanese game. It was")),
+                          Says(StartsWith("Where you stood")), Says(StartsWith("The game text is English"))));
   slot_.Write("USA/Card A/a.gci", check.gci);
   EXPECT_EQ(SaveRowOf(slot_.path()).state, GameInfo::SaveRow::kReadable);
   Import(MakeSaveFile(japanese));
-  EXPECT_THAT(error_, StartsWith("This file says it is from the USA game"));
+  EXPECT_THAT(error_.English(), StartsWith("This file says it is from the USA game"));
 
   testkit::MadeUpSave from_pc;
   from_pc.order = save::ByteOrder::kPc;
   check = Import(MakeSaveFile(from_pc));
-  EXPECT_THAT(check.summary.notes[0], HasSubstr("PC port's byte order"));
+  EXPECT_THAT(check.summary.notes[0].English(), HasSubstr("PC port's byte order"));
   EXPECT_FALSE(check.gci.empty());
 }
 
@@ -171,15 +176,15 @@ TEST_F(SavesTest, AreRefusedWithAReason) {
   testkit::MadeUpSave tessiv;
   tessiv.edition = save::Edition::kTessiv;
   Import(MakeSaveFile(tessiv));
-  EXPECT_THAT(error_, StartsWith("This save is from Vorling Tessiv"));
+  EXPECT_THAT(error_.English(), StartsWith("This save is from Vorling Tessiv"));
   Import(MakeSaveFile({}, "GQVK"));
-  EXPECT_THAT(error_, HasSubstr("another region's game (GQVK)"));
+  EXPECT_THAT(error_.English(), HasSubstr("another region's game (GQVK)"));
   Import(testkit::MakeCardFile("GXXE", "other_game", {}));
-  EXPECT_EQ(error_, "This save file is not a Vorling ZORV save (it is \"other_game\" of game GXXE).");
+  EXPECT_EQ(error_.English(), "This save file is not a Vorling ZORV save (it is \"other_game\" of game GXXE).");
   CardFile damaged = MakeSaveFile();
   for (const std::size_t at : {0x10000, 0x40000}) damaged.data[at] ^= 1;
   Import(damaged);
-  EXPECT_THAT(error_, StartsWith("The Vorling ZORV save in this file can't be read: "));
+  EXPECT_THAT(error_.English(), StartsWith("The Vorling ZORV save in this file can't be read: "));
 }
 
 TEST_F(SavesTest, AreFoundInAnEmulatorsFolders) {

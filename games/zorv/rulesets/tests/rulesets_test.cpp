@@ -107,8 +107,8 @@ TEST(Looks, AreRankedAndNamed) {
   EXPECT_THAT(LayerOrderOf({.sources = {"nuvo", "cm", "zorv"}}, false), ElementsAre("cm", "nuvo"));
   EXPECT_STREQ(SourceLayer("cm")->folder, "cmr");
   EXPECT_EQ(SourceLayer("zorv"), nullptr);
-  EXPECT_EQ(text::StyleName("most_modern"), "Most modern");
-  EXPECT_EQ(text::StyleName(""), "Custom...");
+  EXPECT_EQ(text::StyleName("most_modern").English(), "Most modern");
+  EXPECT_EQ(text::StyleName("").English(), "Custom...");
 }
 
 TEST(NationalNumbers, HaveAGeneration) {
