@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,10 +20,10 @@ using ZipEntry = zip::Entry;
 // Whether the archive may be unpacked. Fills `entries`, if given, as far as the directory can be read.
 bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std::vector<ZipEntry>* entries = nullptr);
 
-// Scans first, overwrites nothing and leaves junk out. False with a phrase in `error`; what was written until then
-// stays for the caller to remove.
-bool ExtractZip(base::ByteView zip, const std::filesystem::path& folder, const SafetyLimits& limits,
-                std::string& error);
+// Scans first, overwrites nothing and leaves junk out. False with a phrase in `error`, also when `stop` told it to end;
+// what was written until then stays for the caller to remove.
+bool ExtractZip(base::ByteView zip, const std::filesystem::path& folder, const SafetyLimits& limits, std::string& error,
+                const std::function<bool()>& stop = {});
 
 // Scans, unpacks into `folder` and checks the mod there. True when no problem was found in all that; the report's
 // folder is then the mod's. What was unpacked stays for the caller to remove, whatever the answer.

@@ -1,3 +1,4 @@
+#include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "engine/modcheck/archive.h"
@@ -133,7 +134,8 @@ fs::path FolderOfMod(const fs::path& unpacked) {
 
 } // namespace
 
-bool ExtractZip(base::ByteView zip, const fs::path& folder, const SafetyLimits& limits, std::string& error) {
+bool ExtractZip(base::ByteView zip, const fs::path& folder, const SafetyLimits& limits, std::string& error,
+                const std::function<bool()>& stop) {
   std::vector<ZipEntry> directory;
   if (!ReadDirectory(zip, directory, error)) return false;
   Report report;
@@ -144,6 +146,7 @@ bool ExtractZip(base::ByteView zip, const fs::path& folder, const SafetyLimits& 
   }
   Extraction extraction(zip, folder, limits.max_total_bytes, error);
   return std::all_of(directory.begin(), directory.end(), [&](const ZipEntry& entry) {
+    if (stop && stop()) return base::Fail(error, "stopped");
     return mods::IsJunkPath(entry.BareName()) || extraction.Write(entry);
   });
 }
@@ -157,7 +160,7 @@ bool CheckAndExtractArchive(base::ByteView zip, const fs::path& folder, const Op
     report.Note("junk", entry.name, 0, "an editor or system leftover; it is not unpacked");
   }
   std::string error;
-  if (!ExtractZip(zip, folder, limits, error)) {
+  if (!ExtractZip(zip, folder, limits, error, options.stop)) {
     report.Unsafe(Severity::problem, "zip-extract", "", 0, error);
     return false;
   }

@@ -28,6 +28,7 @@ public:
     JudgeOtherName(entry.other_name);
     JudgeAttributes();
     JudgeRepeat();
+    JudgeOwnHeader();
     entry.is_folder ? JudgeFolder() : JudgeFile();
     CountFolders();
     entry_ = nullptr;
@@ -126,8 +127,8 @@ private:
     if (reason.starts_with("part of a Mac")) Refuse("program-file", "this folder is " + reason);
   }
 
-  void JudgeFile() {
-    JudgeSize();
+  // Programs that unpack an archive while they read it go by this alone.
+  void JudgeOwnHeader() {
     const std::optional<ZipEntryData> data = FindEntryData(zip_, *entry_);
     if (data) ranges_.emplace_back(entry_->local_offset, data->end);
     if (!data) {
@@ -138,6 +139,10 @@ private:
     } else if (!entry_->other_name) {
       JudgeOtherName(data->other_name);
     }
+  }
+
+  void JudgeFile() {
+    JudgeSize();
     if (const std::string reason = ExecutableNameReason(entry_->name); !reason.empty()) {
       Refuse("program-file", "this is " + reason + ": mods may not contain programs");
     }
@@ -149,10 +154,10 @@ private:
     packed_size_ += entry_->packed_size;
   }
 
-  // With those that have no entry of their own: a file makes all that it lies in.
+  // With those that have no entry of their own: a file makes all that it lies in. "a" and "A" are two on some systems.
   void CountFolders() {
     if (entry_->name.size() > limits_.max_path_bytes) return; // refused already
-    std::string folder = base::AsciiLower(entry_->name);
+    std::string folder = entry_->name;
     for (std::size_t end = folder.rfind('/'); end != folder.npos; end = folder.rfind('/')) {
       folder.resize(end);
       if (folders_.size() > limits_.max_entries || !folders_.insert(folder).second) return;
@@ -179,8 +184,8 @@ private:
   Report& report_;
   const ZipEntry* entry_ = nullptr;
   std::unordered_map<std::string, const std::string*> names_; // as they were met first, by their small letters
-  std::unordered_set<std::string> folders_;                   // by their small letters
-  std::vector<Range> ranges_;                                 // of the files
+  std::unordered_set<std::string> folders_;
+  std::vector<Range> ranges_;
   std::uint64_t files_ = 0;
   std::uint64_t size_ = 0;
   std::uint64_t packed_size_ = 0;

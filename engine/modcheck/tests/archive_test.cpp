@@ -59,6 +59,7 @@ TEST_F(Archive, RefusesByTheDirectoryWhatIsNoPlainFileOfAMod) {
       {{.name = "x", .content = std::string(2 * kMega, 'x')}, "zip-bomb", "times its packed size"},
       {{.name = "x", .size = 600 * kMega, .packed_size = 1 << 30}, "zip-file-too-big", "600 MB; the most is 512 MB"},
       {{.name = "x", .name_before_data = "y"}, "zip-name-mismatch", "(\"y\")"},
+      {{.name = "notes/", .name_before_data = "setup.exe"}, "zip-name-mismatch", "(\"setup.exe\")"},
       {{.name = "notes.bak", .other_name = "setup.exe"}, "zip-name-mismatch", "(\"setup.exe\")"},
       {{.name = "notes.bak", .other_name_before_data = "setup.exe"}, "zip-name-mismatch", "(\"setup.exe\")"},
       {{.name = "a", .other_name = "a", .other_name_before_data = "a"}, nullptr, nullptr},
@@ -105,9 +106,10 @@ TEST_F(Archive, RefusesTooMuchInAll) {
   EXPECT_THAT(many.findings, ElementsAre(Field(&Finding::text, HasSubstr("5001 entries"))));
 
   std::vector<ZipFile> deep;
-  for (int i = 0; i < 100; ++i) {
-    ZipFile& file = deep.emplace_back(ZipFile{.name = std::to_string(i)});
+  for (int i = 0; i < 100; ++i) { // half of them differ from the others in their letters' case
+    ZipFile& file = deep.emplace_back(ZipFile{.name = (i % 2 == 0 ? "x" : "X") + std::to_string(i / 2)});
     for (int k = 0; k < 50; ++k) file.name += "/x";
+    file.name += std::to_string(i);
   }
   Report folders;
   EXPECT_FALSE(ScanZip(MakeZip(deep), {}, folders));
@@ -161,6 +163,8 @@ TEST_F(Archive, UnpacksEveryEntry) {
   std::string error;
   EXPECT_FALSE(ExtractZip(zip, scratch_ / "out", {}, error));
   EXPECT_EQ(error, "the file already exists: data/a.json");
+  EXPECT_FALSE(ExtractZip(zip, scratch_ / "new", {}, error, [] { return true; }));
+  EXPECT_THAT(scratch_ / "new", testing::Truly([](const auto& folder) { return std::filesystem::is_empty(folder); }));
 }
 
 TEST_F(Archive, StopsAtEntriesThatLie) {
