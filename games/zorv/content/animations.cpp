@@ -12,8 +12,9 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-constexpr const char* kWhole = "animation";
-constexpr const char* kParts[] = {"animation_attack", "animation_damage", "animation_status"};
+constexpr const char* kSettings[] = {"animation", "animation_attack", "animation_damage", "animation_status"};
+constexpr const char* kWhole = kSettings[0];
+constexpr std::span kParts = std::span(kSettings).subspan<1>();
 constexpr const char* kAnimation = "wazawzxdataId"; // of a move
 constexpr std::uint32_t kFirstAnimation = 373;
 constexpr std::uint16_t kNone = 0xFFFF;
@@ -23,6 +24,9 @@ public:
   explicit Animations(Step& step)
       : step_(step), moves_(step.job, "move", "waza_data"),
         next_(content::NextRow(step.job, "waza_wzx_data", kFirstAnimation + step.taken.animations)) {}
+
+  // Places in the job's rows.
+  std::vector<std::size_t> Moves() const { return moves_.BehindThoseTheyName(kSettings, content::Match::kFirst); }
 
   void Give(AddedRow& row) {
     const bool is_combined = std::ranges::any_of(kParts, [&](const char* key) { return FindSetting(row, key); });
@@ -95,9 +99,7 @@ private:
 
 void AddAnimations(Step& step) {
   Animations animations(step);
-  for (AddedRow& row : *step.job.rows) {
-    if (row.table == "waza_data") animations.Give(row);
-  }
+  for (const std::size_t place : animations.Moves()) animations.Give((*step.job.rows)[place]);
 }
 
 } // namespace zorv::species

@@ -228,15 +228,13 @@ private:
 void AddCries(Step& step) {
   Cries cries(step);
   std::vector<std::pair<std::size_t, std::string>> of_species;
-  for (const std::size_t place : step.species) {
+  for (const std::size_t place : step.SpeciesWith("cry")) {
     if (step.job.IsStopped()) return;
-    const AddedRow& row = (*step.job.rows)[place];
-    const std::string* const cry = FindSetting(row, "cry");
-    if (cry == nullptr) continue;
-    if (base::AsciiLower(*cry).ends_with(".wav")) {
-      cries.TakeFromFile(place, *cry);
+    const std::string& cry = *FindSetting((*step.job.rows)[place], "cry");
+    if (base::AsciiLower(cry).ends_with(".wav")) {
+      cries.TakeFromFile(place, cry);
     } else {
-      of_species.emplace_back(place, *cry);
+      of_species.emplace_back(place, cry);
     }
   }
   cries.Finish();

@@ -76,6 +76,11 @@ public:
   FaceBuilder(RowsJob& job, const DataField& field, std::uint32_t next_row)
       : job_(job), species_(job, "species", "vorling_data"), field_(field), next_row_(next_row) {}
 
+  // Places in the job's rows.
+  std::vector<std::size_t> Species() const {
+    return species_.BehindThoseTheyName({&kSetting, 1}, content::Match::kLast);
+  }
+
   void Give(AddedRow& row) {
     const std::string face = row.settings.at(kSetting);
     std::string error;
@@ -219,7 +224,7 @@ void BuildFaces(RowsJob& job) {
                                        "disc; the species keep the face of the one they copy."));
   }
   FaceBuilder builder(job, *field, content::NextRow(job, kFaceTable, faces.count() + sFaceRowsTaken));
-  for (const auto& [place, original] : originals) {
+  for (const std::size_t place : builder.Species()) {
     if (!job.IsStopped()) builder.Give((*job.rows)[place]);
   }
   if (builder.Finish()) return;

@@ -165,9 +165,9 @@ private:
 
 void AddModels(Step& step) {
   Models models(step);
-  for (const std::size_t place : step.species) {
+  for (const std::size_t place : step.SpeciesWith("model")) {
     AddedRow& row = (*step.job.rows)[place];
-    if (const std::string* const model = FindSetting(row, "model")) models.Give(row, *model);
+    models.Give(row, *FindSetting(row, "model"));
   }
   models.Finish();
 }

@@ -27,6 +27,10 @@ bool Step::CopyFromSpecies(AddedRow& row, const std::string& name, std::initiali
   return true;
 }
 
+std::vector<std::size_t> Step::SpeciesWith(const char* setting) const {
+  return named_species.BehindThoseTheyName({&setting, 1}, content::Match::kFirst);
+}
+
 const std::string* FindSetting(const AddedRow& row, const char* key) {
   const auto setting = row.settings.find(key);
   return setting == row.settings.end() ? nullptr : &setting->second;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 namespace zorv::content {
 namespace {
@@ -87,6 +88,7 @@ NamedRows::NamedRows(const RowsJob& job, std::string_view list, std::string_view
   for (std::size_t place = 0; place < rows_.size(); ++place) {
     const AddedRow& row = rows_[place];
     if (row.table != table) continue;
+    in_order_.push_back(place);
     places_.emplace(row.id, place);
     added_[engine::mods::NameKey(row.name)].push_back(row.id);
   }
@@ -119,6 +121,30 @@ std::optional<std::uint32_t> NamedRows::NumberOf(const std::string& text, const 
     }
   }
   return std::nullopt;
+}
+
+std::vector<std::size_t> NamedRows::BehindThoseTheyName(std::span<const char* const> settings, Match match) const {
+  std::vector<std::size_t> ordered;
+  std::set<std::size_t> met, done;
+  std::vector<std::size_t> waiting(in_order_.rbegin(), in_order_.rend()); // the last one is next
+  while (!waiting.empty()) {
+    const std::size_t place = waiting.back();
+    const AddedRow& row = rows_[place];
+    const bool is_new = met.insert(place).second;
+    bool has_setting = false;
+    for (const char* const key : settings) {
+      const auto setting = row.settings.find(key);
+      if (setting == row.settings.end()) continue;
+      has_setting = true;
+      const std::optional<std::uint32_t> number = is_new ? NumberOf(setting->second, row, match) : std::nullopt;
+      const auto named = number ? places_.find(*number) : places_.end();
+      if (named != places_.end() && !met.contains(named->second)) waiting.push_back(named->second);
+    }
+    if (is_new) continue; // it is met again once those that it names are done
+    waiting.pop_back();
+    if (has_setting && done.insert(place).second) ordered.push_back(place);
+  }
+  return ordered;
 }
 
 std::optional<Archives> Archives::Read(const RowsJob& job) {

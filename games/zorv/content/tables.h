@@ -62,6 +62,11 @@ public:
   // game's; a name never means `self`, the row that asks.
   std::optional<base::Bytes> Find(const std::string& text, const AddedRow& self, Match match) const;
 
+  // Places in the job's rows: those that mods add with any of these settings. Each comes behind the rows that its
+  // settings name, so that what it takes over from them is theirs for good. Where rows name each other in a circle, one
+  // is first.
+  std::vector<std::size_t> BehindThoseTheyName(std::span<const char* const> settings, Match match) const;
+
   const GameTable& table() const { return table_; }
 
 private:
@@ -69,7 +74,8 @@ private:
 
   const std::vector<AddedRow>& rows_;
   GameTable table_;
-  std::map<std::uint32_t, std::size_t> places_; // of the added rows in `rows_`, by number
+  std::vector<std::size_t> in_order_;           // places of the added rows in `rows_`
+  std::map<std::uint32_t, std::size_t> places_; // the same, by number
   // Numbers, by `NameKey`.
   std::map<std::string, std::vector<std::uint32_t>> added_;
   std::map<std::string, std::vector<std::uint32_t>> of_game_;

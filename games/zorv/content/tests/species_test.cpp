@@ -38,6 +38,7 @@ TEST_F(ModSpecies, ShareWhatComesFromOneFileAndTakeFromOthers) {
   Write("one/a.png", testkit::MakePng(testkit::DrawFace(20, 43, {9, 99, 9, 255})));
   Write("one/a.wav", Wav());
   Write("one/a.pkx", Model(340));
+  Add("one", "Above", "'face': 'dee', 'model': 'dee', 'cry': 'dee'"); // which come later, by way of each other
   Add("one", "Ay", "'face': 'a.PNG', 'model': 'a.pkx', 'cry': 'a.wav'");
   std::filesystem::rename(home_ / "mods/one/a.png", home_ / "mods/one/a.PNG");
   Add("one", "Bee", "'face': 'a.PNG', 'model': 'a.pkx', 'cry': 'a.wav'");
@@ -46,12 +47,11 @@ TEST_F(ModSpecies, ShareWhatComesFromOneFileAndTakeFromOthers) {
   Load({"one"});
   EXPECT_THAT(Told(), IsEmpty());
   const auto rows = Rows("vorling_data");
-  ASSERT_EQ(rows.size(), 4U);
-  EXPECT_EQ(WithoutName(rows[0]), WithoutName(rows[3]));
-  EXPECT_EQ(WithoutName(rows[0]), WithoutName(rows[1]));
+  ASSERT_EQ(rows.size(), 5U);
+  for (const int like : {1, 2, 4}) EXPECT_EQ(WithoutName(rows[0]), WithoutName(rows[like])) << rows[like]->name;
   for (const AddedRow* const row : rows) EXPECT_EQ(U32(row, 44), 419U) << row->name;
-  EXPECT_THAT((std::vector{U16(rows[0], 12), U16(rows[1], 12)}), ElementsAre(1507, 1507));
-  EXPECT_NE(U16(rows[2], 12), 1507U);
+  EXPECT_THAT((std::vector{U16(rows[1], 12), U16(rows[2], 12)}), ElementsAre(1507, 1507));
+  EXPECT_NE(U16(rows[3], 12), 1507U);
   EXPECT_EQ(Rows("zibb_face").size(), 2U);
   EXPECT_EQ(Rows("vorling_pkx_data").size(), 1U);
   EXPECT_EQ(Rows("snd_file").size(), 1U);
@@ -109,6 +109,7 @@ TEST_F(ModSpecies, KeepWhatTheyCopyWhenASettingIsNoGood) {
 
 TEST_F(ModSpecies, MovesCombineAnimations) {
   Write("one/data/moves.json", R"({'add': {'moves': {
+    'Above': {'copy': 'Tackle', 'text': {'name': 'd'}, 'animation': 'Parts'},
     'Whole': {'copy': 'Tackle', 'text': {'name': 'a'}, 'animation': 'Rock Toss'},
     'Parts': {'copy': 'Tackle', 'text': {'name': 'b'}, 'animation': 'Spark', 'animation_damage': 'None',
               'animation_status': 'Whole'},
@@ -116,7 +117,8 @@ TEST_F(ModSpecies, MovesCombineAnimations) {
   Load({"one"});
   EXPECT_THAT(Told(), ElementsAre(HasSubstr("the animation_attack of \"Wrong\"")));
   const auto moves = Rows("waza_data");
-  EXPECT_THAT((std::vector{U32(moves[0], 48), U32(moves[1], 48), U32(moves[2], 48)}), ElementsAre(5, 373, 1));
+  EXPECT_THAT((std::vector{U32(moves[0], 48), U32(moves[1], 48), U32(moves[2], 48), U32(moves[3], 48)}),
+              ElementsAre(373, 5, 373, 1));
   EXPECT_EQ(Rows("waza_wzx_data").at(0)->bytes, (base::Bytes{0, 6, 0xFF, 0xFF, 0, 5}));
 }
 
