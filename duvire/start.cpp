@@ -45,7 +45,7 @@ bool webgpu::initialize(DuvireBackend backend, bool allow_software_adapter) {
 
 void webgpu::shutdown() {
   g_initialized = false;
-  gfx::gpu_synchronize();
+  gfx::render_worker::synchronize();
   gpu_prof::shutdown();
   gfx::present::shutdown();
   gfx::efb::shutdown();

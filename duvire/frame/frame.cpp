@@ -108,7 +108,4 @@ void end_frame(SubmitFrame submit) {
       id, [packet = std::move(g_packet), submit = std::move(submit)] { execute_frame(*packet, submit); });
 }
 
-void gpu_synchronize() { render_worker::synchronize(); }
-void synchronize() { render_worker::synchronize(); }
-
 } // namespace duvire::gfx

@@ -47,10 +47,6 @@ const char* full_buffer(const BufferNeeds& needs, Claim claim);
 
 std::size_t storage_used();
 std::size_t storage_capacity();
-// Up to the last byte.
-bool storage_has_room(std::size_t length);
-// The fullest of the four buffers, from 0 to 1.
-float frame_buffer_use();
 
 // Rows stand at a pitch of their length rounded up to 256.
 struct TextureUpload {

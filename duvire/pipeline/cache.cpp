@@ -305,7 +305,6 @@ void initialize_pipeline_cache(bool allowThread) {
 void shutdown_pipeline_cache() { cache().stop(); }
 void begin_pipeline_frame() { cache().begin_frame(); }
 void end_pipeline_frame() { cache().end_frame(); }
-void rebuild_pipeline_cache() { cache().queue_all_known(); }
 
 std::uint64_t find_pipeline(const clear::PipelineConfig& config, const RenderTargetLayout& layout, bool wait) {
   return cache().find(config, layout, wait);

@@ -22,8 +22,6 @@ void initialize_pipeline_cache(bool allowThread = true);
 void shutdown_pipeline_cache();
 void begin_pipeline_frame();
 void end_pipeline_frame();
-// Queues every known key for the scene's present layouts.
-void rebuild_pipeline_cache();
 
 // The handle of a key's pipeline in passes of this layout. With `wait`, it is compiled on return.
 std::uint64_t find_pipeline(const clear::PipelineConfig& config, const RenderTargetLayout& layout, bool wait);

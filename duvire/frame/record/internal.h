@@ -47,7 +47,6 @@ struct Recorder {
   webgpu::TextureWithSampler xfb;
   bool display_copied = false; // ever
   bool normals_requested = false;
-  bool suppress_worker = false;
   std::set<std::string_view> reported_obstacles; // to copies; each is told once
 };
 

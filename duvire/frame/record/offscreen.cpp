@@ -112,16 +112,5 @@ void clear_offscreen_cache() { g_offscreen_cache.clear(); }
 
 CacheUse testing::offscreen_cache_stats() { return g_offscreen_cache.use(); }
 
-bool testing::is_offscreen_cached(std::uint32_t width, std::uint32_t height, wgpu::TextureFormat color,
-                                  wgpu::TextureFormat depth) {
-  return g_offscreen_cache.contains({{width, height}, color, depth});
-}
-
-void testing::seed_offscreen_cache(std::uint32_t width, std::uint32_t height, wgpu::TextureFormat color,
-                                   wgpu::TextureFormat depth) {
-  const OffscreenCacheKey key{{width, height}, color, depth};
-  g_offscreen_cache.insert(key, {}, key.cost());
-}
-
 } // namespace detail
 } // namespace duvire::gfx

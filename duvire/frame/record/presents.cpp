@@ -37,12 +37,9 @@ present::Request& record_present(const present::TargetSnapshot& target, TextureW
   return g_recorder.packet->presents.emplace_back(present::Request{target, std::move(source), viewport});
 }
 
-const present::Request* find_request(std::uint64_t target) {
-  if (g_recorder.packet == nullptr) return nullptr;
-  for (const present::Request& request : g_recorder.packet->presents) {
-    if (request.target.id == target) return &request;
-  }
-  return nullptr;
+bool is_presented(std::uint64_t target) {
+  return std::ranges::any_of(g_recorder.packet->presents,
+                             [&](const present::Request& request) { return request.target.id == target; });
 }
 
 bool has_room_to_resample() { return !full_buffer({.uniform = sizeof(webgpu::ResampleUniform)}, Claim::Copy); }
@@ -52,7 +49,7 @@ const char* present_obstacle(std::uint64_t id, const present::TargetSnapshot& ta
   if (id != 0 && (id == xfb_target() || id == g_recorder.packet->efb.xfb.id)) {
     return "the primary XFB is presented at frame end";
   }
-  if (find_request(id) != nullptr) return "target has already been presented this frame";
+  if (is_presented(id)) return "target has already been presented this frame";
   if (!target) return "invalid or retired target";
   if (!g_recorder.pass->targets.copy_color.texture) return "the pass has no picture to present";
   if (!has_room_to_resample()) return "the frame's uniform buffer is full";
@@ -104,11 +101,6 @@ void record_xfb_present(imgui::DrawData overlay, wgpu::BindGroup bind_group, boo
   request.compose = compose;
   request.xfb = true;
   request.overlay = std::move(overlay);
-}
-
-TextureWithSampler testing::recorded_present_source(std::uint64_t target) {
-  const present::Request* const request = find_request(target);
-  return request != nullptr ? request->source : TextureWithSampler{};
 }
 
 } // namespace detail

@@ -21,11 +21,5 @@ void record_xfb_present(imgui::DrawData overlay, wgpu::BindGroup bind_group, boo
 // The XFB; the EFB's colour while there is none.
 webgpu::TextureWithSampler xfb_present_source();
 
-namespace testing {
-
-// Empty when the frame has no request for the target.
-webgpu::TextureWithSampler recorded_present_source(std::uint64_t target);
-
-} // namespace testing
 } // namespace detail
 } // namespace duvire::gfx

@@ -61,11 +61,5 @@ void begin_recording(FramePacket& packet);
 void end_recording();
 void shutdown_recording();
 
-namespace testing {
-
-// Operations are recorded, and not handed over.
-void suppress_render_worker(bool suppress);
-
-} // namespace testing
 } // namespace detail
 } // namespace duvire::gfx

@@ -149,13 +149,6 @@ void bind_map(gfx::TextureBind& bind, const GXTexObj_& object) {
 
 } // namespace
 
-TextureHandle resolve_static_texture(const GXTexObj_& object) { return resolve_static(object, nullptr); }
-
-TextureHandle resolve_static_palette_texture(const GXTexObj_& object, const GXTlutObj_& tlut) {
-  if (!gfx::is_palette_format(object.image_format()) || palette_of(tlut).empty()) return nullptr;
-  return resolve_static(object, &tlut);
-}
-
 std::uint64_t current_bind_generation() {
   apply_pending_invalidations();
   return s_bind_generation;

@@ -47,10 +47,6 @@ const TextureStats* texture_stats();
 
 namespace texture {
 
-// Empty for a texture that can't be read or made.
-gfx::TextureHandle resolve_static_texture(const GXTexObj_& object);
-gfx::TextureHandle resolve_static_palette_texture(const GXTexObj_& object, const GXTlutObj_& tlut);
-
 // Never 0. When it has changed, the maps must be resolved again.
 std::uint64_t current_bind_generation();
 

@@ -54,11 +54,6 @@ CopyTextureRef& resolve_copy_texture(const CopyTextureKey& key) {
   return latest;
 }
 
-void set_copy_cache_budget_for_testing(std::uint64_t bytes) {
-  s_copy_cache.set_budget(bytes);
-  refresh_copy_gauges();
-}
-
 void age_copy_textures() { s_copy_cache.age(); }
 
 void refresh_copy_gauges() {

@@ -13,7 +13,6 @@ namespace texture {
 CopyTextureRef& resolve_copy_texture(const CopyTextureKey& key);
 // Null when no copy to the address has a texture.
 const CopyTextureRef* copy_at(const void* address);
-void set_copy_cache_budget_for_testing(std::uint64_t bytes);
 
 } // namespace texture
 
