@@ -158,8 +158,7 @@ struct Wrapped {
 constexpr std::array<Wrapped, 2> kWrapped = {{
     {"DATELGC_SAVE", 128, Container::kSav,
      "This is a Datel / Action Replay .sav file, but its contents don't add up. In Dolphin's memory card manager, or "
-     "on "
-     "the console, export the save as a .gci file instead."},
+     "on the console, export the save as a .gci file instead."},
     {"GCSAVE", 272, Container::kGcs,
      "This is a GameShark .gcs file, but its contents don't add up. Export the save as a .gci file instead."},
 }};

@@ -21,8 +21,7 @@ constexpr std::string_view kHeader =
     "; Mods: which are on, and in which order (see the mods folder next to this file).\n"
     "; A newly found mod is added here switched off; change \"off\" to \"on\" to use it.\n"
     "; When two mods replace the same file, the one further down wins.\n"
-    "; \"profile\" picks which list below is used; add more [profile <name>] lists to "
-    "switch quickly.\n";
+    "; \"profile\" picks which list below is used; add more [profile <name>] lists to switch quickly.\n";
 
 // Without the blanks around it and the carriage return of a line written elsewhere.
 std::string_view Trim(std::string_view text) {

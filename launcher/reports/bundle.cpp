@@ -121,11 +121,11 @@ private:
 std::string ShortSessionNote(const Session& session, const Session& previous, Translate translate) {
   const char* const note = session.recording.empty()
                                ? TrLater("This session is very short (the game never got to play), so the session "
-                                         "before it (%s) is put in too, in "
-                                         "\"previous session\": the problem was most likely in that one.")
+                                         "before it (%s) is put in too, in \"previous session\": the problem was most "
+                                         "likely in that one.")
                                : TrLater("This session is very short (under 10 seconds of game), so the session before "
-                                         "it (%s) is put in too, in "
-                                         "\"previous session\": the problem was most likely in that one.");
+                                         "it (%s) is put in too, in \"previous session\": the problem was most likely "
+                                         "in that one.");
   return Fmt(translate(note), previous.started.c_str());
 }
 

@@ -147,8 +147,7 @@ void DescribeSiblingImport(GameInfo::Saves& saves) {
   saves.sibling_import_label = "Brimhall import";
   saves.sibling_import_text =
       "Copy Vorling out of a Vorling Brimhall (USA) save into the PC boxes of this save. The Brimhall save is only "
-      "read. "
-      "Look at what each Vorling loses on the way before you confirm; Vorling that can't come say why.";
+      "read. Look at what each Vorling loses on the way before you confirm; Vorling that can't come say why.";
   saves.sibling_import_choose = "Choose a Brimhall save...";
   saves.sibling_import_source = "Brimhall save of";
   saves.sibling_import_stays = "Stays in the Brimhall save:";

@@ -28,9 +28,8 @@ constexpr const char* kEncryptedCartridge = TrLater(
     "That dump is encrypted. The converter only reads decrypted dumps and does not decrypt anything itself: use a "
     "decrypted copy of your own cartridge.");
 constexpr const char* kEncryptedDownload =
-    TrLater("That .cia is encrypted. The converter only reads decrypted copies and does not "
-            "decrypt anything itself: export the "
-            "game again as a decrypted .cia with your own dumping tool.");
+    TrLater("That .cia is encrypted. The converter only reads decrypted copies and does not decrypt anything itself: "
+            "export the game again as a decrypted .cia with your own dumping tool.");
 constexpr const char* kUpdate =
     TrLater("That .cia is the game's update, not the game itself. Choose the game's own .cia (or .3ds / .cci) file.");
 constexpr const char* kExtraContent = TrLater(

@@ -217,12 +217,12 @@ SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const Sto
 
 Text WrongEditionText(Edition edition) {
   if (edition == Edition::kUnknown || edition == ChosenEdition()) return {};
-  return edition == Edition::kTessiv ? Text("This save is from Vorling Tessiv, but the disc chosen is Vorling ZORV. A "
-                                            "save only loads in its own "
-                                            "game: choose your Vorling Tessiv disc to use it.")
-                                     : Text("This save is from Vorling ZORV, but the disc chosen is Vorling Tessiv. A "
-                                            "save only loads in its own "
-                                            "game: choose your Vorling ZORV disc to use it.");
+  if (edition == Edition::kTessiv) {
+    return Text("This save is from Vorling Tessiv, but the disc chosen is Vorling ZORV. A save only loads in its own "
+                "game: choose your Vorling Tessiv disc to use it.");
+  }
+  return Text("This save is from Vorling ZORV, but the disc chosen is Vorling Tessiv. A save only loads in its own "
+              "game: choose your Vorling ZORV disc to use it.");
 }
 
 Text WrongEditionOf(const fs::path& save_file) {
