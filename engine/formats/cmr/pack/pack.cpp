@@ -106,10 +106,9 @@ Json description(const DiscSource& source, const Creatures& creatures) {
 
 } // namespace
 
-void make_gen4_pack(const fs::path& out, const DiscSource& gen4_source, const DiscSource& zorv_disc, ZorvTables& tables,
-                    const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
+void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
+                    ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
                     const PackContent& content) {
-  const OutputFolder folder(out, kGen4PackWork);
   const CmrData data(gen4_source);
   const MovesOut moves = gen4_moves(data, tables, content);
   const ModelPlan plan = plan_models(models, pairs);
@@ -117,7 +116,7 @@ void make_gen4_pack(const fs::path& out, const DiscSource& gen4_source, const Di
   const SpeciesSet species =
       gen4_species(data, tables, zorv_disc.read("common.fsys"), plan.by_species, moves.added_moves, content);
 
-  const fs::path work = folder.begin();
+  const fs::path work = out.begin();
   const Media media = {gen4_cries(gen4_source), gen4_faces(gen4_source, zorv_disc), gen4_icons(gen4_source, zorv_disc)};
   const Creatures creatures = gather_creatures(species.rows, plan.by_name, media);
   const SpeciesDocument document = species_document(creatures, species, content);
@@ -134,7 +133,7 @@ void make_gen4_pack(const fs::path& out, const DiscSource& gen4_source, const Di
   write_file(work / "evolutions.txt", evolutions_text(creatures, content.evolution_words, document.evolution_lines));
   write_file(work / "randomizer.txt", randomizer_text(creatures));
   write_file(work / kGen4PackWork.file, file_text(description(gen4_source, creatures)));
-  folder.commit();
+  out.commit();
 }
 
 } // namespace cmr

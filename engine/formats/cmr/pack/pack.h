@@ -4,17 +4,16 @@
 #include "engine/formats/cmr/rows/content.h"
 #include "engine/formats/cmr/rows/zorv_tables.h"
 #include "engine/formats/cmr/source/disc_source.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/cmr/support/records.h"
 
-#include <filesystem>
 #include <vector>
 
 namespace cmr {
 
 // `gen4_source` is the battle game's disc or a Gen 4 source folder. `pairs` lead from the models' stand-ins to the rows
-// that the new ones start from. The pack is made beside `out` and takes its place when it is whole; on any failure
-// this throws, and an earlier pack stays.
-void make_gen4_pack(const std::filesystem::path& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
+// that the new ones start from. On any failure this throws, and an earlier pack stays.
+void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
                     ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
                     const PackContent& content = built_in_content());
 

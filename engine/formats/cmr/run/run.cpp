@@ -62,11 +62,14 @@ std::unique_ptr<ZorvTables> open_tables(const Host& host, const DiscSource& zorv
 
 // The folders of a run from two discs, claimed and checked before it begins.
 struct Outputs {
-  explicit Outputs(const RunArgs& args)
-      : claims({args.out, args.gen4_out, args.gen4_pack}), mod(args.out, kModelsModWork) {
+  Outputs(const RunArgs& args, const HoldsPlayerData& holds_player_data)
+      : claims({args.out, args.gen4_out, args.gen4_pack}), mod(args.out, kModelsModWork, holds_player_data) {
     std::vector<OutputFolder> all = {mod};
-    if (!args.gen4_out.empty()) all.push_back(gen4_models.emplace(args.gen4_out, kGen4ModelsWork));
-    if (!args.gen4_pack.empty()) all.push_back(pack.emplace(args.gen4_pack, kGen4PackWork));
+    const auto add = [&](std::optional<OutputFolder>& output, const std::string& folder, const OwnWork& own_work) {
+      if (!folder.empty()) all.push_back(output.emplace(folder, own_work, holds_player_data));
+    };
+    add(gen4_models, args.gen4_out, kGen4ModelsWork);
+    add(pack, args.gen4_pack, kGen4PackWork);
     check_apart(all, {args.cmr_disc, args.zorv_disc});
   }
 
@@ -104,8 +107,7 @@ void make_gen4_outputs(const Outputs& outputs, const Discs& discs, const BatchRe
       });
   if (outputs.pack) {
     const std::unique_ptr<ZorvTables> tables = open_tables(host, *discs.game);
-    make_gen4_pack(outputs.pack->path(), *discs.battle, *discs.game, *tables, pack_models(gen4, discs.all),
-                   discs.pairs);
+    make_gen4_pack(*outputs.pack, *discs.battle, *discs.game, *tables, pack_models(gen4, discs.all), discs.pairs);
   }
   if (outputs.gen4_models) {
     const std::size_t tried = gen4.size();
@@ -116,7 +118,7 @@ void make_gen4_outputs(const Outputs& outputs, const Discs& discs, const BatchRe
 }
 
 void run_from_discs(const RunArgs& args, const Host& host) {
-  const Outputs outputs(args);
+  const Outputs outputs(args, host.holds_player_data);
   const bool wants_gen4 = outputs.gen4_models || outputs.pack;
   Discs discs = {open_battle_disc(host, args.cmr_disc), open_game_disc(host, args.zorv_disc)};
   const auto workers_for = [&](std::size_t models) {
@@ -148,7 +150,7 @@ void run_from_source_folder(const RunArgs& args, const Host& host) {
     throw Fail("Not a Gen 4 source folder: " + args.gen4_source, kUnusableInput);
   }
   const OutputClaims claims({args.gen4_pack});
-  const OutputFolder pack(args.gen4_pack, kGen4PackWork);
+  const OutputFolder pack(args.gen4_pack, kGen4PackWork, host.holds_player_data);
   check_apart({pack}, {folder, args.zorv_disc});
   const std::unique_ptr<DiscSource> source = open_source_folder(folder);
   const std::unique_ptr<DiscSource> zorv_disc = open_game_disc(host, args.zorv_disc);
@@ -156,7 +158,7 @@ void run_from_source_folder(const RunArgs& args, const Host& host) {
   const std::unique_ptr<ZorvTables> tables = open_tables(host, *zorv_disc);
 
   host.emit(converter_lines::Progress(0, 1, "pack"));
-  make_gen4_pack(pack.path(), *source, *zorv_disc, *tables, models, {});
+  make_gen4_pack(pack, *source, *zorv_disc, *tables, models, {});
   host.emit(converter_lines::Progress(1, 1, "pack"));
   host.emit(converter_lines::Done(models.size(), 0, 0));
 }

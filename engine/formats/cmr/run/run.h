@@ -4,6 +4,7 @@
 
 #include "engine/formats/cmr/rows/zorv_tables.h"
 #include "engine/formats/cmr/source/disc_source.h"
+#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/cmr/support/records.h"
 
 #include <cstdint>
@@ -28,6 +29,7 @@ struct RunArgs {
 struct Host {
   std::function<std::unique_ptr<DiscSource>(const std::string& path)> open_disc;
   std::function<std::unique_ptr<ZorvTables>(const DiscSource& zorv_disc)> make_tables; // without it, no pack
+  HoldsPlayerData holds_player_data;
   std::string tessiv_digest; // SHA-1 of the main program of the derived game, which bears the game's ID
   Emit emit;                 // called from several threads, by one at a time
 };

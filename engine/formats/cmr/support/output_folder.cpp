@@ -17,8 +17,6 @@ namespace fs = std::filesystem;
 constexpr std::string_view kAside = ".old";
 constexpr std::uint64_t kLongestMark = 16 << 20;
 
-std::function<bool(const fs::path& folder)> sHoldsPlayerData;
-
 DriveFailed cannot_write(const fs::path& path, std::error_code error) {
   return DriveFailed("cannot write " + path.string() + " (" + error.message() + ")");
 }
@@ -44,11 +42,7 @@ fs::path resolved(const fs::path& named) {
   return path;
 }
 
-void spare_player_data(std::function<bool(const fs::path& folder)> holds_player_data) {
-  sHoldsPlayerData = std::move(holds_player_data);
-}
-
-OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
+OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
                            std::vector<std::string_view> scratch_endings)
     : scratch_endings_(std::move(scratch_endings)) {
   if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
@@ -61,7 +55,7 @@ OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work,
       throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
                  kUnusableInput);
     }
-    if (sHoldsPlayerData && !fs::is_empty(earlier) && sHoldsPlayerData(earlier)) {
+    if (holds_player_data && !fs::is_empty(earlier) && holds_player_data(earlier)) {
       throw Fail("Your saves or settings lie in " + earlier.string() + ", which would be replaced: move them first.",
                  kUnusableInput);
     }

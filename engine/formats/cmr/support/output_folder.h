@@ -23,9 +23,9 @@ std::filesystem::path resolved(const std::filesystem::path& named);
 
 inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
 
-// A run replaces what an earlier one made, with all that lies in it by now. From here on a folder for which
-// `holds_player_data` is true is refused.
-void spare_player_data(std::function<bool(const std::filesystem::path& folder)> holds_player_data);
+// Whether the player's saves or settings lie in a folder, which a run would replace with all that lies in it by now.
+// The program knows where they are; without an answer, only the mark of an earlier run counts.
+using HoldsPlayerData = std::function<bool(const std::filesystem::path& folder)>;
 
 // Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
 class OutputFolder {
@@ -33,7 +33,7 @@ public:
   // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
   // run's work, or holds the player's data. Puts back a folder that a killed run had set aside. `scratch_endings` name
   // the further folders beside it that the run empties or removes.
-  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work,
+  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
                std::vector<std::string_view> scratch_endings = {});
 
   // Resolved: a link to the folder stays as it is.

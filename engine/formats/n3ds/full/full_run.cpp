@@ -28,11 +28,15 @@ FullArgs settled(FullArgs args) {
 } // namespace
 
 OutputFolders::OutputFolders(const FullArgs& args)
-    : models(args.out, {"mod.json", std::string(R"("id": ")") + kModelsModId + '"'},
+    : models(args.out, {"mod.json", std::string(R"("id": ")") + kModelsModId + '"'}, args.holds_player_data,
              {kGen4SourceEnding, kReportsEnding}) {
   std::vector<cmr::OutputFolder> all = {models};
-  if (!args.gen4_pack.empty()) all.push_back(gen4.emplace(args.gen4_pack, cmr::kGen4PackWork));
-  if (!args.gen57_pack.empty()) all.push_back(gen57.emplace(args.gen57_pack, kGen57PackWork, std::vector{kWorkEnding}));
+  if (!args.gen4_pack.empty()) {
+    all.push_back(gen4.emplace(args.gen4_pack, cmr::kGen4PackWork, args.holds_player_data));
+  }
+  if (!args.gen57_pack.empty()) {
+    all.push_back(gen57.emplace(args.gen57_pack, kGen57PackWork, args.holds_player_data, std::vector{kWorkEnding}));
+  }
   const Destinations others = destinations_of(args);
   cmr::check_apart(all, {args.rom, args.zorv_disc, args.data, args.zorv_exe, others.entries, others.pictures});
 }

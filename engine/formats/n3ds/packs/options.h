@@ -1,6 +1,8 @@
 // What the builders of the Gen 5-7 pack and of the forms pack are told.
 #pragma once
 
+#include "engine/formats/cmr/support/output_folder.h"
+
 #include <functional>
 #include <set>
 #include <string>
@@ -21,6 +23,7 @@ struct DataOptions {
   std::set<std::string> names; // kinds of forms; empty for all
   bool crlf = false;
   bool cries = true;
+  cmr::HoldsPlayerData holds_player_data;
   std::function<void(const std::string&)> log; // may be unset
 };
 

@@ -98,7 +98,7 @@ void check_nothing_is_lost(const Options& options, const cmr::OutputFolder& pack
   if (options.gen4_pack.empty() || options.gen4_builder.empty()) {
     needed.emplace_back(options.gen4_pack);
   } else {
-    replaced.emplace_back(options.gen4_pack, cmr::kGen4PackWork);
+    replaced.emplace_back(options.gen4_pack, cmr::kGen4PackWork, options.holds_player_data);
   }
   cmr::check_apart(replaced, needed);
 }
@@ -180,7 +180,7 @@ void run_data_only(Options options) {
                  &options.data_mods_exe, &options.gen4_builder, &options.dex_out});
   const std::string made_gen4_pack = options.gen4_builder.empty() ? "" : options.gen4_pack;
   cmr::OutputClaims claims({options.out, options.work, made_gen4_pack, options.pack_out});
-  const cmr::OutputFolder pack(options.pack_out, kGen57PackWork);
+  const cmr::OutputFolder pack(options.pack_out, kGen57PackWork, options.holds_player_data);
   check_nothing_is_lost(options, pack);
 
   ModelResults results{.models_made = !options.no_models};

@@ -1,6 +1,8 @@
 // The command line of nuvo_models.
 #pragma once
 
+#include "engine/formats/cmr/support/output_folder.h"
+
 #include <filesystem>
 #include <set>
 #include <span>
@@ -32,6 +34,7 @@ struct FullArgs {
   std::string gen4_values = "on";
   int jobs = 0;
   bool crlf = false;
+  cmr::HoldsPlayerData holds_player_data; // from the program, not from its command line
 };
 
 struct Options : FullArgs {

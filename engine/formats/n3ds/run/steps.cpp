@@ -74,7 +74,8 @@ DataOptions data_options(const FullArgs& args) {
           .data = args.data,
           .gen4_pack = args.gen4_pack,
           .data_mods = args.data_mods_exe,
-          .crlf = args.crlf};
+          .crlf = args.crlf,
+          .holds_player_data = args.holds_player_data};
 }
 
 } // namespace n3ds

@@ -1,5 +1,4 @@
 // nuvo_models: makes models and packs for the game from the player's dump of the handheld game.
-#include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/full/full_run.h"
@@ -40,9 +39,10 @@ int main(int argc, char** argv) {
   std::signal(SIGCHLD, SIG_DFL); // who ignores it passes that on, and then no started program's end can be told
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();
-  cmr::spare_player_data([](const auto& folder) { return PlayerData::Of("Vorling ZORV").LiesIn(folder); });
   try {
-    Run(n3ds::parse_options(std::vector<std::string>(argv + 1, argv + argc)), argv[0]);
+    n3ds::Options options = n3ds::parse_options(std::vector<std::string>(argv + 1, argv + argc));
+    options.holds_player_data = [](const auto& folder) { return PlayerData::Of("Vorling ZORV").LiesIn(folder); };
+    Run(options, argv[0]);
     return 0;
   } catch (const n3ds::Fail& failure) {
     return Report(failure, failure.code);

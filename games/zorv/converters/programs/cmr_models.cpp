@@ -1,6 +1,5 @@
 // Makes the models mod and the Gen 4 pack from the player's discs. The launcher and nuvo_models start it.
 #include "engine/formats/cmr/run/run.h"
-#include "engine/formats/cmr/support/output_folder.h"
 #include "games/zorv/converters/zorv_cmr_tables.h"
 #include "games/zorv/data/known_discs.h"
 #include "platform/disc/disc.h"
@@ -22,6 +21,8 @@ std::unique_ptr<cmr::DiscSource> OpenDisc(const std::string& path) {
   return cmr::open_disc_image(path);
 }
 
+bool HoldsPlayerData(const std::filesystem::path& folder) { return PlayerData::Of(kDataFolder).LiesIn(folder); }
+
 void PrintLine(const std::string& line) {
   std::puts(line.c_str());
   std::fflush(stdout);
@@ -31,9 +32,9 @@ void PrintLine(const std::string& line) {
 
 int main(int argc, char** argv) {
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
-  cmr::spare_player_data([](const auto& folder) { return PlayerData::Of(kDataFolder).LiesIn(folder); });
   return cmr::cmr_models_main({argv + 1, argv + argc}, {.open_disc = OpenDisc,
                                                         .make_tables = cmr_make_zorv_tables,
+                                                        .holds_player_data = HoldsPlayerData,
                                                         .tessiv_digest = zorv::data::kTessivDisc.main_program,
                                                         .emit = PrintLine});
 }

@@ -39,7 +39,8 @@ protected:
     const std::filesystem::path image = inputs_ / base::Fmt("%d.iso", ++images_);
     EXPECT_FALSE(testkit::MakeDiscImage(game_).Write(image));
     disc_ = open_disc_image(image);
-    make_gen4_pack(out_ / "pack/", source, *disc_, *cmr_make_zorv_tables(*disc_), models_, pairs_, content_);
+    make_gen4_pack({out_ / "pack/", kGen4PackWork, {}}, source, *disc_, *cmr_make_zorv_tables(*disc_), models_, pairs_,
+                   content_);
     return out_.Files();
   }
 

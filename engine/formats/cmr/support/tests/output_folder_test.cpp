@@ -21,7 +21,7 @@ using Files = std::map<std::string, std::string>;
 constexpr OwnWork kMark = {"mod.json", "ours"};
 
 void make(const fs::path& named) {
-  const OutputFolder out(named, kMark);
+  const OutputFolder out(named, kMark, {});
   const fs::path work = out.begin();
   write_file(work / "fsys/b", "new");
   write_file(work / "mod.json", "ours, new");
@@ -40,7 +40,7 @@ TEST(OutputFolder, TheEarlierOrTheNewFolderIsWholeWhereverARunEnds) {
   };
   const auto after = [&] {
     fs::remove_all(home / "models.tmp"); // as the launcher does
-    const OutputFolder next_run(home / "models", kMark);
+    const OutputFolder next_run(home / "models", kMark, {});
     fs::remove_all(home / "models.old");
     EXPECT_THAT(home.Files(), AnyOf(kOld, kNew));
   };
@@ -62,7 +62,7 @@ TEST(OutputFolder, WhatAKilledRunLeftIsPutBackOrRemoved) {
   const testkit::ScratchFolder home;
   home.Write("models.old/mod.json", "ours, old");
   home.Write("models.tmp/stale", "x");
-  const OutputFolder out(home / "models/./", kMark);
+  const OutputFolder out(home / "models/./", kMark, {});
   EXPECT_TRUE(fs::exists(home / "models/mod.json"));
   EXPECT_THROW(out.replace_with(home / "missing"), std::runtime_error);
   EXPECT_TRUE(fs::exists(home / "models/mod.json"));
@@ -94,12 +94,12 @@ TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
   EXPECT_THROW(make(""), Fail);
   EXPECT_EQ(home.Files(), before);
 
-  const OutputFolder out(home / "m", kMark);
+  const OutputFolder out(home / "m", kMark, {});
   for (const char* other : {"m/", "m/p", "m.tmp", "m.old"}) {
-    EXPECT_THROW(check_apart({OutputFolder(home / other, kMark), out}), Fail) << other;
+    EXPECT_THROW(check_apart({OutputFolder(home / other, kMark, {}), out}), Fail) << other;
   }
   EXPECT_THROW(check_apart({out}, {home / "m/game.iso"}), Fail);
-  check_apart({out, OutputFolder(home / "m2", kMark)}, {home / "m.iso", ""});
+  check_apart({out, OutputFolder(home / "m2", kMark, {})}, {home / "m.iso", ""});
 }
 
 TEST(OutputClaims, KeepOtherRunsOut) {

@@ -29,7 +29,7 @@ protected:
     const FullArgs args{
         .gen57_pack = folder_ / "assets/pack/", .data_folder = folder_.path(), .pictures_out = pictures_out};
     return install({folder_ / "work/pack", folder_ / "work/entries", folder_ / "work/pictures"},
-                   cmr::OutputFolder(args.gen57_pack, kGen57PackWork), destinations_of(args));
+                   cmr::OutputFolder(args.gen57_pack, kGen57PackWork, {}), destinations_of(args));
   }
 
   testkit::ScratchFolder folder_;

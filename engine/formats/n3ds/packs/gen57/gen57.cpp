@@ -103,7 +103,7 @@ Json index_of(const gen57::Build& build, const gen57::Models& models, const Move
 
 void make_gen57_data(const DataOptions& options, const Plan& plan, const ModelResults& results,
                      const cmr::PackContent& content) {
-  const cmr::OutputFolder out(options.out, kGen57PackWork);
+  const cmr::OutputFolder out(options.out, kGen57PackWork, options.holds_player_data);
   cmr::check_apart({out}, {options.rom, options.zorv_disc, options.data, options.gen4_pack, options.models});
 
   Nuvo dump(options.rom);
