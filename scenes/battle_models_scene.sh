@@ -19,7 +19,8 @@ refused 2 "error Not a Gen 4 source folder: photos" --gen4-source photos --gen4-
 # The current folder is replaced half way, and the discs and the pack are still found.
 convert --out models/ >said
 (cd models && convert --cmr-disc ../made/converters/RWNE01.iso --out . --gen4-pack ../pack) >said
-expect said "done 2 1 "
+expect said "done 2 0 "
+expect models/mod.json '"detail": "1 could not be converted: see conversion_log.txt"'
 expect pack/gen4.json '"models": 2'
 
 # An earlier run's folder may be replaced, but not with the player's data in it.

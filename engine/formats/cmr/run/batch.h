@@ -15,15 +15,15 @@ inline constexpr OwnWork kModelsModWork = {"mod.json", R"("id": "clash-meridian-
 
 struct BatchResult {
   std::set<std::string> converted; // by name
-  int kept = 0;                    // the game shows its own model for these
+  int kept = 0;                    // those that the game is to show as its own; none that failed
   std::int64_t bytes = 0;
 };
 
 // `jobs` 0 leaves one processor to the player.
 int worker_count(int jobs, unsigned processors, std::size_t models);
 
-// Writes the whole mod into `folder` and lets go of each row's bytes when its model is done. A model that can't be
-// converted is kept; one that can't be written, or finds no memory, throws.
+// Writes the whole mod into `folder` and lets go of each row's bytes when its model is done. The
+// mod says how many could not be converted. One that can't be written, or finds no memory, throws.
 BatchResult make_models_mod(const std::filesystem::path& folder, std::vector<PairRow>& pairs, int workers,
                             const Emit& emit);
 

@@ -93,10 +93,11 @@ TEST_F(CmrModels, MakesTheModAndTheGen4ModelsAlikeOnAnyNumberOfThreads) {
   const std::size_t bytes = files["m/fsys/pkx_001.fsys/#0"].size() + files["m/fsys/pkx_007.fsys/#0"].size();
   EXPECT_THAT(lines_,
               ElementsAre("progress 1 3 mon001", "progress 2 3 mon004", "progress 3 3 mon007:main", "gen4 1 2 mon387",
-                          "gen4 2 2 mon390", "gen4done 2 2", "done 2 1 " + std::to_string(bytes)));
+                          "gen4 2 2 mon390", "gen4done 2 2", "done 2 0 " + std::to_string(bytes)));
   EXPECT_THAT(files["m/conversion_log.txt"],
-              MatchesRegex("cmr_models 1.2.1: 3 models, 2 converted, 1 kept from ZORV, [0-9]+ bytes, [0-9]+ s, 1 jobs\n"
-                           "\n== mon001: converted, .*\n== mon004: kept_zorv, 0 bytes, [0-9.]+ s\nREFUSED: Error: .*"
+              MatchesRegex("cmr_models 1.2.1: 3 models, 2 converted, 0 kept from ZORV, [0-9]+ bytes, [0-9]+ s, 1 jobs\n"
+                           "1 could not be converted\n"
+                           "\n== mon001: converted, .*\n== mon004: failed, 0 bytes, [0-9.]+ s\nREFUSED: Error: .*"
                            "\n== mon007:main: converted, .*"));
   EXPECT_THAT(files["g/gen4_log.txt"], MatchesRegex("cmr_models 1.2.1 Gen 4: 2 models, 2 converted\n"
                                                     "\n== mon387: converted, stand-in mon001, .*"
