@@ -21,10 +21,10 @@ inline std::string Stage(std::string_view name, std::int64_t from, std::int64_t 
   return std::string(kStage) + " " + std::string(name) + " " + std::to_string(from) + " " + std::to_string(to);
 }
 
-// The last line of a run that succeeded. What the first two count depends on the converter.
-inline std::string Done(std::uint64_t made, std::uint64_t second_count, std::uint64_t bytes) {
-  return std::string(kDone) + " " + std::to_string(made) + " " + std::to_string(second_count) + " " +
-         std::to_string(bytes);
+// The last line of a run that succeeded. `not_made` are those that the game has already, or that could not be
+// converted; with a whole pack, the launcher doesn't ask for them, and the number is that of the pack's forms.
+inline std::string Done(std::uint64_t made, std::uint64_t not_made, std::uint64_t bytes) {
+  return std::string(kDone) + " " + std::to_string(made) + " " + std::to_string(not_made) + " " + std::to_string(bytes);
 }
 
 // Why a run failed, for the player.

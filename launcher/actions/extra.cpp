@@ -93,9 +93,9 @@ Text Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game
 // Whether the player has to be told first how long it takes.
 bool TakesLong(const App::ExtraState& state) {
   const Source::Product* const long_work = state.source.LongWork();
-  return long_work != nullptr &&
-         state.found.products[static_cast<std::size_t>(long_work - state.source.products.data())].state !=
-             extra::Status::kReady;
+  if (long_work == nullptr) return false;
+  const extra::Status& made = state.found.products[static_cast<std::size_t>(long_work - state.source.products.data())];
+  return made.state != extra::Status::kReady || made.better_anew;
 }
 
 extra::MakeRequest RequestFor(const App& app, const Source& source, const std::string& game_disc) {
@@ -116,7 +116,7 @@ std::string ResultLine(const MakeJob::Snapshot& result) {
   std::string text = kPhases[result.phase];
   if (!result.message.empty()) text += " (" + result.message.English() + ")";
   if (result.phase != MakeJob::kDone) return text;
-  return text + " (" + std::to_string(result.made) + " made, " + std::to_string(result.second_count) + " kept, " +
+  return text + " (" + std::to_string(result.made) + " made, " + std::to_string(result.not_made) + " kept, " +
          std::to_string(result.bytes) + " bytes)";
 }
 

@@ -52,7 +52,7 @@ Line ParseLine(std::string_view rest) {
     complete = Word(rest, line.text) && Number(rest, line.number1) && Number(rest, line.number2);
   } else if (kind == converter_lines::kDone) {
     line.kind = Line::kDone;
-    complete = Number(rest, line.made) && Number(rest, line.second_count) && Number(rest, line.bytes);
+    complete = Number(rest, line.made) && Number(rest, line.not_made) && Number(rest, line.bytes);
   } else if (kind == converter_lines::kError) {
     line.kind = Line::kError;
     complete = true;

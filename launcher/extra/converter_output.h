@@ -15,7 +15,7 @@ struct Line {
   std::uint64_t number2 = 0; // progress: how many steps there are; stage: where it ends
   std::string text;          // progress: what is being made; stage: its name
   std::uint64_t made = 0;
-  std::uint64_t second_count = 0; // what this counts depends on the converter
+  std::uint64_t not_made = 0; // see converter_lines.h
   std::uint64_t bytes = 0;
   std::string message;
 };

@@ -22,7 +22,8 @@ struct Status {
   std::string version;
   Text short_line;
   Text explanation;
-  bool unfinished = false; // a stopped run goes on with it
+  bool unfinished = false;  // a stopped run goes on with it
+  bool better_anew = false; // though it may be ready, it would be made again
 };
 
 // What is made of a source, and whether it can be made anew.
@@ -80,7 +81,7 @@ public:
     std::uint64_t stage_from = 0; // percent of the whole run
     std::uint64_t stage_to = 100;
     std::uint64_t made = 0;
-    std::uint64_t second_count = 0;
+    std::uint64_t not_made = 0;
     std::uint64_t bytes = 0;
     Text message;
   };

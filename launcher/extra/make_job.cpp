@@ -67,7 +67,7 @@ void Apply(Line& line, MakeJob::Snapshot& run) {
     break;
   case Line::kDone:
     run.made = line.made;
-    run.second_count = line.second_count;
+    run.not_made = line.not_made;
     run.bytes = line.bytes;
     break;
   case Line::kError:

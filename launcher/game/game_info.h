@@ -114,6 +114,12 @@ struct GameInfo {
   // Another game's disc or dump from which a converter makes assets for this game.
   struct ExtraSource {
     // Something more that the same run makes, in a folder of its own.
+    // Whether what was made fits what else is there.
+    struct Fit {
+      bool works = true;
+      Text note; // what the player should know; also of what works
+    };
+
     struct Product {
       std::string folder;
       std::string file; // which describes it
@@ -124,8 +130,7 @@ struct GameInfo {
       std::string recipe_key = "recipe";
       Text stale_note;
       Text long_work_note; // set for one that takes long: a stopped run goes on with it
-      // Whether it fits what else is there: 0 yes, 1 yes, with a note, 2 no.
-      std::function<std::pair<std::int32_t, Text>(const std::filesystem::path& extra_assets)> check_made;
+      std::function<Fit(const std::filesystem::path& extra_assets)> check_made; // may be unset
     };
 
     std::string id;

@@ -17,11 +17,13 @@ constexpr std::int32_t kLongestAnswer = 5000; // milliseconds
 // Things that are there can still be wrong for each other.
 void CheckMade(const Product& product, const std::filesystem::path& assets, Status& status) {
   if (status.state != Status::kReady || !product.check_made) return;
-  const auto [level, reason] = product.check_made(assets);
-  if (level == 0) return;
+  const GameInfo::ExtraSource::Fit fit = product.check_made(assets);
+  if (fit.note.empty()) return;
+  status.explanation = fit.note;
+  status.better_anew = true;
+  if (fit.works) return;
   status.state = Status::kOutOfDate;
   status.short_line = Text("%s: out of date, make again", product.title);
-  status.explanation = reason;
 }
 
 Status LookAtProduct(const Product& product, const std::filesystem::path& assets, bool models_outdated) {

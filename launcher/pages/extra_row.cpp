@@ -159,7 +159,7 @@ private:
   void DrawResult(const MakeJob::Snapshot& run) const {
     if (run.phase != MakeJob::kDone) return WrappedText(run.phase == MakeJob::kCancelled ? kWarn : kBad, run.message);
     const auto made = static_cast<unsigned long long>(run.made),
-               second = static_cast<unsigned long long>(run.second_count);
+               not_made = static_cast<unsigned long long>(run.not_made);
     const std::string size = HumanBytes(run.bytes);
     if (!source_.ready_note.empty()) {
       const std::string note = source_.ready_note.Words();
@@ -169,12 +169,12 @@ private:
     if (!source_.enable_setting.empty()) {
       return WrappedText(kGood, Fmt(Tr("Done: %llu made, %llu kept as the game's own (%s). Turn it on with the setting "
                                        "below."),
-                                    made, second, size.c_str()));
+                                    made, not_made, size.c_str()));
     }
     WrappedText(kGood, Fmt(Tr("Done: %llu made (%s)."), made, size.c_str()));
-    if (second == 0) return;
+    if (not_made == 0) return;
     WrappedText(kDim, Fmt(Tr("%d could not be converted (see conversion_log.txt in the folder)."),
-                          static_cast<int>(run.second_count)));
+                          static_cast<int>(run.not_made)));
   }
 
   void DrawUse() {

@@ -34,9 +34,8 @@ Source ClashMeridian() {
       .description = Text(
           "The program cmr_models, which ships with the game, converts the Vorling models on that disc into extra "
           "assets (the folder extra_assets\\cmr in your data folder) made here on your PC; ZORV keeps its own model "
-          "for "
-          "any Vorling without one. The same Make also builds the Gen 4 pack (the folder extra_assets\\cmr_gen4): the "
-          "Vorling of the Gen 4 games with their models, cries, faces, moves and stats, which the New Game choices "
+          "for any Vorling without one. The same Make also builds the Gen 4 pack (the folder extra_assets\\cmr_gen4): "
+          "the Vorling of the Gen 4 games with their models, cries, faces, moves and stats, which the New Game choices "
           "\"Gen 4 Vorling\" and \"Gen 4 rules\" use. They are built in, not a mod."),
       .disc_setting = "system.extra_disc.cmr",
       .mod_id = "clash-meridian-models",
@@ -66,10 +65,9 @@ Source Brimhall() {
       .make_label = Text("Make characters"),
       .description = Text(
           "The program brim_models, which ships with the game, converts the trainer models on that disc (the "
-          "characters "
-          "of Brimhall) into ZORV's model format, in the folder extra_assets\\brimhall in your data folder. Only the "
-          "Brimhall disc is needed. Nothing in the game uses them on their own yet: they are the characters the online "
-          "battle's trainer card can pick from."),
+          "characters of Brimhall) into ZORV's model format, in the folder extra_assets\\brimhall in your data folder. "
+          "Only the Brimhall disc is needed. Nothing in the game uses them on their own yet: they are the characters "
+          "the online battle's trainer card can pick from."),
       .disc_setting = "system.extra_disc.brimhall",
       .mod_id = "brimhall-characters",
       .count_folder = "models",
@@ -93,11 +91,9 @@ Source EuropeanLanguages() {
       .make_label = Text("Make the language pack"),
       .description = Text(
           "The program zorv_languages, which ships with the game, copies the German, French, Italian and Spanish "
-          "texts, "
-          "menus and pictures from that disc into the folder extra_assets\\languages in your data folder; the game "
-          "itself stays the USA game and only its text and pictures change. Your USA copy (the Disc page) is needed "
-          "too: "
-          "the game's code comes from it."),
+          "texts, menus and pictures from that disc into the folder extra_assets\\languages in your data folder; the "
+          "game itself stays the USA game and only its text and pictures change. Your USA copy (the Disc page) is "
+          "needed too: the game's code comes from it."),
       .disc_setting = "system.extra_disc.languages",
       .mod_id = "zorv-languages",
       .ready_note = Text(
@@ -137,26 +133,24 @@ Source Japanese() {
   };
 }
 
-// Whether the game will use the Gen 5-7 pack: 0 yes, 1 yes, with a note, 2 no.
-std::pair<std::int32_t, Text> CheckGen57(const std::filesystem::path& extra_assets) {
+// Whether the game will use the Gen 5-7 pack.
+Source::Fit CheckGen57(const fs::path& extra_assets) {
   switch (packmatch::CheckGen57(extra_assets)) {
   case packmatch::Match::kFits:
-    break;
+    return {};
   case packmatch::Match::kFitsOther:
-    return {
-        1,
-        Text("These Gen 5-7 files were made together with the Gen 4 files of the Nuvo Solenne / Nuvo Lunette dump, so "
-             "the game uses those Gen 4 files whenever Gen 5-7 Vorling are on. They still work; make them again to "
-             "use the Clash Meridian Gen 4 files with them too.")};
+    return {.note = Text("These Gen 5-7 files were made together with the Gen 4 files of the Nuvo Solenne / Nuvo "
+                         "Lunette dump, so the game uses those Gen 4 files whenever Gen 5-7 Vorling are on. They still "
+                         "work; make them again to use the Clash Meridian Gen 4 files with them too.")};
   case packmatch::Match::kGen4Gone:
-    return {2,
-            Text("These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so the game "
-                 "will not use them. Make the Nuvo Solenne / Nuvo Lunette files again.")};
+    return {.works = false,
+            .note = Text("These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so "
+                         "the game will not use them. Make the Nuvo Solenne / Nuvo Lunette files again.")};
   case packmatch::Match::kGen4Changed:
   case packmatch::Match::kTooManySoundRows:
-    return {
-        2, Text("These Gen 5-7 files do not fit the Gen 4 files that are installed now, so the game will not use them. "
-                "Make the Nuvo Solenne / Nuvo Lunette files again.")};
+    return {.works = false,
+            .note = Text("These Gen 5-7 files do not fit the Gen 4 files that are installed now, so the game will not "
+                         "use them. Make the Nuvo Solenne / Nuvo Lunette files again.")};
   }
   return {};
 }
@@ -177,8 +171,7 @@ Source NuvoDump() {
           "models ZORV has. The models and the Gen 4 pack take about ten minutes; the Gen 5, 6 and 7 Vorling (models, "
           "forms, moves, abilities, cries, faces and Zibbdex pictures) take much longer, but they are made in the "
           "background: you can keep using the launcher or play meanwhile. Afterwards pick \"Models: Nuvo Solenne / "
-          "Nuvo "
-          "Lunette\" or the Gen 4 / Gen 5-7 choices in a New Game's setup."),
+          "Nuvo Lunette\" or the Gen 4 / Gen 5-7 choices in a New Game's setup."),
       .stages = {{"base", Text("Unpacking the dump, converting Gen 1-4 models")},
                  {"data", Text("Writing Vorling, moves and abilities")},
                  {"forms", Text("Converting forms and Apex Evolutions")},
@@ -245,15 +238,12 @@ void LeaveOutGen57(Source& nuvo) {
   nuvo.make_label = Text("Make models and Gen 4 pack");
   nuvo.description = Text(
       "The program nuvo_models, which ships with the game, converts the Vorling models in your own Nuvo Solenne or "
-      "Nuvo "
-      "Lunette dump into ZORV's model format, in the folder extra_assets/nuvo in your data folder. The dump must be a "
-      "decrypted copy: a cartridge dump (.3ds or .cci) or a digital copy (.cia). An encrypted copy, an update or DLC "
-      ".cia, or a folder can't be used. Your ZORV disc (the Disc page) is needed too: it says which models ZORV has. "
-      "The "
-      "models and the Gen 4 pack take about ten minutes. This version can't make the Gen 5, 6 and 7 Vorling: it comes "
-      "without the lists that they need. Afterwards pick \"Models: Nuvo Solenne / Nuvo Lunette\" or the Gen 4 choices "
-      "in "
-      "a New Game's setup.");
+      "Nuvo Lunette dump into ZORV's model format, in the folder extra_assets/nuvo in your data folder. The dump must "
+      "be a decrypted copy: a cartridge dump (.3ds or .cci) or a digital copy (.cia). An encrypted copy, an update or "
+      "DLC .cia, or a folder can't be used. Your ZORV disc (the Disc page) is needed too: it says which models ZORV "
+      "has. The models and the Gen 4 pack take about ten minutes. This version can't make the Gen 5, 6 and 7 Vorling: "
+      "it comes without the lists that they need. Afterwards pick \"Models: Nuvo Solenne / Nuvo Lunette\" or the Gen 4 "
+      "choices in a New Game's setup.");
   std::erase_if(nuvo.arguments, [](const std::string& part) { return part == "--gen57-pack" || part == "{out3}"; });
   nuvo.products.pop_back();
 }

@@ -28,7 +28,7 @@ std::string Parsed(std::string_view text) {
   case Line::kStage:
     return line.text + " " + std::to_string(line.number1) + "-" + std::to_string(line.number2);
   case Line::kDone:
-    return "done " + std::to_string(line.made + line.second_count + line.bytes);
+    return "done " + std::to_string(line.made + line.not_made + line.bytes);
   case Line::kError:
     return "error [" + line.message + "]";
   }

@@ -154,10 +154,11 @@ TEST_F(PackTest, IsJudgedForTheLauncher) {
   WriteGen4("cmr_gen4", 107);
   WriteGen57("", 516 + 106);
   const auto check = ExtraSources().back().products.back().check_made;
-  EXPECT_EQ(check(folder_.path()).first, 2);
+  EXPECT_FALSE(check(folder_.path()).works);
   WriteGen4("nuvo_gen4", 106);
-  EXPECT_EQ(check(folder_.path()).first, 1);
-  EXPECT_EQ(check(folder_ / "nothing").first, 0);
+  EXPECT_TRUE(check(folder_.path()).works);
+  EXPECT_FALSE(check(folder_.path()).note.empty());
+  EXPECT_TRUE(check(folder_ / "nothing").note.empty());
 }
 
 } // namespace
