@@ -269,7 +269,9 @@ using engine::memcard::thumbnail::ReadFile;
 using engine::memcard::thumbnail::Shrink;
 using engine::memcard::thumbnail::WriteFile;
 using engine::playthrough::TablesStamp;
+using engine::saveext::DecodedText;
 using engine::saveext::File;
+using engine::saveext::StateName;
 using playthrough::KeepExtensionPaired;
 
 } // namespace saves

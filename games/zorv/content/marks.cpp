@@ -12,11 +12,14 @@ using engine::i18n::Tr;
 constexpr std::uint32_t kMostMarks = 9368; // in a save
 constexpr std::uint8_t kMark[] = {0xC1, 0, 0, 0, 0, 0};
 
-// A flag row says in its first byte how many marks it takes.
-std::uint32_t CountMarks(const Step& step) {
+// The lower bits of the field say how many marks a flag takes.
+constexpr std::string_view kLength = "level/length (bits)";
+constexpr std::uint32_t kLengthBits = 0x3F;
+
+std::uint32_t CountMarks(const Step& step, const content::GameTable& flags) {
   std::uint32_t count = step.taken.marks;
   for (const AddedRow& row : *step.job.rows) {
-    if (row.table == "flag_data") count += row.bytes.empty() ? 1 : row.bytes[0] & 0x3F;
+    if (row.table == "flag_data") count += row.bytes.empty() ? 1 : flags.Get(row.bytes, kLength) & kLengthBits;
   }
   return count;
 }
@@ -27,7 +30,7 @@ void AddMarks(Step& step) {
   const content::GameTable flags(step.job, "flag_data");
   if (!flags) return;
   std::uint32_t next = content::NextRow(step.job, "flag_data", flags.count() + step.taken.marks);
-  std::uint32_t marks = CountMarks(step);
+  std::uint32_t marks = CountMarks(step, flags);
   for (const std::size_t place : step.species) {
     AddedRow& row = (*step.job.rows)[place];
     const std::string* const dex = FindSetting(row, "dex");

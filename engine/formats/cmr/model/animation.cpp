@@ -23,8 +23,6 @@ double hermite(const Seg& seg, double x) {
 
 AnimObj& Animation::set_joint(int joint, AnimObj obj) { return set_entry(joints, joint, std::move(obj)); }
 
-void Animation::set_joint_flags(int joint, std::uint32_t flags) { set_entry(joint_flags, joint, flags); }
-
 void Animation::set_material(int joint, std::optional<MatList> list) { set_entry(materials, joint, std::move(list)); }
 
 std::vector<Seg> track_segments(const Track& track) {

@@ -87,7 +87,6 @@ struct Animation {
 
   // Returns the stored object.
   AnimObj& set_joint(int joint, AnimObj obj);
-  void set_joint_flags(int joint, std::uint32_t flags);
   void set_material(int joint, std::optional<MatList> list);
 
   bool operator==(const Animation&) const = default;

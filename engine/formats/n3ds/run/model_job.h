@@ -54,8 +54,8 @@ struct JobTally {
 };
 
 // Runs the jobs on so many threads, with a "progress" line after each: `prefix` and the item's name. A model that can't
-// be converted doesn't stop the others; those two do, and are thrown. Of several jobs for one model file all
-// but the first fail.
+// be converted doesn't stop the others; a `DriveFailed` does, and is thrown. Of several jobs for one model file all but
+// the first fail.
 JobTally run_model_jobs(const JobContext& context, const std::vector<const PlanItem*>& items, int threads,
                         std::string_view prefix = {});
 

@@ -68,6 +68,7 @@ protected:
   void UpToTheLastExchange() {
     Start();
     for (Player* const player : {&alex_, &rose_}) ASSERT_TRUE(Until([&] { return player->trade->Offer(0); }));
+    EXPECT_EQ(alex_.trade->offeredIndex(), 0);
     for (Player* const player : {&alex_, &rose_}) ASSERT_TRUE(Until([&] { return player->trade->Ready(true); }));
     ASSERT_TRUE(Until([&] { return alex_.trade->Answer(true); }));
     ASSERT_TRUE(Until([&] { return rose_.trade->tradeSession()->friendConfirmed; }));
@@ -131,6 +132,7 @@ TEST_F(Online, TheFriendHearsThatOneHasLeft) {
   Start();
   ASSERT_TRUE(Until([&] { return alex_.Is(State::Choosing) && rose_.Is(State::Choosing); }));
   for (const int index : {-1, 3, 6}) EXPECT_FALSE(alex_.trade->Offer(index));
+  EXPECT_EQ(alex_.trade->offeredIndex(), -1);
   alex_.trade->Leave();
   ASSERT_TRUE(Until([&] { return rose_.Is(State::Over); }));
   EXPECT_EQ(rose_.trade->tradeSession()->status(), "Your friend left the trade. Nothing was changed.");
