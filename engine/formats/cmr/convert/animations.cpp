@@ -1,7 +1,7 @@
 // The animations of the new model, one for each slot: the tracks of the joints, and a box for every frame.
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/numbers/keys.h"
+#include "engine/formats/cmr/fitting/keys.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,10 +2,10 @@
 
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/fitting/pictures.h"
+#include "engine/formats/cmr/fitting/weights.h"
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
-#include "engine/formats/cmr/numbers/weights.h"
-#include "engine/formats/cmr/picture/fit.h"
 
 #include <algorithm>
 

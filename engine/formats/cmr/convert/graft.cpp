@@ -4,7 +4,7 @@
 #include "engine/formats/cmr/convert/flame_mover.h"
 #include "engine/formats/cmr/convert/records.h"
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/numbers/keys.h"
+#include "engine/formats/cmr/fitting/keys.h"
 
 #include <algorithm>
 #include <cmath>

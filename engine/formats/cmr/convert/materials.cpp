@@ -3,8 +3,8 @@
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/convert/retouch.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/fitting/pictures.h"
 #include "engine/formats/cmr/model/hsd_read.h"
-#include "engine/formats/cmr/picture/fit.h"
 
 #include <algorithm>
 #include <cmath>

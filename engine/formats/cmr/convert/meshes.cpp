@@ -2,7 +2,7 @@
 #include "base/text.h"
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/numbers/weights.h"
+#include "engine/formats/cmr/fitting/weights.h"
 
 #include <algorithm>
 #include <tuple>

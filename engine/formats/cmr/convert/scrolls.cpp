@@ -1,8 +1,8 @@
 // Eyes blink and close because their textures jump to another part of the picture.
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
-#include "engine/formats/cmr/numbers/keys.h"
 
 namespace cmr {
 namespace {

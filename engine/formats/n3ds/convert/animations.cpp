@@ -1,6 +1,6 @@
 // The animations of the new model: one for each of the template's, filled with the motion of its role.
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/numbers/keys.h"
+#include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/n3ds/convert/build.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/numbers/sums.h"

@@ -1,8 +1,8 @@
 #include "engine/formats/n3ds/convert/convert.h"
 
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/fitting/weights.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
-#include "engine/formats/cmr/numbers/weights.h"
 #include "engine/formats/n3ds/convert/build.h"
 #include "engine/formats/n3ds/numbers/detmath.h"
 

@@ -1,6 +1,6 @@
 // Flames: the template's particles, and the handheld's pictures that slide along a piece.
 #include "engine/formats/cmr/errors.h"
-#include "engine/formats/cmr/numbers/keys.h"
+#include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/convert/build.h"
 #include "engine/formats/n3ds/numbers/sums.h"

@@ -2,7 +2,6 @@
 
 #include "engine/audio/adpcm.h"
 #include "engine/formats/n3ds/fail.h"
-#include "engine/formats/n3ds/packs/files.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -54,8 +53,7 @@ DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave) {
   });
 }
 
-std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::string& data_folder, const std::vector<int>& species) {
-  const cmr::Json waves = read_json(data_folder + "/gen57_cry_waves.json");
+std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const cmr::Json& waves, const std::vector<int>& species) {
   const Garc& archive = nuvo.garc(kCryArchive);
   std::map<int, DumpCry> cries;
   for (const int nat : species) {

@@ -27,8 +27,8 @@ std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat);
 // Reads this wave alone. Throws `std::out_of_range` for one that the dump lacks.
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave);
 
-// By species. One that "gen57_cry_waves.json" gives no wave, or a wave that the dump lacks, is left out.
-std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const std::string& data_folder, const std::vector<int>& species);
+// By species. One that the document gives no wave, or a wave that the dump lacks, is left out.
+std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const cmr::Json& waves, const std::vector<int>& species);
 
 // The first wave file of a wave archive, inside the archive's own bytes.
 base::ByteView cwar_first(base::ByteView archive);

@@ -1,7 +1,7 @@
 // A model file from the game's disc: what can be read is posed, fitted and written as the converters do.
+#include "engine/formats/cmr/fitting/pictures.h"
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/cmr/model/hsd_write.h"
-#include "engine/formats/cmr/picture/fit.h"
 
 #include <stdexcept>
 

@@ -1,5 +1,5 @@
 // A texture of any format and size: the first five bytes give its format, its sides, and the sides to scale it to.
-#include "engine/formats/cmr/picture/fit.h"
+#include "engine/formats/cmr/fitting/pictures.h"
 #include "engine/formats/cmr/picture/gx_tex.h"
 
 #include <cstdlib>

@@ -50,9 +50,9 @@ TEST(DumpCries, DamageIsNamed) {
 TEST(DumpCries, SpeciesWithoutAWaveAreLeftOut) {
   const testkit::ScratchFolder folder;
   testkit::WholeGame().Write(folder.path());
-  folder.Write("gen57_cry_waves.json", std::string_view(R"({"387": 39, "388": 40, "389": -1, "391": 2})"));
   Nuvo dump(folder / "NUVO.3ds");
-  const std::map<int, DumpCry> cries = dump_cries(dump, folder.path(), {387, 388, 389, 390});
+  const std::map<int, DumpCry> cries =
+      dump_cries(dump, cmr::Json::parse(R"({"387": 39, "388": 40, "389": -1, "391": 2})"), {387, 388, 389, 390});
   ASSERT_THAT(cries, ElementsAre(testing::Key(387)));
   EXPECT_EQ(cries.at(387).wave, 39);
   EXPECT_EQ(base::BigEndian(cries.at(387).header).U32(12), 840U + 39);

@@ -84,7 +84,7 @@ std::size_t write_cries(Nuvo& nuvo, const std::string& lists_folder, const PackF
   for (int species = cmr::kFirstGen4Species; species <= cmr::kLastGen4Species; ++species) {
     if (species != cmr::kFinishedSpecies) wanted.push_back(species);
   }
-  const std::map<int, DumpCry> cries = dump_cries(nuvo, lists_folder, wanted);
+  const std::map<int, DumpCry> cries = dump_cries(nuvo, read_json(lists_folder + "/gen57_cry_waves.json"), wanted);
   std::filesystem::remove_all(std::filesystem::path(files.root) / "cries"); // the reader takes all that it finds
   for (const auto& [species, cry] : cries) {
     files.write_bytes("cries/" + std::to_string(species) + ".hdr", cry.header);

@@ -1,4 +1,4 @@
-#include "engine/formats/cmr/numbers/weights.h"
+#include "engine/formats/cmr/fitting/weights.h"
 
 #include "engine/formats/cmr/numbers/arithmetic.h"
 

@@ -1,4 +1,4 @@
-#include "engine/formats/cmr/picture/fit.h"
+#include "engine/formats/cmr/fitting/pictures.h"
 
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/cmr/picture/gx_tex.h"

@@ -1,4 +1,4 @@
-#include "engine/formats/cmr/picture/fit.h"
+#include "engine/formats/cmr/fitting/pictures.h"
 
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"

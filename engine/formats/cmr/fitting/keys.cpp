@@ -1,4 +1,4 @@
-#include "engine/formats/cmr/numbers/keys.h"
+#include "engine/formats/cmr/fitting/keys.h"
 
 #include <algorithm>
 #include <cmath>
