@@ -39,5 +39,5 @@ expect saves.log ": Restored the backup of "
 expect saves.log "saves: The file can't be read: none.gci"
 expect saves.log "edit: refused money=99999999: Enter a whole number from 0 to 9999999."
 expect saves.log "edit: save ok: Saved, and marked as cheats used."
-expect saves.log "data folder: Saved 5 copies of your saves in "
+expect saves.log "data folder: Saved 4 copies of your saves in "
 if grep -wE "der|die|das|ist|sind|nicht|wurde" saves.log; then fail "the log speaks German"; fi

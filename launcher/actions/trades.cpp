@@ -119,7 +119,7 @@ bool App::MonsConfirm() {
   for (std::size_t i = 0; i < mons_ticked.size(); ++i) {
     if (mons_ticked[i] != 0) picks.push_back(static_cast<std::int32_t>(i));
   }
-  if (picks.empty()) return SlotDone(false, Text("Tick at least one Vorling."));
+  if (picks.empty()) return SlotDone(false, std::string("Tick at least one Vorling."));
   if (ListHasChanged(*this)) {
     MonsPick(mons_slot, mons_mode, mons_file.string());
     return SlotDone(false,

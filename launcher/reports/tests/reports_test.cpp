@@ -215,7 +215,7 @@ TEST_F(Reports, RefuseSessionsThatCannotBeSaved) {
   std::string error;
   EXPECT_FALSE(ExportSession(sessions, 1, bundle, folder_ / "s.zip", true, {}, {}, error));
   EXPECT_EQ(error, "Choose a session first.");
-  EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "logs/s.zip", true, "", {}, error));
+  EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "logs/s.zip", true, {}, {}, error));
   EXPECT_TRUE(error.starts_with("Please save it somewhere else")) << error;
   fs::remove(folder_ / kLog);
   fs::create_symlink("/proc/self/mem", folder_ / kLog);
