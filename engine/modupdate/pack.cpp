@@ -183,6 +183,16 @@ bool MakeSafeZip(const std::vector<PackedFile>& entries, base::Bytes& zip, PackR
   return true;
 }
 
+// Of another encoding, or no text at all: players would read nonsense, or nothing.
+bool IsUtf8Text(std::string_view text) {
+  while (!text.empty()) {
+    const auto [character, size] = base::NextCharacter(text);
+    if (character == 0) return false;
+    text.remove_prefix(size);
+  }
+  return true;
+}
+
 // The start of the mod's change log.
 std::string NotesOf(const fs::path& mod) {
   for (const char* name : {"CHANGES.md", "CHANGES.txt", "CHANGES", "CHANGELOG.md", "CHANGELOG.txt", "CHANGELOG"}) {
@@ -300,10 +310,14 @@ PackResult PackMod(const PackOptions& options) {
   if (!MakeSafeZip(entries, zip, result)) return result;
   result.zip = ZipPath(options, manifest);
   const std::string update = UpdateText(options, signer, result);
-  UpdateFile unused;
-  if (std::string why; !update.empty() && !ParseUpdateFile(update, unused, why)) {
+  UpdateFile written;
+  if (std::string why; !update.empty() && !ParseUpdateFile(update, written, why)) {
     result.zip.clear();
     return stop("launchers couldn't read the update file: " + why + " (are the notes too long?)");
+  }
+  if (!IsUtf8Text(written.notes)) {
+    result.zip.clear();
+    return stop("the notes on what is new aren't UTF-8 text: save the mod's change log (CHANGES.md) as UTF-8");
   }
   if (base::ReplaceFile(result.zip, zip, ".part")) return stop("could not write " + PathText(result.zip));
   if (!update.empty()) WriteUpdateFile(update, result);

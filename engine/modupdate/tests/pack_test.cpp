@@ -154,8 +154,13 @@ TEST_F(Pack, TellsWhyNothingWasPacked) {
 
   options_.notes = std::string(70'000, 'x');
   EXPECT_THAT(PackMod(options_).reason, HasSubstr("the update file is too large"));
-  EXPECT_THAT(folder_.Files(), Not(Contains(testing::Key(HasSubstr("out/")))));
   options_.notes.clear();
+  for (const std::string& notes : {std::string("Caf\xE9 moved"), std::string("N\0e\0w\0", 6)}) { // Latin-1, UTF-16
+    folder_.Write("demo/CHANGES.md", notes);
+    EXPECT_THAT(PackMod(options_).reason, HasSubstr("aren't UTF-8 text"));
+  }
+  std::filesystem::remove(folder_ / "demo/CHANGES.md");
+  EXPECT_THAT(folder_.Files(), Not(Contains(testing::Key(HasSubstr("out/")))));
 
   options_.out_folder = folder_ / "demo/mod.json";
   EXPECT_THAT(PackMod(options_).reason, HasSubstr("could not write"));
