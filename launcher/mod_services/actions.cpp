@@ -92,8 +92,9 @@ void Updater::DropDownload() {
 void Updater::Dismiss(Question question) {
   wanted_.erase(question);
   if (question == Question::kOffers) {
-    errand_ = {};
     job_.Stop();
+    if (errand_.from_list) return EndList();
+    errand_ = {};
   } else if (question == Question::kInstall || question == Question::kRefused) {
     const std::string name = download_->item.Label();
     DropDownload();

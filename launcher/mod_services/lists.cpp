@@ -118,6 +118,21 @@ void Updater::FetchNextOfList() {
     errand_.rows.pop_front();
     return StartFetchNew(row.mod.id, row.link);
   }
+  TellOfList();
+}
+
+// The player wants neither the mod that is fetched nor those after it.
+void Updater::EndList() {
+  std::vector<std::string> names = {errand_.name};
+  for (const ImportRow& row : errand_.rows) names.push_back(row.mod.name.empty() ? row.mod.id : row.mod.name);
+  for (const std::string& name : names) {
+    errand_.missed.push_back(Fmt(Tr("%s: %s"), name.c_str(), Tr("Cancelled.")));
+  }
+  TellOfList();
+}
+
+// What came of the downloads.
+void Updater::TellOfList() {
   import_missed_ = std::exchange(errand_, {}).missed;
   RePlan();
   for (const std::string& missed : import_missed_) Log("not from the list: " + missed);

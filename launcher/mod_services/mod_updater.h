@@ -184,6 +184,8 @@ private:
   std::deque<engine::modupdate::ImportRow> DownloadableRows() const;
   void DownloadList();
   void FetchNextOfList();
+  void EndList();
+  void TellOfList();
 
   // Script steps (steps.cpp). False for an unknown one.
   bool DoUpdateStep(const std::string& argument);

@@ -320,9 +320,10 @@ TEST_F(ModUpdater, FetchesTheModsOfAListWhateverBecomesOfEach) {
                                            HasSubstr("not from the list: unwanted [ZORV]: Cancelled.")}));
   EXPECT_THAT(log_.back(), HasSubstr("The downloads from the list are finished."));
 
-  // "Close" ends it all: a later install brings none of them back.
+  // "Close" ends it all, and tells of all: a later install brings none of them back.
   Do("modlist", "download");
   Do("modupdate", "close");
+  EXPECT_THAT(log_, Contains("modupdates: not from the list: unwanted: Cancelled."));
   log_.clear();
   Write("mods/newer", "newer", R"(, "version": "1")");
   Reload();
