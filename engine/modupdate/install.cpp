@@ -4,12 +4,17 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
 #include "engine/mods/finder.h"
 #include "engine/mods/manifest.h"
 #include "engine/modupdate/internal.h"
+#include "engine/update/download.h"
 #include "platform/claim/folder_claim.h"
+
+#include <optional>
+#include <set>
 
 namespace engine::modupdate {
 namespace {
@@ -28,30 +33,62 @@ void Remove(const fs::path& path) {
   fs::remove_all(path, unused);
 }
 
-// The copy is whole and on the disk, or not there.
-std::error_code CopyFolder(const fs::path& from, const fs::path& to) {
-  Remove(to);
+// On each of the two disks, what is only half there has a name under which nobody takes it for a version of a mod.
+fs::path HalfInMods(const Folders& folders) { return folders.BesideMods() / "half"; }
+fs::path HalfInState(const Folders& folders) { return folders.Previous() / "~half"; }
+
+// Below the folder for state.
+void RemoveVersion(const Folders& folders, const fs::path& folder) {
+  if (Exists(folder)) base::RemoveByWayOf(folder, HalfInState(folders));
+}
+
+// The copy is whole and on the disk, or not there. `half` is on its disk.
+std::error_code CopyFolder(const fs::path& from, const fs::path& to, const fs::path& half) {
+  Remove(half);
+  base::MakeFolders(half.parent_path());
   base::MakeFolders(to.parent_path());
   std::error_code problem;
-  fs::copy(from, to, fs::copy_options::recursive | fs::copy_options::copy_symlinks, problem);
-  if (!problem) problem = base::FlushTree(to);
+  fs::copy(from, half, fs::copy_options::recursive | fs::copy_options::copy_symlinks, problem);
+  if (!problem) problem = base::FlushTree(half);
+  if (!problem) fs::rename(half, to, problem);
   if (!problem) problem = base::FlushName(to);
-  if (problem) Remove(to);
+  if (problem) Remove(half);
   return problem;
 }
 
 // After a failure the folder is where it was. From another disk it is copied; what can't be removed there stays.
-bool MoveFolder(const fs::path& from, const fs::path& to, std::string& error) {
+bool MoveFolder(const Folders& folders, const fs::path& from, const fs::path& to, const fs::path& half,
+                std::string& error) {
   const auto fail = [&](const std::string& why) { return Fail(error, "couldn't move " + PathText(from) + ": " + why); };
   if (Exists(to)) return fail("there is already something at " + PathText(to));
   base::MakeFolders(to.parent_path());
   std::error_code problem;
   fs::rename(from, to, problem);
   if (!problem) return base::FlushName(to), true;
-  problem = CopyFolder(from, to);
+  problem = CopyFolder(from, to, half);
   if (problem) return fail(problem.message());
-  Remove(from);
+  RemoveVersion(folders, from);
   return true;
+}
+
+// Puts a folder where no mod is.
+bool MoveToMods(const Folders& folders, const fs::path& from, const fs::path& to, std::string& error) {
+  const bool done = MoveFolder(folders, from, to, HalfInMods(folders), error);
+  Remove(folders.BesideMods());
+  return done;
+}
+
+// The same for two folders only if they hold the same files. Empty when one can't be read.
+std::string DigestOf(const fs::path& folder) {
+  std::set<std::string> files;
+  bool is_read = true;
+  base::VisitFilesBelow(folder, [&](const fs::directory_entry& file) {
+    std::string digest, unused;
+    is_read = update::Sha256File(file, digest, unused);
+    files.insert(digest + " " + PathText(file.path().lexically_relative(folder)));
+    return is_read;
+  });
+  return is_read ? update::Sha256Hex(base::Join(files, "\n")) : "";
 }
 
 std::string VersionOf(const fs::path& mod) {
@@ -63,6 +100,7 @@ std::string VersionOf(const fs::path& mod) {
 struct Description {
   std::string version;
   std::string date;
+  std::string digest; // where the version doesn't tell it from the mod that it changes places with
 };
 
 // A version of a mod that lies beside those in the mods folder.
@@ -73,19 +111,24 @@ struct Version {
   fs::path Info() const { return folder / "info.json"; }
   fs::path Replaced() const { return folder / "replaced"; } // takes the place of `Mod` once that is in the mods folder
 
-  bool Describe(const std::string& version) const {
+  bool Describe(const std::string& version, const std::string& digest = "") const {
     return WriteText(Info(), "{\"version\": " + JsonEscape(version) +
-                                 ", \"date\": " + JsonEscape(base::LocalTime("%Y-%m-%d %H:%M")) + "}\n");
+                                 ", \"date\": " + JsonEscape(base::LocalTime("%Y-%m-%d %H:%M")) +
+                                 (digest.empty() ? "" : ", \"digest\": " + JsonEscape(digest)) + "}\n");
   }
 
   // Otherwise the mod hasn't changed places yet with the one that it is to replace: that one is described.
-  bool IsAsDescribed() const { return Exists(Mod()) && Exists(Info()) && Read().version == VersionOf(Mod()); }
+  bool IsAsDescribed() const {
+    if (!Exists(Mod()) || !Exists(Info())) return false;
+    const Description told = Read();
+    return told.version == VersionOf(Mod()) && (told.digest.empty() || told.digest == DigestOf(Mod()));
+  }
 
   Description Read() const {
     const std::string text = ReadText(Info(), kMostStateBytes);
     json::Value info;
     json::Reader{text}.Document(info);
-    return {TextIn(info, "version"), TextIn(info, "date")};
+    return {TextIn(info, "version"), TextIn(info, "date"), TextIn(info, "digest")};
   }
 };
 
@@ -97,24 +140,25 @@ constexpr std::string_view kOld = "~old";
 fs::path WithEnding(fs::path name, std::string_view ending) { return name += ending; }
 
 // A link would lead elsewhere from the folder of kept versions.
-void MakeLinkAbsolute(const fs::path& mod, const fs::path& temporary) {
+std::error_code MakeLinkAbsolute(const fs::path& mod, const fs::path& temporary) {
   std::error_code error;
-  if (!fs::is_symlink(mod, error) || fs::read_symlink(mod, error).is_absolute()) return;
+  if (!fs::is_symlink(mod, error) || fs::read_symlink(mod, error).is_absolute()) return error;
   const fs::path target = fs::canonical(mod, error);
   base::MakeFolders(temporary.parent_path());
   if (!error) fs::create_directory_symlink(target, temporary, error);
   if (!error) fs::rename(temporary, mod, error);
+  return error;
 }
 
 // Each disk gets its copy first, so that only renames are left.
 std::error_code ExchangeOverDisks(const Folders& folders, const fs::path& mod, const Version& other) {
   const fs::path fresh = folders.BesideMods() / "mod";
   const fs::path aside = folders.BesideMods() / "aside";
-  std::error_code problem = CopyFolder(other.Mod(), fresh);
-  if (!problem) problem = CopyFolder(mod, other.Replaced());
+  std::error_code problem = CopyFolder(other.Mod(), fresh, HalfInMods(folders));
+  if (!problem) problem = CopyFolder(mod, other.Replaced(), HalfInState(folders));
   if (!problem) problem = base::Swap(fresh, mod, aside);
   if (problem) return problem;
-  problem = base::Swap(other.Replaced(), other.Mod(), WithEnding(other.Mod(), kOld));
+  problem = base::Swap(other.Replaced(), other.Mod(), HalfInState(folders));
   if (problem) base::Swap(fresh, mod, aside);
   return problem;
 }
@@ -122,11 +166,11 @@ std::error_code ExchangeOverDisks(const Folders& folders, const fs::path& mod, c
 // Lets the mod and another version change places, so that there is a mod at every moment. After a failure both are
 // where they were.
 bool Exchange(const Folders& folders, const fs::path& mod, const Version& other, std::string& error) {
-  MakeLinkAbsolute(mod, folders.BesideMods() / "link");
-  std::error_code problem = base::Swap(other.Mod(), mod, other.Replaced());
+  std::error_code problem = MakeLinkAbsolute(mod, folders.BesideMods() / "link");
+  if (!problem) problem = base::Swap(other.Mod(), mod, other.Replaced());
   if (problem == std::errc::cross_device_link) {
     problem = ExchangeOverDisks(folders, mod, other);
-    Remove(other.Replaced());
+    RemoveVersion(folders, other.Replaced());
   }
   Remove(folders.BesideMods());
   return !problem || Fail(error, "couldn't replace " + PathText(mod) + ": " + problem.message());
@@ -158,15 +202,23 @@ bool Keep(const Version& replaced, const fs::path& kept, std::string& error) {
 bool FinishExchange(const Folders& folders, const Version& other, const std::string& id, const mods::ModFolder* mod) {
   if (!Exists(other.Replaced())) return true;
   std::string unused;
-  if (mod == nullptr) return MoveFolder(other.Replaced(), folders.mods / id, unused); // the new one wasn't there yet
-  const bool is_in_place = Exists(other.Mod()) && VersionOf(other.Mod()) != mod->manifest.version;
-  Remove(is_in_place ? other.Replaced() : other.Mod());
-  return is_in_place || MoveFolder(other.Replaced(), other.Mod(), unused);
+  // The new one wasn't there yet.
+  if (mod == nullptr) return MoveToMods(folders, other.Replaced(), folders.mods / id, unused);
+  // Between two disks, one of the two that lie here is a copy of the mod.
+  bool is_in_place = false;
+  if (Exists(other.Mod())) {
+    const std::string here = DigestOf(other.Mod()), there = DigestOf(mod->folder);
+    if (here.empty() || there.empty()) return false;
+    is_in_place = here != there;
+  }
+  RemoveVersion(folders, is_in_place ? other.Replaced() : other.Mod());
+  return is_in_place || MoveFolder(folders, other.Replaced(), other.Mod(), HalfInState(folders), unused);
 }
 
 // What was broken off before it could tell how it ended.
 void Finish(const Folders& folders) {
   Remove(folders.BesideMods());
+  Remove(HalfInState(folders));
   std::vector<fs::path> left = LeftBehind(folders);
   if (left.empty()) return;
   std::vector<mods::Message> unused;
@@ -178,7 +230,7 @@ void Finish(const Folders& folders) {
     if (!FinishExchange(folders, version, id, mods::FindById(mods, id)) || name == id) continue;
     std::string error;
     const bool has_replaced = name.ends_with(kNew) && version.IsAsDescribed();
-    if (!has_replaced || Keep(version, folders.Previous() / id, error)) Remove(folder);
+    if (!has_replaced || Keep(version, folders.Previous() / id, error)) RemoveVersion(folders, folder);
   }
 }
 
@@ -187,14 +239,16 @@ void Finish(const Folders& folders) {
 bool Replace(const Folders& folders, const fs::path& mod, const fs::path& fresh, const fs::path& kept,
              std::string& error) {
   const Version version{WithEnding(kept, kNew)};
-  bool done = MoveFolder(fresh, version.Mod(), error);
-  if (done && !version.Describe(VersionOf(mod))) done = Fail(error, "couldn't write " + PathText(version.Info()));
+  bool done = MoveFolder(folders, fresh, version.Mod(), HalfInState(folders), error);
+  const std::string old = VersionOf(mod);
+  const std::string digest = old == VersionOf(version.Mod()) ? DigestOf(mod) : "";
+  if (done && !version.Describe(old, digest)) done = Fail(error, "couldn't write " + PathText(version.Info()));
   if (done && Exchange(folders, mod, version, error)) {
     std::string unused;
     if (Keep(version, kept, error) || !Exchange(folders, mod, version, unused))
       return true; // or the next start keeps it
   }
-  Remove(version.folder);
+  RemoveVersion(folders, version.folder);
   return false;
 }
 
@@ -213,10 +267,22 @@ fs::path KeptFolder(const Folders& folders, const std::string& mod_id) {
   return folders.Previous() / mod_id;
 }
 
+// As it is now, whatever it was when the player was asked about it.
+std::optional<mods::ModFolder> FindMod(const Folders& folders, const std::string& mod_id) {
+  std::vector<mods::Message> unused;
+  const std::vector<mods::ModFolder> mods = mods::FindMods(folders.mods, unused);
+  const mods::ModFolder* const mod = mods::FindById(mods, mod_id);
+  return mod == nullptr ? std::nullopt : std::optional(*mod);
+}
+
+bool IsSameVersion(const mods::ModFolder& mod, const fs::path& other) {
+  return mod.manifest.version == VersionOf(other) && DigestOf(mod.folder) == DigestOf(other);
+}
+
 } // namespace
 
-InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id,
-                      const fs::path& mod_folder, const std::string& key) {
+InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id, Was was,
+                      const std::string& key) {
   InstallResult result;
   if (!mods::ValidModId(mod_id)) {
     result.error = "\"" + mod_id + "\" is not a valid mod id";
@@ -226,16 +292,20 @@ InstallResult Install(const Folders& folders, const Staged& staged, const std::s
     result.error = "couldn't move " + PathText(staged.mod) + ": " + problem.message();
     return result;
   }
-  const fs::path target = mod_folder.empty() ? folders.mods / mod_id : mod_folder;
-  if (!mod_folder.empty() && base::IsFolder(target)) {
-    port_claim::FolderClaims claims;
-    if (!Begin(folders, claims, result.error)) return result;
-    if (!Replace(folders, target, staged.mod, KeptFolder(folders, mod_id), result.error)) return result;
-    result.kept_previous = true;
+  port_claim::FolderClaims claims;
+  if (!Begin(folders, claims, result.error)) return result;
+  const std::optional<mods::ModFolder> mod = FindMod(folders, mod_id);
+  const fs::path target = mod ? mod->folder : folders.mods / mod_id;
+  if (mod && was == Was::kInstalled) {
+    result.kept = Previous(folders, mod_id);
+    if (!result.kept.exists || !IsSameVersion(*mod, staged.mod)) { // otherwise another launcher has installed it
+      if (!Replace(folders, target, staged.mod, KeptFolder(folders, mod_id), result.error)) return result;
+      result.kept = {.exists = true, .version = mod->manifest.version};
+    }
   } else if (Exists(target)) {
     result.error = "There is already a folder " + PathText(target) + " in the mods folder.";
     return result;
-  } else if (!MoveFolder(staged.mod, target, result.error)) {
+  } else if (!MoveToMods(folders, staged.mod, target, result.error)) {
     return result;
   }
 
@@ -258,16 +328,19 @@ PreviousInfo Previous(const Folders& folders, const std::string& mod_id) {
   return {true, version.empty() ? told.version : version, told.date};
 }
 
-bool RollBack(const Folders& folders, const std::string& mod_id, const fs::path& mod_folder, std::string& error) {
-  if (!Previous(folders, mod_id).exists || !base::IsFolder(mod_folder)) {
-    return Fail(error, "There is no earlier version of this mod to go back to.");
-  }
+bool RollBack(const Folders& folders, const std::string& mod_id, const std::string& version, std::string& error) {
   port_claim::FolderClaims claims;
   if (!Begin(folders, claims, error)) return false;
+  const std::optional<mods::ModFolder> mod = FindMod(folders, mod_id);
+  const PreviousInfo previous = Previous(folders, mod_id);
+  if (!mod || !previous.exists || previous.version != version) {
+    const bool is_done = mod && mod->manifest.version == version; // by another launcher
+    return is_done || Fail(error, i18n::Tr("The mod has changed since you were asked, so nothing was done. Look at it "
+                                           "again."));
+  }
   const Version kept{KeptFolder(folders, mod_id)};
-  const std::string version = VersionOf(mod_folder);
-  if (!Exchange(folders, mod_folder, kept, error)) return false;
-  kept.Describe(version);
+  if (!Exchange(folders, mod->folder, kept, error)) return false;
+  kept.Describe(mod->manifest.version);
   return true;
 }
 

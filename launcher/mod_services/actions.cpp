@@ -123,9 +123,9 @@ void Updater::FinishInstall() {
   wanted_.erase(Question::kInstall);
   const Item& item = download.item;
   const engine::modcheck::UpdateFile& file = item.offer.file;
-  if (item.is_new) ForgetSwitches(item.id);
-  const engine::modupdate::InstallResult result =
-      engine::modupdate::Install(Folders(), download.staged, item.id, item.folder, file.public_key);
+  using engine::modupdate::Was;
+  const engine::modupdate::InstallResult result = engine::modupdate::Install(
+      Folders(), download.staged, item.id, item.is_new ? Was::kMissing : Was::kInstalled, file.public_key);
   if (!result.ok) {
     const std::string why = result.error.substr(0, result.error.find_last_not_of('.') + 1);
     const std::string failure =
@@ -136,6 +136,8 @@ void Updater::FinishInstall() {
     return GoOn(failure);
   }
 
+  const engine::modupdate::PreviousInfo& kept = result.kept;
+  if (!kept.exists) ForgetSwitches(item.id);
   const TrustVerdict& trust = item.offer.trust;
   if (!trust.new_key.empty()) {
     const bool announced = trust.kind == TrustVerdict::planned_change;
@@ -144,10 +146,10 @@ void Updater::FinishInstall() {
         KeyFingerprint(trust.new_key) + (announced ? " (announced by the old key)" : " (confirmed by the player)"));
   }
   Log("installed " + item.id + " " + file.version +
-      (result.kept_previous ? " (version " + item.version + " kept for roll back)" : ""));
-  host_.notice(result.kept_previous
+      (kept.exists ? " (version " + kept.version + " kept for roll back)" : ""));
+  host_.notice(kept.exists
                    ? Fmt(Tr("%s is now version %s. The old version (%s) is kept: use \"Roll back\" to go back to it."),
-                         item.name.c_str(), file.version.c_str(), item.version.c_str())
+                         item.name.c_str(), file.version.c_str(), kept.version.c_str())
                    : Fmt(Tr("%s %s is installed. It is switched off until you turn it on."), item.name.c_str(),
                          file.version.c_str()));
   if (result.key_lost) {
@@ -187,7 +189,10 @@ void Updater::RollBack() {
   if (host_.read_only) return host_.failure(Tr("Test run on the player's own files: nothing is changed."));
   const std::string name = mod->manifest.name;
   std::string error;
-  if (!engine::modupdate::RollBack(Folders(), return_.id, mod->folder, error)) return host_.failure(error);
+  if (!engine::modupdate::RollBack(Folders(), return_.id, return_.kept.version, error)) {
+    host_.reload_mods();
+    return host_.failure(error);
+  }
   host_.notice(Fmt(Tr("%s is back to version %s."), name.c_str(), return_.kept.version.c_str()));
   Log("rolled back " + return_.id + " to " + return_.kept.version);
   host_.reload_mods();

@@ -16,8 +16,10 @@ using testing::HasSubstr;
 
 class InstallTest : public testing::Test {
 protected:
-  static void WriteVersion(const testkit::ScratchFolder& disk, const std::string& folder, const std::string& version) {
-    disk.Write(folder + "/mod.json", R"({"id": "demo", "game": "zorv", "version": ")" + version + "\"}");
+  static void WriteVersion(const testkit::ScratchFolder& disk, const std::string& folder, const std::string& version,
+                           const std::string& name = "Demo") {
+    const std::string about = R"({"id": "demo", "game": "zorv", "version": ")" + version;
+    disk.Write(folder + "/mod.json", about + R"(", "name": ")" + name + "\"}");
   }
   void WriteMod(const std::string& folder, const std::string& version) { WriteVersion(scratch_, folder, version); }
 
@@ -38,9 +40,9 @@ protected:
 
 TEST_F(InstallTest, KeepsTheReplacedVersion) {
   WriteMod("mods/My Demo", "1.0");
-  const InstallResult result = Install(folders_, Stage("1.1"), "Demo", mod_, std::string(64, 'a'));
+  const InstallResult result = Install(folders_, Stage("1.1"), "Demo", Was::kInstalled, std::string(64, 'a'));
   ASSERT_TRUE(result.ok) << result.error;
-  EXPECT_TRUE(result.kept_previous);
+  EXPECT_EQ(result.kept.version, "1.0");
   EXPECT_THAT(Installed(), HasSubstr("1.1"));
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
   EXPECT_EQ(Previous(folders_, "Demo").date.size(), 16U);
@@ -49,11 +51,28 @@ TEST_F(InstallTest, KeepsTheReplacedVersion) {
 
   std::string error;
   for (const char* version : {"1.0", "1.1"}) {
-    ASSERT_TRUE(RollBack(folders_, "Demo", mod_, error)) << error;
+    ASSERT_TRUE(RollBack(folders_, "Demo", version, error)) << error;
     EXPECT_THAT(Installed(), HasSubstr(version));
   }
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
-  EXPECT_FALSE(RollBack(folders_, "Demo", "", error));
+}
+
+// Two launchers had the same question open, and the player said yes in both.
+TEST_F(InstallTest, DoesOnceWhatTwoLaunchersWereAskedFor) {
+  WriteMod("mods/My Demo", "1.0");
+  std::string error;
+  for (int launcher = 0; launcher < 2; ++launcher) {
+    EXPECT_EQ(Install(folders_, Stage("2.0"), "demo", Was::kInstalled, "").kept.version, "1.0");
+  }
+  for (int launcher = 0; launcher < 2; ++launcher) EXPECT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error;
+  EXPECT_THAT(Installed(), HasSubstr("1.0"));
+  EXPECT_EQ(Previous(folders_, "demo").version, "2.0");
+  EXPECT_FALSE(RollBack(folders_, "demo", "1.5", error));
+
+  fs::remove_all(mod_);
+  EXPECT_FALSE(RollBack(folders_, "demo", "2.0", error));
+  const InstallResult result = Install(folders_, Stage("3.0"), "demo", Was::kInstalled, "");
+  EXPECT_TRUE(result.ok && !result.kept.exists);
 }
 
 TEST_F(InstallTest, MovesBetweenDisks) {
@@ -62,26 +81,27 @@ TEST_F(InstallTest, MovesBetweenDisks) {
   unsetenv("TMPDIR");
   folders_.state = other_disk.path();
   WriteMod("mods/My Demo", "1.0");
-  const InstallResult result = Install(folders_, Stage("1.1"), "demo", mod_, "");
+  const InstallResult result = Install(folders_, Stage("1.1"), "demo", Was::kInstalled, "");
   ASSERT_TRUE(result.ok) << result.error;
   EXPECT_THAT(Installed(), HasSubstr("1.1"));
   std::string error;
-  ASSERT_TRUE(RollBack(folders_, "demo", mod_, error)) << error;
+  ASSERT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error;
   EXPECT_THAT(Installed(), HasSubstr("1.0"));
   EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
 }
 
 TEST_F(InstallTest, PutsNewModsWhereNothingIs) {
-  EXPECT_TRUE(Install(folders_, Stage("1.0"), "demo", "", "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.0"), "demo", Was::kMissing, "").ok);
   EXPECT_FALSE(Previous(folders_, "demo").exists);
   const Staged staged = Stage("1.1");
-  EXPECT_THAT(Install(folders_, staged, "demo", "", "").error, HasSubstr("There is already a folder"));
+  EXPECT_THAT(Install(folders_, staged, "demo", Was::kMissing, "").error, HasSubstr("There is already a folder"));
   EXPECT_TRUE(fs::exists(staged.mod));
 }
 
 TEST_F(InstallTest, LeavesTheModAloneWhenTheNewOneIsGone) {
   WriteMod("mods/My Demo", "1.0");
-  const InstallResult result = Install(folders_, {.mod = scratch_ / "gone"}, "demo", mod_, std::string(64, 'a'));
+  const InstallResult result =
+      Install(folders_, {.mod = scratch_ / "gone"}, "demo", Was::kInstalled, std::string(64, 'a'));
   EXPECT_THAT(result.error, HasSubstr("couldn't move"));
   EXPECT_THAT(Installed(), HasSubstr("1.0"));
   EXPECT_FALSE(fs::exists(folders_.Keys()));
@@ -91,7 +111,7 @@ TEST_F(InstallTest, LeavesTheModAloneWhenTheNewOneIsGone) {
 TEST_F(InstallTest, TakesNoIdThatLeadsElsewhere) {
   WriteMod("mods/My Demo", "1.0");
   ASSERT_TRUE(SaveKeys(folders_, {}));
-  EXPECT_FALSE(Install(folders_, Stage("1.1"), "..", mod_, "").ok);
+  EXPECT_FALSE(Install(folders_, Stage("1.1"), "..", Was::kInstalled, "").ok);
   EXPECT_TRUE(fs::exists(folders_.Keys()));
 }
 
@@ -102,12 +122,14 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
   setenv("TMPDIR", "/dev/shm", 1);
   testkit::ScratchFolder other_disk;
   unsetenv("TMPDIR");
-  const std::string before = "1.0, kept 0.9";
+  const std::string before = "mod, kept old";
   struct Case {
     bool rolls_back;
+    std::string new_version;
     std::string after;
   };
-  for (const Case& it : {Case{false, "1.1, kept 1.0"}, Case{true, "0.9, kept 1.0"}}) {
+  for (const Case& it :
+       {Case{false, "1.1", "new, kept mod"}, Case{false, "1.0", "new, kept mod"}, Case{true, "", "old, kept mod"}}) {
     for (testkit::ScratchFolder* const state : {&scratch_, &other_disk}) {
       for (const auto interruption : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
         folders_.state = *state / "state";
@@ -118,14 +140,15 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
             [&] {
               scratch_.Clear();
               other_disk.Clear();
-              WriteMod("mods/My Demo", "1.0");
-              WriteVersion(*state, "state/previous/demo/mod", "0.9");
-              WriteVersion(*state, "state/tmp/x/mod", "1.1");
+              WriteVersion(scratch_, "mods/My Demo", "1.0", "mod");
+              WriteVersion(*state, "state/previous/demo/mod", "0.9", "old");
+              WriteVersion(*state, "state/tmp/x/mod", it.new_version, "new");
               staged = {.ok = true, .folder = *state / "state/tmp/x", .mod = *state / "state/tmp/x/mod"};
             },
             [&] {
               std::string error;
-              it.rolls_back ? RollBack(folders_, "demo", mod_, error) : Install(folders_, staged, "demo", mod_, "").ok;
+              it.rolls_back ? RollBack(folders_, "demo", "0.9", error)
+                            : Install(folders_, staged, "demo", Was::kInstalled, "").ok;
             },
             [&] {
               EXPECT_TRUE(fs::exists(mod_ / "mod.json"));
@@ -134,7 +157,10 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
               const std::vector<mods::ModFolder> mods = mods::FindMods(folders_.mods, messages);
               EXPECT_THAT(messages, testing::IsEmpty());
               ASSERT_EQ(mods.size(), 1U);
-              ends.insert(mods[0].manifest.version + ", kept " + Previous(folders_, "demo").version);
+              mods::Manifest kept;
+              std::string error;
+              mods::ReadManifest(folders_.Previous() / "demo/mod", kept, error);
+              ends.insert(mods[0].manifest.name + ", kept " + kept.name);
               EXPECT_EQ(base::ListFolder(folders_.Previous()).size(), 1U);
             });
         if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
@@ -146,30 +172,63 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
   }
 }
 
+// An exchange between two disks was broken off, and the next start too. One copy was left of each version, and two of
+// the one in the mods folder.
+TEST_F(InstallTest, KeepsBothVersionsWhenItIsBrokenOffAgain) {
+  const std::string kept = "state/previous/demo/";
+  for (const char* const old_version : {"1.0", "1.1"}) {
+    for (const bool is_half_way : {true, false}) {
+      const auto write = [&](const std::string& folder, bool is_old) {
+        WriteMod(folder, is_old ? old_version : "1.1");
+        scratch_.Write(folder + "/data/a.json", std::string(is_old ? "old" : "new"));
+      };
+      const int runs = testkit::InterruptAtEveryStep(
+          testkit::Interruption::kKilled,
+          [&] {
+            scratch_.Clear();
+            write("mods/My Demo", false);
+            write(kept + "mod", !is_half_way);
+            write(kept + "replaced", is_half_way);
+          },
+          [&] { FinishBrokenOff(folders_); },
+          [&] {
+            FinishBrokenOff(folders_);
+            std::map<std::string, std::string> files = scratch_.Files();
+            EXPECT_EQ(files["mods/My Demo/data/a.json"], "new");
+            EXPECT_EQ(files[kept + "mod/data/a.json"], "old");
+            EXPECT_EQ(Previous(folders_, "demo").version, old_version);
+            EXPECT_EQ(base::ListFolder(folders_.Previous() / "demo").size(), 1U);
+          });
+      if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
+      EXPECT_GT(runs, 2);
+    }
+  }
+}
+
 // Its author tries it out through a link, which leads elsewhere once it is moved.
 TEST_F(InstallTest, FindsTheWayBackToALinkedFolder) {
   WriteMod("dev/demo", "1.0");
   fs::create_directories(scratch_ / "mods");
   fs::create_directory_symlink("../dev/demo", mod_);
-  ASSERT_TRUE(Install(folders_, Stage("1.1"), "demo", mod_, "").ok);
+  ASSERT_TRUE(Install(folders_, Stage("1.1"), "demo", Was::kInstalled, "").ok);
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
   std::string error;
-  ASSERT_TRUE(RollBack(folders_, "demo", mod_, error)) << error;
+  ASSERT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error;
   EXPECT_TRUE(fs::equivalent(mod_, scratch_ / "dev/demo"));
 }
 
 // An earlier launcher was closed between two moves, so the mod is nowhere else.
 TEST_F(InstallTest, NeverDeletesAModThatWasOnItsWay) {
   WriteMod("state/previous/demo~1/mod", "1.0");
-  EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", "", "").ok);
-  EXPECT_TRUE(Install(folders_, Stage("1.2"), "demo", scratch_ / "mods/demo", "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", Was::kMissing, "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.2"), "demo", Was::kInstalled, "").ok);
   EXPECT_THAT(scratch_.Files()["state/previous/demo~1/mod/mod.json"], HasSubstr("1.0"));
   EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
 }
 
 TEST_F(InstallTest, TellsOfAKeyThatCouldNotBeSaved) {
   fs::create_directories(scratch_ / "state/mod_keys.json.tmp/x");
-  const InstallResult result = Install(folders_, Stage("1.1"), "demo", {}, std::string(64, 'a'));
+  const InstallResult result = Install(folders_, Stage("1.1"), "demo", Was::kMissing, std::string(64, 'a'));
   EXPECT_TRUE(result.ok && result.key_lost);
 }
 

@@ -139,13 +139,17 @@ TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
   Do("modupdate", "check");
   Do("modupdate", "install");
   EXPECT_EQ(VersionOf("a"), "2");
+  EXPECT_THAT(log_, Contains("modupdates: installed a 2 (version 3 kept for roll back)"));
   EXPECT_EQ(VersionOf("b"), "1");
 
   std::string version;
   EXPECT_TRUE(updater_.Offers("B", version, nullptr));
+  list_.Active().entries = {{"a", true}, {"b", true}};
   Do("modupdate", "get");
+  std::filesystem::remove_all(folder_ / "mods/b");
   Do("modupdate", "install");
   EXPECT_EQ(VersionOf("b"), "2");
+  EXPECT_THAT(ModsOn(), ElementsAre("a")); // "b" is new again
   EXPECT_FALSE(updater_.Offers("B", version, nullptr));
 }
 
