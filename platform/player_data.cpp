@@ -2,36 +2,64 @@
 
 #include "base/environment.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "platform/user_folder.h"
 #include "vantor/data_paths.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
+#include <set>
 
 namespace {
 
 namespace fs = std::filesystem;
 using vantor::data::is_inside;
-using vantor::data::normalized_path;
 
-// Of a save below a data folder: an edition, "saves", a slot, a region, a card and the file. The rest is room.
-constexpr int kDeepest = 8;
+// Levels of folders. Of a save below a data folder: an edition, "saves", a slot, a region and a card; the rest is room.
+constexpr std::size_t kDeepest = 8;
+constexpr std::size_t kDeepestBehindLink = 6;
 
 bool IsThere(const fs::path& path) {
   std::error_code error;
   return fs::exists(fs::symlink_status(path, error));
 }
 
-// Goes through folders and all that links in them lead to.
+bool HoldsCard(const fs::path& region) { return base::IsFolder(region / "Card A") || base::IsFolder(region / "Card B"); }
+
+// Whether the programs find saves behind a link, however much else lies there. The folder in which it lies may bear
+// several names, so that one tells nothing.
+bool LeadsToSaves(const fs::path& link) {
+  const fs::path name = link.filename();
+  return name == "saves" || name == "Card A" || name == "Card B" || base::IsFolder(link / "saves") || HoldsCard(link) ||
+         std::ranges::any_of(base::ListFolder(link), HoldsCard);
+}
+
+// Goes through folders and all that links in them lead to. Each folder is gone through once, from where most levels
+// below it are still to be seen: so neither the order of the links nor a circle of them changes what is found.
 class Walk {
 public:
-  explicit Walk(std::function<void(const fs::path&)> visit) : visit_(std::move(visit)) {}
+  using Visit = std::function<void(const fs::path&)>;
 
-  void Through(std::vector<fs::path> folders) {
-    std::ranges::sort(folders); // a folder comes before those in it
+  // `data` is all that is known to hold data, wherever the walk begins.
+  explicit Walk(const std::vector<fs::path>& data, Visit visit = {}) : visit_(std::move(visit)) {
+    for (const fs::path& folder : data) {
+      if (IsThere(folder)) data_.push_back(Resolved(folder));
+    }
+  }
+
+  void Through(const std::vector<fs::path>& folders) {
     for (const fs::path& folder : folders) {
-      if (IsKnown(folder)) continue;
-      places_.push_back(normalized_path(folder));
-      GoInto(folder, kDeepest);
+      places_.push_back(Resolved(folder));
+      waiting_.back().push_back({folder, places_.back()});
+    }
+    for (std::size_t levels = kDeepest; levels > 0; --levels) {
+      for (const Folder& folder : waiting_[levels]) {
+        if (seen_.insert(folder.place).second) GoInto(folder, levels);
+      }
+    }
+    for (const auto& [file, link] : linked_files_) {
+      if (visit_ && !seen_.contains(file.parent_path())) visit_(link);
     }
   }
 
@@ -39,32 +67,49 @@ public:
   const std::vector<fs::path>& places() const { return places_; }
 
 private:
-  void GoInto(const fs::path& folder, int depth) {
-    for (const fs::directory_entry& entry : base::ListFolder(folder)) {
+  struct Folder {
+    fs::path name;
+    fs::path place; // resolved
+  };
+
+  static fs::path Resolved(const fs::path& path) {
+    std::error_code error;
+    const fs::path resolved = base::Resolved(path, error);
+    return error ? vantor::data::absolute_path(path) : resolved;
+  }
+
+  void GoInto(const Folder& folder, std::size_t levels) {
+    for (const fs::directory_entry& entry : base::ListFolder(folder.name)) {
       std::error_code error;
-      if (entry.is_symlink(error) && !TakeLink(entry)) continue;
-      if (entry.is_directory(error)) {
-        if (depth > 1) GoInto(entry, depth - 1);
+      if (entry.is_symlink(error)) {
+        TakeLink(entry, folder, std::min(levels - 1, kDeepestBehindLink));
+      } else if (entry.is_directory(error)) {
+        waiting_[levels - 1].push_back({entry, folder.place / entry.path().filename()});
       } else if (visit_ && entry.is_regular_file(error)) {
         visit_(entry);
       }
     }
   }
 
-  bool IsKnown(const fs::path& path) const {
-    return std::ranges::any_of(places_, [&](const fs::path& place) { return is_inside(path, place); });
-  }
-
   // A link to a folder above, such as "z:" of a Wine prefix, doesn't make all of that the player's data.
-  bool TakeLink(const fs::path& link) {
-    const auto is_above = [&](const fs::path& place) { return is_inside(place, link); };
-    if (IsKnown(normalized_path(link)) || std::ranges::any_of(places_, is_above)) return false;
-    places_.push_back(normalized_path(link));
-    return true;
+  void TakeLink(const fs::path& link, const Folder& folder, std::size_t levels) {
+    const fs::path place = Resolved(link);
+    const auto is_above = [&](const fs::path& below) { return vantor::data::lies_within(below, place); };
+    if ((is_above(folder.place) || std::ranges::any_of(data_, is_above)) && !LeadsToSaves(link)) return;
+    places_.push_back(place);
+    if (base::IsFolder(link)) {
+      waiting_[levels].push_back({link, place});
+    } else if (base::IsFile(link)) {
+      linked_files_.emplace(place, link);
+    }
   }
 
-  std::function<void(const fs::path&)> visit_;
+  Visit visit_;
+  std::vector<fs::path> data_; // resolved
   std::vector<fs::path> places_;
+  std::array<std::vector<Folder>, kDeepest + 1> waiting_; // by the levels that are still to be seen
+  std::set<fs::path> seen_;
+  std::map<fs::path, fs::path> linked_files_; // and a link to each
 };
 
 } // namespace
@@ -97,7 +142,7 @@ std::vector<fs::path> PlayerData::All() const {
 bool PlayerData::Holds(const fs::path& path) const {
   const auto holds = [&](const fs::path& place) { return is_inside(path, place); };
   if (std::ranges::any_of(All(), holds)) return true;
-  Walk walk({});
+  Walk walk(All());
   walk.Through(All());
   return std::ranges::any_of(walk.places(), holds);
 }
@@ -105,7 +150,7 @@ bool PlayerData::Holds(const fs::path& path) const {
 bool PlayerData::LiesIn(const fs::path& folder) const {
   const auto goes_along = [&](const fs::path& place) { return IsThere(place) && is_inside(place, folder); };
   if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
-  Walk walk({});
+  Walk walk(All());
   walk.Through(All());
   return std::ranges::any_of(walk.places(), goes_along);
 }
@@ -119,5 +164,5 @@ fs::path PlayerData::BoundTo(const fs::path& program_folder) const {
 }
 
 void PlayerData::VisitFiles(const std::function<void(const fs::path& file)>& visit) const {
-  Walk(visit).Through(in_use_);
+  Walk(All(), visit).Through(in_use_);
 }

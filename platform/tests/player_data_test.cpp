@@ -1,8 +1,11 @@
 #include "platform/player_data.h"
 
+#include "base/text.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <array>
 #include <fstream>
 #include <unistd.h>
 
@@ -10,6 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::UnorderedElementsAre;
+using testing::UnorderedElementsAreArray;
 
 // Saves lie in the data folder, behind a link to a folder, and behind one to a single file.
 class PlayerDataTest : public testing::Test {
@@ -60,6 +64,80 @@ TEST_F(PlayerDataTest, ShowsEachFileOnce) {
   data_.VisitFiles([&](const fs::path& file) { files.push_back(file.lexically_relative(folder_)); });
   EXPECT_THAT(files,
               UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci", "link/saves/s2/USA/Card A/b.gci"));
+}
+
+// The programs load these by their names in the data folder, wherever links have taken them.
+constexpr std::array kSaves = {"USA/Card A/a.gci", "saves/s2/USA/Card A/b.gci", "saves/s5/EUR/Card B/c.gci"};
+
+class LinkedSaves : public testing::Test {
+protected:
+  ~LinkedSaves() override { fs::remove_all(folder_); }
+
+  void Make(const fs::path& data) {
+    fs::remove_all(folder_);
+    data_ = folder_ / data;
+    for (const char* save : kSaves) Write(data_ / save);
+    Write(folder_ / "other/d.gci");
+    fs::create_directory_symlink("/", data_ / "z:");
+    fs::create_directory_symlink(data_, data_ / "USA/up");
+    fs::create_directory_symlink("circle2", data_ / "circle1");
+    fs::create_directory_symlink("circle1", data_ / "circle2");
+    fs::create_directory_symlink(folder_ / "missing", data_ / "missing");
+  }
+
+  static void Write(const fs::path& file) {
+    fs::create_directories(file.parent_path());
+    std::ofstream(file) << file;
+  }
+
+  // What the folder holds goes in among all that lies in the new place.
+  void MoveAndLink(const fs::path& name, const fs::path& place) const {
+    if (place.empty()) return;
+    fs::create_directories(folder_ / place);
+    const std::vector<fs::directory_entry> moved(fs::directory_iterator(data_ / name), {});
+    for (const fs::path& each : moved) fs::rename(each, folder_ / place / each.filename());
+    fs::remove(data_ / name);
+    fs::create_directory_symlink(folder_ / place, data_ / name);
+  }
+
+  void ExpectAllFound() const {
+    PlayerData data;
+    data.Add(data_);
+    std::vector<fs::path> found, expected;
+    data.VisitFiles([&](const fs::path& file) { found.push_back(fs::canonical(file)); });
+    for (const char* save : kSaves) {
+      expected.push_back(fs::canonical(data_ / save));
+      EXPECT_TRUE(data.Holds(expected.back())) << save;
+    }
+    EXPECT_THAT(found, UnorderedElementsAreArray(expected));
+    EXPECT_FALSE(data.Holds(folder_ / "other/d.gci"));
+  }
+
+  const fs::path folder_ = fs::path(testing::TempDir()) / ("linked_saves_" + std::to_string(getpid()));
+  fs::path data_;
+};
+
+TEST_F(LinkedSaves, AreFoundWhereverTheLinksLeadAndInWhateverOrder) {
+  constexpr std::array kPlaces = {"", "cloud", "cloud/in/it"};
+  for (const char* data : {"cloud/data", "b"}) {
+    for (const char* slot : kPlaces) {
+      for (const char* card : kPlaces) {
+        for (const char* saves : kPlaces) {
+          for (const char* region : kPlaces) {
+            SCOPED_TRACE(base::Fmt("%s: slot in '%s', card in '%s', saves in '%s', region in '%s'", data, slot, card,
+                                   saves, region));
+            Make(data);
+            MoveAndLink("saves/s2", slot);
+            MoveAndLink("saves/s5/EUR/Card B", card);
+            MoveAndLink("saves", saves);
+            MoveAndLink("USA", region);
+            ExpectAllFound();
+            if (HasFailure()) return;
+          }
+        }
+      }
+    }
+  }
 }
 
 } // namespace
