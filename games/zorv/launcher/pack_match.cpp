@@ -30,8 +30,15 @@ bool HoldsGen4(const fs::path& pack_folder) {
   return fs::exists(pack_folder / "gen4.json", error);
 }
 
-// How many sound rows its Gen 4 pack had; nothing when it doesn't go by that.
+// How many sound rows its Gen 4 pack had; less than none when it doesn't go by that.
 std::int64_t Gen4RowsOf(const Gen57Pack& pack) { return std::int64_t{pack.first_sound_row} - kFirstAddedRow; }
+
+// Its list of archives goes on from that of its Gen 4 pack, its sound rows too unless it has cries of its own. A pack
+// that doesn't say what it was made with fits any.
+bool IsMadeWith(const Gen57Pack& pack, const Gen4Pack& gen4) {
+  if (!pack.own_cries) return Gen4RowsOf(pack) < 0 || gen4.sound_rows == Gen4RowsOf(pack);
+  return pack.gen4_toc.empty() || gen4.toc_hash.empty() || gen4.toc_hash == pack.gen4_toc;
+}
 
 } // namespace
 
@@ -77,10 +84,10 @@ fs::path Gen4Folder(const fs::path& extra_assets, bool match) {
   const fs::path& usual = HoldsGen4(disc) || !HoldsGen4(handheld) ? disc : handheld;
   if (!match) return usual;
   const Gen57Pack pack = ReadGen57(extra_assets / "nuvo_gen57");
-  if (!pack.present || pack.own_cries || Gen4RowsOf(pack) < 0) return usual;
+  if (!pack.present) return usual;
   for (const fs::path& folder : {disc, handheld}) {
     const Gen4Pack gen4 = ReadGen4(folder);
-    if (gen4.present && gen4.sound_rows == Gen4RowsOf(pack)) return folder;
+    if (gen4.present && IsMadeWith(pack, gen4)) return folder;
   }
   return usual;
 }
@@ -89,13 +96,11 @@ Match CheckGen57(const fs::path& extra_assets) {
   const Gen57Pack pack = ReadGen57(extra_assets / "nuvo_gen57");
   const Gen4Pack gen4 = ReadGen4(Gen4Folder(extra_assets, true));
   if (!pack.present || !gen4.present) return Match::kFits;
+  if (!IsMadeWith(pack, gen4)) return pack.own_cries ? Match::kGen4Changed : Match::kGen4Gone;
   if (pack.own_cries) {
-    if (!pack.gen4_toc.empty() && !gen4.toc_hash.empty() && pack.gen4_toc != gen4.toc_hash) return Match::kGen4Changed;
     const std::int64_t room = pack.cry_rows_reserved != 0 ? pack.cry_rows_reserved : kReservedRows;
     return std::max(gen4.sound_rows, gen4.waves) > room ? Match::kTooManySoundRows : Match::kFits;
   }
-  if (Gen4RowsOf(pack) < 0) return Match::kFits;
-  if (gen4.sound_rows != Gen4RowsOf(pack)) return Match::kGen4Gone;
   const fs::path usual = Gen4Folder(extra_assets, false);
   return HoldsGen4(usual) && usual != gen4.pack_folder ? Match::kFitsOther : Match::kFits;
 }

@@ -37,7 +37,8 @@ std::string Fnv64Hex(base::ByteView bytes); // 16 digits
 Gen4Pack ReadGen4(const std::filesystem::path& pack_folder);
 Gen57Pack ReadGen57(const std::filesystem::path& pack_folder);
 
-// The Gen 4 pack that the game uses. With `match`, the one that the Gen 5-7 pack was made with comes first.
+// The Gen 4 pack that the game uses. With `match`, which is for games with Gen 5-7 Vorling, the one that their pack was
+// made with comes first: it goes on from that one's archives.
 std::filesystem::path Gen4Folder(const std::filesystem::path& extra_assets, bool match);
 
 Match CheckGen57(const std::filesystem::path& extra_assets);
