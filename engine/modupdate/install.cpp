@@ -204,9 +204,9 @@ bool FinishExchange(const Folders& folders, const Version& other, const std::str
   std::string unused;
   // The new one wasn't there yet.
   if (mod == nullptr) return MoveToMods(folders, other.Replaced(), folders.mods / id, unused);
-  // Between two disks, one of the two that lie here is a copy of the mod.
+  // Between two disks, one of the two that lie here is a copy of the mod. One without a manifest is half removed.
   bool is_in_place = false;
-  if (Exists(other.Mod())) {
+  if (base::IsFile(other.Mod() / mods::kManifestFile)) {
     const std::string here = DigestOf(other.Mod()), there = DigestOf(mod->folder);
     if (here.empty() || there.empty()) return false;
     is_in_place = here != there;

@@ -205,6 +205,14 @@ TEST_F(InstallTest, KeepsBothVersionsWhenItIsBrokenOffAgain) {
   }
 }
 
+TEST_F(InstallTest, TakesNoHalfRemovedFolderForAVersion) {
+  WriteMod("mods/My Demo", "1.1");
+  scratch_.Write("state/previous/demo/mod/data/a.json", std::string("{}"));
+  WriteMod("state/previous/demo/replaced", "1.0");
+  FinishBrokenOff(folders_);
+  EXPECT_EQ(Previous(folders_, "demo").version, "1.0");
+}
+
 // Its author tries it out through a link, which leads elsewhere once it is moved.
 TEST_F(InstallTest, FindsTheWayBackToALinkedFolder) {
   WriteMod("dev/demo", "1.0");
