@@ -4,9 +4,12 @@
 #include "base/folders.h"
 #include "base/printable.h"
 #include "base/text.h"
+#include "engine/modcheck/check.h"
+#include "engine/mods/finder.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/load.h"
 #include "games/zorv/content/load_options.h"
+#include "games/zorv/modrules/checks.h"
 #include "games/zorv/port/main_program.h"
 #include "games/zorv/tools/listings.h"
 #include "games/zorv/tools/pc_tables.h"
@@ -60,6 +63,21 @@ void PrintMessages(const LoadResult& result) {
     std::printf("[mods] %s%s\n", level, message.text.c_str());
   }
   std::printf("mods on: %s\n", result.active.empty() ? "none" : result.ActiveText().c_str());
+}
+
+// The game program reads these files by itself, so the loader says nothing of them.
+bool CheckBattleFiles(const std::filesystem::path& mods_folder, const LoadResult& result) {
+  std::vector<Message> unused;
+  const std::vector<engine::mods::ModFolder> mods = engine::mods::FindMods(mods_folder, unused);
+  engine::modcheck::Report report;
+  for (const engine::mods::Manifest& manifest : result.active) {
+    const engine::mods::ModFolder* const mod = engine::mods::FindById(mods, manifest.id);
+    if (mod != nullptr) modrules::CheckBattleEffects({{.folder = mod->folder}, manifest}, report);
+  }
+  for (const engine::modcheck::Finding& finding : report.findings) {
+    std::printf("[mods] problem: %s\n", finding.text.c_str());
+  }
+  return report.findings.empty();
 }
 
 const char* KindWord(const std::string& table) {
@@ -186,7 +204,8 @@ int RunMods(Tool& tool, const ModsRun& run) {
     std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
     return 0;
   }
-  if (!result.complete) tool.Verdict(false, "something of the mods that are on can't be used: see the problems above");
+  const bool complete = CheckBattleFiles(run.mods_folder, result) && result.complete;
+  if (!complete) tool.Verdict(false, "something of the mods that are on can't be used: see the problems above");
   if (!result.added_rows.empty()) {
     PrintAddedRows(result);
     ConvertWithAddedRows(tool, result.added_rows);
@@ -194,7 +213,7 @@ int RunMods(Tool& tool, const ModsRun& run) {
   if (!result.changes.empty() && result.catalog != nullptr) {
     PrintChanges(result);
     CheckChanges(tool, result, module);
-  } else if (result.complete && result.replacements.empty() && result.added_rows.empty() && result.program.empty()) {
+  } else if (complete && result.replacements.empty() && result.added_rows.empty() && result.program.empty()) {
     std::printf("no data changes: the game reads its tables exactly as on the disc\n");
     return 0;
   }
