@@ -134,6 +134,12 @@ void DrawPage(App& app) {
   }
 }
 
+// Of what a controller has entered and what is drawn by now: its first item gets the focus, wherever that is.
+void ShowFirstItem() {
+  const ImGuiNavItemData& first = ImGui::GetCurrentContext()->NavInitResult;
+  if (first.ID != 0) ImGui::ScrollToRect(first.Window, ImGui::WindowRectRelToAbs(first.Window, first.RectRel));
+}
+
 void DrawPageArea(App& app, float height) {
   // On a wide screen the page stays a column in the middle: controls near their texts, lines that can be read.
   const float margin = (ImGui::GetContentRegionAvail().x / app.scale - kWidestPage) / 2;
@@ -143,8 +149,10 @@ void DrawPageArea(App& app, float height) {
   ImGui::BeginChild("##page", {0, height}, ImGuiChildFlags_Border | ImGuiChildFlags_AlwaysUseWindowPadding,
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();
-  if (std::exchange(app.enter_page, false)) pad::EnterCurrentWindow();
+  const bool enters = std::exchange(app.enter_page, false);
+  if (enters) pad::EnterCurrentWindow();
   DrawPage(app);
+  if (enters) ShowFirstItem();
   EndArea();
 }
 

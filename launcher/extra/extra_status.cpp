@@ -28,14 +28,11 @@ std::int32_t CountMade(const fs::path& folder, const std::string& count_folder) 
 
 // "Ready: 3 models (2 of them new)"
 Text ReadyLine(const json::Value& description, std::int32_t count) {
-  const std::string unit = json::TextIn(description, "unit");
-  const std::string units = json::TextIn(description, "units");
+  const bool is_one = count == 1;
+  const std::string unit = json::TextIn(description, is_one ? "unit" : "units");
   const std::string detail = json::TextIn(description, "detail");
-  Text line = count == 1 ? Text("Ready: %d model", count) : Text("Ready: %d models", count);
-  if (!unit.empty() || !units.empty()) {
-    const std::string word = count == 1 ? (unit.empty() ? "model" : unit) : (units.empty() ? "models" : units);
-    line = Text("Ready: %d %s", count, word);
-  }
+  Text line = is_one ? Text("Ready: %d model", count) : Text("Ready: %d models", count);
+  if (!unit.empty() && unit != (is_one ? "model" : "models")) line = Text("Ready: %d %s", count, unit);
   return detail.empty() ? line : Text("%s (%s)", line, detail);
 }
 
