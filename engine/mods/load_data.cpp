@@ -97,7 +97,13 @@ bool Loader::BuildCatalog() {
   }
   auto catalog = std::make_shared<DataCatalog>();
   std::string error;
-  if (!options_.build_catalog(EntryReaderOfMods(), *catalog, error)) {
+  unreadable_.clear();
+  bool built = options_.build_catalog(EntryReaderOfMods(), *catalog, error);
+  if (!unreadable_.empty()) { // the catalogue took its entries for missing ones
+    built = false;
+    error = Fmt(Tr("the archive %s could not be read"), unreadable_.c_str());
+  }
+  if (!built) {
     Say(Message::Problem,
         Fmt(Tr("The game's tables could not be found on this disc (%s), so the data mods' changes are "
                "not used."),

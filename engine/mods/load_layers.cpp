@@ -120,7 +120,10 @@ const base::Bytes* Loader::Base(const Layer& layer) {
   base::Bytes bytes;
   const auto& read_disc = options_.disc.read;
   const bool was_read = layer.owner.empty() ? read_disc && read_disc(layer.name, bytes) : ReadBytes(layer.file, bytes);
-  if (!was_read) return nullptr;
+  if (!was_read) {
+    unreadable_ = layer.name;
+    return nullptr;
+  }
   std::size_t kept = bytes.size();
   for (const auto& [other, base] : bases_) kept += base.size();
   if (kept > kMostKept) bases_.clear();

@@ -129,6 +129,7 @@ private:
   std::map<std::string, std::string> disc_names_;
   std::map<std::string, Layer> layers_;
   std::map<std::string, base::Bytes> bases_; // those that `Base` read last
+  std::string unreadable_;                   // what it couldn't read last
 
   const LoadOptions::ExtraLayer* current_layer_ = nullptr; // the built-in layer that is being collected
   std::set<std::string> missing_archives_;                 // that it has files for

@@ -61,10 +61,12 @@ bool Open(const char* path, char* error, std::size_t error_size) {
   const std::optional<base::Bytes> header = sPartition->ReadHeader();
   std::optional<base::Bytes> program = header ? sPartition->ReadMainProgram() : std::nullopt;
   if (!program) return FailToOpen("The disc has no main program (main.dol)", error, error_size);
+  std::optional<std::vector<disc_image::DiscFile>> files = sPartition->ReadFileTable();
+  if (!files) return FailToOpen("Could not read the disc's list of files", error, error_size);
 
   std::memcpy(sGameId, header->data(), kIdLength);
   sDol = std::move(*program);
-  sFiles = sPartition->ReadFileTable();
+  sFiles = std::move(*files);
   sFileOffsets.clear();
   for (const disc_image::DiscFile& file : sFiles) sFileOffsets[lower_path(file.path)] = file.offset;
   return true;

@@ -57,19 +57,23 @@ std::optional<base::Bytes> DataPartition::ReadMainProgram() const {
   return ReadPiece(*data_, place, ProgramSize(*head), kLargest);
 }
 
-std::vector<DiscFile> DataPartition::ReadFileTable() const {
+std::optional<std::vector<DiscFile>> DataPartition::ReadFileTable() const {
   constexpr std::uint64_t kLargest = 32 << 20;
   const std::optional<base::Bytes> header = ReadHeader();
-  if (!header) return {};
+  if (!header) return std::nullopt;
   const base::BigEndian in(*header);
   const auto table = ReadPiece(*data_, Place(in.U32(kFileTableAt)), Place(in.U32(kFileTableSizeAt)), kLargest);
-  return table ? ParseFileTable(*table) : std::vector<DiscFile>();
+  if (!table) return std::nullopt;
+  return ParseFileTable(*table);
 }
 
-bool DataPartition::Holds(const DiscFile& file) const { return Fits(Place(file.offset), file.size, data_->size()); }
+bool DataPartition::Holds(const DiscFile& file) const {
+  return Fits(Place(file.offset), file.size, data_->size()) || Fail("the file reaches beyond the disc");
+}
 
 bool DataPartition::ReadFile(const DiscFile& file, std::uint32_t offset, std::span<std::uint8_t> out) const {
-  if (!Holds(file) || !Fits(offset, out.size(), file.size)) return Fail("the file reaches beyond the disc");
+  if (!Holds(file)) return false;
+  if (!Fits(offset, out.size(), file.size)) return Fail("the part reaches beyond the file");
   return data_->Read(Place(file.offset) + offset, out);
 }
 

@@ -23,8 +23,8 @@ public:
   std::optional<base::Bytes> ReadHeader() const;
   std::optional<base::Bytes> ReadMainProgram() const;
 
-  // In the order of the file table; none when the table is missing.
-  std::vector<DiscFile> ReadFileTable() const;
+  // In the order of the file table.
+  std::optional<std::vector<DiscFile>> ReadFileTable() const;
 
   // A part of a file. False also when the file reaches beyond the disc.
   bool ReadFile(const DiscFile& file, std::uint32_t offset, std::span<std::uint8_t> out) const;

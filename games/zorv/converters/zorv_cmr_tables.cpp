@@ -42,7 +42,12 @@ public:
     char sentence[512] = "";
     if (program == nullptr || !PortZORV_LoadDolTables(program, size, sentence, sizeof sentence)) Refuse(sentence);
     std::string error;
-    if (!zorv::data::BuildDataCatalog(entries_.Reader(), catalog_, error)) Refuse(error);
+    const auto read_entry = [this](const std::string& archive, const std::string& entry, base::Bytes& out) {
+      const base::Bytes* const found = Find(archive, entry);
+      if (found != nullptr) out = *found;
+      return found != nullptr;
+    };
+    if (!zorv::data::BuildDataCatalog(read_entry, catalog_, error)) Refuse(error);
   }
 
   Names names(const std::string& list) override {
@@ -61,7 +66,7 @@ public:
     if (table == nullptr || index >= table->row_count || table->places.empty()) return false;
     const engine::mods::DataPlace& place = table->places.front();
     source_.activate(); // the other disc may have been read since
-    const base::Bytes* const entry = entries_.Find(place.archive, place.entry);
+    const base::Bytes* const entry = Find(place.archive, place.entry);
     if (entry == nullptr) return false;
     const base::ByteView bytes =
         base::BigEndian(*entry).Slice(place.offset + std::uint64_t{index} * table->row_size, table->row_size);
@@ -74,6 +79,14 @@ public:
   }
 
 private:
+  const base::Bytes* Find(const std::string& archive, const std::string& entry) {
+    try {
+      return entries_.Find(archive, entry);
+    } catch (const port_disc::ReadFailed& failure) {
+      throw cmr::drive_failure(source_, failure);
+    }
+  }
+
   std::string RowName(const DataTable& table, std::uint32_t index) const {
     const NameList* const list = catalog_.FindList(table.names);
     if (list == nullptr) return "";

@@ -8,7 +8,7 @@
 #include "games/zorv/data/known_discs.h"
 #include "games/zorv/data/message_bank.h"
 #include "games/zorv/data/module_tables.h"
-#include "platform/disc/disc.h"
+#include "platform/disc/disc_file.h"
 #include "platform/disc/dol.h"
 #include "platform/disc/sha1.h"
 
@@ -304,17 +304,15 @@ void Builder::AddItemNames() {
 // Rooms are called by the names of their archives.
 void Builder::AddRoomNames() {
   NameList names = {.name = "floor"};
-  std::size_t size = 0;
-  const void* const content = PortDisc_ReadOriginalFile("Jnfsys.toc", &size);
+  const std::optional<base::Bytes> content = port_disc::ReadOriginalFile("Jnfsys.toc");
   toc::Toc list;
-  if (content != nullptr && toc::Read({static_cast<const std::uint8_t*>(content), size}, list)) {
+  if (content && toc::Read(*content, list)) {
     const DataTable& rooms = *catalog_.FindTable("floordata");
     for (std::uint32_t row = 0; row < rooms.row_count; ++row) {
       std::string name = toc::ArchiveName(list, Value(rooms, row, "groupID"));
       if (!name.empty()) names.entries.push_back({std::move(name), row});
     }
   }
-  PortDisc_Free(content);
   catalog_.lists.push_back(std::move(names));
 }
 
@@ -360,7 +358,12 @@ bool Builder::Build(std::string& error) {
 bool BuildDataCatalog(const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog,
                       std::string& error) {
   catalog = {};
-  return Builder(read_entry, catalog).Build(error);
+  try {
+    return Builder(read_entry, catalog).Build(error);
+  } catch (const port_disc::ReadFailed& failure) {
+    error = failure.what();
+    return false;
+  }
 }
 
 } // namespace zorv::data

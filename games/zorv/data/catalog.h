@@ -8,7 +8,7 @@
 namespace zorv::data {
 
 // Reads archive entries through `read_entry`, and the names of the rooms from the disc that the process has open.
-// False, with a reason, when the disc's tables can't be found.
+// False, with a reason, when the disc's tables can't be found or read.
 bool BuildDataCatalog(const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog,
                       std::string& error);
 

@@ -2,6 +2,7 @@
 
 #include "engine/formats/fsys_entry.h"
 #include "platform/disc/disc.h"
+#include "platform/disc/disc_file.h"
 
 #include <charconv>
 
@@ -36,12 +37,8 @@ std::optional<base::Bytes> ReadProgram() {
 
 std::optional<base::Bytes> ReadEntry(const std::string& archive, const std::string& entry) {
   if (archive == engine::mods::kProgramArchive) return ReadProgram();
-  std::size_t size = 0;
-  const void* const content = PortDisc_ReadOriginalFile(archive.c_str(), &size);
-  if (content == nullptr) return {};
-  std::optional<base::Bytes> bytes = ReadArchiveEntry({static_cast<const std::uint8_t*>(content), size}, entry);
-  PortDisc_Free(content);
-  return bytes;
+  const std::optional<base::Bytes> content = port_disc::ReadOriginalFile(archive);
+  return content ? ReadArchiveEntry(*content, entry) : std::nullopt;
 }
 
 } // namespace
@@ -57,8 +54,8 @@ std::optional<base::Bytes> ReadArchiveEntry(base::ByteView bytes, const std::str
 }
 
 const base::Bytes* DiscEntries::Find(const std::string& archive, const std::string& entry) {
-  const auto [found, is_new] = entries_.try_emplace({archive, entry});
-  if (is_new) found->second = ReadEntry(archive, entry);
+  auto found = entries_.find({archive, entry});
+  if (found == entries_.end()) found = entries_.emplace(std::pair(archive, entry), ReadEntry(archive, entry)).first;
   return found->second ? &*found->second : nullptr;
 }
 

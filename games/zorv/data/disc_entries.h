@@ -13,6 +13,7 @@ namespace zorv::data {
 class DiscEntries {
 public:
   // Names an entry by its number, as "#3", or by name: a full name comes before a short one. Null when there is none.
+  // Throws `port_disc::ReadFailed` when the drive fails, and tries again when it is asked again.
   const base::Bytes* Find(const std::string& archive, const std::string& entry);
 
   // Uses this object: it must outlive the reader.

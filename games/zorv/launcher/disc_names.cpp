@@ -5,6 +5,7 @@
 #include "launcher/sys/text.h"
 #include "platform/disc/disc.h"
 #include "platform/disc/disc_check.h"
+#include "platform/disc/disc_file.h"
 #include "platform/disc/disc_lease.h"
 
 #include <mutex>
@@ -22,11 +23,16 @@ NamesOfDisc ReadNames(const std::string& disc, std::string& error) {
   data::DiscEntries entries;
   engine::mods::DataCatalog catalog;
   NamesOfDisc read;
-  if (data::BuildDataCatalog(entries.Reader(), catalog, error)) {
-    read.names = std::make_shared<GameNames>(NamesIn(catalog));
-    if (auto rules = legality::ReadRules(catalog, entries.Reader(), error)) {
-      read.rules = std::make_shared<legality::Rules>(std::move(*rules));
+  try {
+    if (data::BuildDataCatalog(entries.Reader(), catalog, error)) {
+      read.names = std::make_shared<GameNames>(NamesIn(catalog));
+      if (auto rules = legality::ReadRules(catalog, entries.Reader(), error)) {
+        read.rules = std::make_shared<legality::Rules>(std::move(*rules));
+      }
     }
+  } catch (const port_disc::ReadFailed& failure) {
+    error = failure.what();
+    read = {};
   }
   PortDisc_Close();
   return read;
@@ -58,7 +64,7 @@ NamesOfDisc NamesFrom(const std::string& disc, const launcher::StopFlag& stop) {
     std::string error;
     sRead = ReadNames(disc, error);
     sRead.failed = sRead.names == nullptr;
-    sDisc = file;
+    sDisc = sRead.failed ? DiscFile{} : file; // a drive that failed may do better the next time
     if (sRead.failed) {
       launcher::Log("the save is shown without Vorling and item names: the names could not be read from the disc (" +
                     (error.empty() ? "no reason given" : error) + ")");

@@ -15,8 +15,8 @@ struct NamesOfDisc {
   bool failed = false;                          // the disc has none that could be read
 };
 
-// Reads a disc once, and again when its file has changed; without a disc, the names read last stay in use. Any thread
-// may ask. It may have to wait for the open disc, and gives up when `stop` is set.
+// Reads a disc once, and again when its file has changed or couldn't be read; without a disc, the names read last stay
+// in use. Any thread may ask. It may have to wait for the open disc, and gives up when `stop` is set.
 NamesOfDisc NamesFrom(const std::string& disc, const launcher::StopFlag& stop);
 
 } // namespace zorv

@@ -4,6 +4,7 @@
 #include "games/zorv/launcher/disc.h"
 #include "games/zorv/port/main_program.h"
 #include "platform/disc/disc.h"
+#include "platform/disc/disc_file.h"
 #include "platform/disc/disc_lease.h"
 
 namespace zorv {
@@ -41,23 +42,13 @@ constexpr DiscTexture kBackgrounds[] = {
     {"bg_menu", TrLater("The menus' Zibb Ball pattern"), "title.fsys", "menu_042"},
 };
 
-base::Bytes ReadDiscFile(const char* name) {
-  std::size_t size = 0;
-  const void* const content = PortDisc_ReadOriginalFile(name, &size);
-  if (content == nullptr) return {};
-  const auto* const bytes = static_cast<const std::uint8_t*>(content);
-  base::Bytes file(bytes, bytes + size);
-  PortDisc_Free(content);
-  return file;
-}
-
 Image CutOut(const Image& image, Cut cut) {
   const bool top = cut == Cut::kTopSquare || cut == Cut::kVisibleTop;
   const Image part = top ? icon::Crop(image, 0, 0, image.width, image.width) : image;
   return cut == Cut::kVisible || cut == Cut::kVisibleTop ? icon::Trim(part) : part;
 }
 
-// Empty when anything is missing or damaged.
+// Empty when anything is missing or damaged. Throws `port_disc::ReadFailed`.
 Image ReadDiscTexture(const DiscTexture& texture) {
   constexpr std::uint64_t kOffset = 12, kTableSize = 16;
   data::DiscEntries entries;
@@ -90,7 +81,7 @@ public:
 
   void AddBanner(Image& banner) {
     constexpr std::uint64_t kPixels = 32, kPixelsSize = 96 * 32 * 2;
-    const base::Bytes file = ReadDiscFile("opening.bnr");
+    const base::Bytes file = port_disc::ReadOriginalFile("opening.bnr").value_or(base::Bytes());
     const base::BigEndian content(file);
     if (!content.Holds(kPixels, kPixelsSize) || content.Text(0, 3) != "BNR") return;
     banner = icon::DecodeRGB5A3(content.Slice(kPixels), 96, 32);
@@ -128,12 +119,16 @@ bool ReadDiscPictures(const std::string& disc, std::vector<launcher::GameInfo::D
     return false;
   }
   Pictures list(pictures);
-  list.AddLogos();
-  list.AddBanner(banner);
-  list.AddSaveIcon(error);
-  for (const DiscTexture& texture : kIcons) list.Add(texture.id, texture.label, ReadDiscTexture(texture));
-  for (const DiscTexture& texture : kBackgrounds) {
-    list.Add(texture.id, texture.label, ReadDiscTexture(texture), {}, true);
+  try {
+    list.AddLogos();
+    list.AddBanner(banner);
+    list.AddSaveIcon(error);
+    for (const DiscTexture& texture : kIcons) list.Add(texture.id, texture.label, ReadDiscTexture(texture));
+    for (const DiscTexture& texture : kBackgrounds) {
+      list.Add(texture.id, texture.label, ReadDiscTexture(texture), {}, true);
+    }
+  } catch (const port_disc::ReadFailed& failure) {
+    error = failure.what();
   }
   PortDisc_Close();
   return !pictures.empty();

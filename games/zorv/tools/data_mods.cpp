@@ -7,6 +7,7 @@
 #include "games/zorv/tools/save_check.h"
 #include "games/zorv/tools/self_test.h"
 #include "platform/disc/disc.h"
+#include "platform/disc/disc_file.h"
 #include "platform/disc/disc_lease.h"
 
 #include <cstdio>
@@ -80,7 +81,12 @@ int Run(std::span<const char* const> arguments) {
 } // namespace zorv::tools
 
 int main(int argc, char** argv) {
-  const int code = zorv::tools::Run(std::span<const char* const>(argv, static_cast<std::size_t>(argc)));
+  int code = 1;
+  try {
+    code = zorv::tools::Run(std::span<const char* const>(argv, static_cast<std::size_t>(argc)));
+  } catch (const port_disc::ReadFailed& failure) {
+    std::fprintf(stderr, "FAILED: %s\n", failure.what());
+  }
   if (std::fflush(stdout) == 0 && std::ferror(stdout) == 0) return code;
   std::fputs("FAILED: the output could not be written\n", stderr);
   return 1;

@@ -35,7 +35,7 @@ protected:
     const auto partition = disc_image::DataPartition::Open(*disc, folder_ / "wii_common_key.bin");
     ASSERT_TRUE(partition) << disc_image::LastError();
     EXPECT_EQ(partition->ReadMainProgram(), made_.main_dol);
-    const std::vector<disc_image::DiscFile> files = partition->ReadFileTable();
+    const std::vector<disc_image::DiscFile> files = partition->ReadFileTable().value();
     ASSERT_EQ(files.size(), made_.files.size());
     for (std::size_t i = 0; i < files.size(); ++i) {
       EXPECT_EQ(files[i].path, made_.files[i].path);

@@ -77,7 +77,7 @@ void ReadAll(const disc_image::Disc& disc) {
     return;
   }
   partition->ReadMainProgram();
-  for (const disc_image::DiscFile& file : partition->ReadFileTable()) {
+  for (const disc_image::DiscFile& file : partition->ReadFileTable().value_or(std::vector<disc_image::DiscFile>())) {
     base::Bytes part(std::min<std::size_t>(file.size, 40000));
     partition->ReadFile(file, 0, part);
     partition->ReadFile(file, file.size - static_cast<std::uint32_t>(part.size()), part);

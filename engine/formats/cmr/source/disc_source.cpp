@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/source/names.h"
@@ -18,10 +17,6 @@ namespace cmr {
 namespace {
 
 namespace fs = std::filesystem;
-
-std::string disc_image_of(const std::string& game_id) {
-  return std::string("the ") + (game_id == kClashMeridianId ? "Clash Meridian" : "ZORV") + " disc image";
-}
 
 class PortSource final : public DiscSource {
 public:
@@ -50,15 +45,13 @@ public:
   Files files() const override { return files_; }
 
   base::Bytes read(const std::string& name) const override {
-    std::unique_lock lock = ensure_open();
-    std::size_t size = 0;
-    const std::unique_ptr<const std::uint8_t, decltype(&PortDisc_Free)> bytes(
-        static_cast<const std::uint8_t*>(PortDisc_ReadOriginalFile(name.c_str(), &size)), PortDisc_Free);
-    lock.unlock();
-    if (bytes) return {bytes.get(), bytes.get() + size};
-    const auto is_it = [&](const auto& file) { return base::SameIgnoringCase(file.first, name); };
-    if (std::ranges::none_of(files_, is_it)) fail(unreadable_ + name);
-    throw DriveFailed("read " + name + ": " + disc_image_of(game_id_) + " is damaged, or was copied only in part");
+    const auto lock = ensure_open();
+    try {
+      if (std::optional<base::Bytes> bytes = port_disc::ReadOriginalFile(name)) return std::move(*bytes);
+    } catch (const port_disc::ReadFailed& failure) {
+      throw drive_failure(*this, failure);
+    }
+    fail(unreadable_ + name);
   }
 
   void activate() const override { ensure_open(); }
@@ -122,6 +115,16 @@ private:
 
 } // namespace
 
+std::string disc_image_of(const DiscSource& disc) {
+  if (disc.game_id() == kSourceFolderId) return "the Gen 4 source folder";
+  return std::string("the ") + (disc.game_id() == kClashMeridianId ? "Clash Meridian" : "ZORV") + " disc image";
+}
+
+DriveFailed drive_failure(const DiscSource& disc, const port_disc::ReadFailed& failure) {
+  return DriveFailed("read " + failure.file + ": " + disc_image_of(disc) + " is damaged, or was copied only in part (" +
+                     failure.reason + ")");
+}
+
 std::string DiscSource::main_dol_sha1() const {
   const std::optional<base::Bytes> program = dol();
   if (!program || program->empty()) return {};
@@ -137,16 +140,35 @@ std::vector<std::string> DiscSource::sorted_names() const {
   return names;
 }
 
-void use_disc_file(const DiscSource& disc, const std::string& name, const std::function<void()>& use) {
+void blame_for_damage(const std::string& suspect, const std::function<void()>& use) {
+  const auto damage = [&](const std::exception& fault) {
+    return DamagedSource(suspect + " is damaged (" + fault.what() + ")");
+  };
   try {
     use();
-  } catch (const Fail&) {
+  } catch (const DriveFailed&) {
+    throw;
+  } catch (const DamagedSource&) {
     throw;
   } catch (const std::bad_alloc&) {
     throw;
+  } catch (const std::system_error&) {
+    throw;
+  } catch (const Fail& refusal) {
+    if (refusal.code == kUnusableInput) throw;
+    throw damage(refusal);
   } catch (const std::exception& fault) {
-    throw Fail(name + ": " + disc_image_of(disc.game_id()) + " is damaged (" + fault.what() + ")");
+    throw damage(fault);
   }
+}
+
+void use_disc_file(const DiscSource& disc, const std::string& name, const std::function<void()>& use) {
+  blame_for_damage(name + ": " + disc_image_of(disc), use);
+}
+
+void read_disc_file(const DiscSource& disc, const std::string& name, const std::function<void(base::ByteView)>& use) {
+  const base::Bytes file = disc.read(name);
+  use_disc_file(disc, name, [&] { use(file); });
 }
 
 std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string unreadable) {

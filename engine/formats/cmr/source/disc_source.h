@@ -2,6 +2,8 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/cmr/drive_failed.h"
+#include "platform/disc/disc_file.h"
 
 #include <cstdint>
 #include <filesystem>
@@ -39,9 +41,24 @@ public:
   std::vector<std::string> sorted_names() const;
 };
 
-// Calls `use`, which takes the disc's file `name` apart. When that finds it damaged, the `Fail` names the disc and the
-// file.
+// A source whose content makes no sense.
+struct DamagedSource : Fail {
+  using Fail::Fail;
+};
+
+// Calls `use`. When that comes upon something that can't be, throws `DamagedSource`: "... is damaged (...)". What isn't
+// the source's fault, or was told of already, is thrown on.
+void blame_for_damage(const std::string& suspect, const std::function<void()>& use);
+// The same for `use` that takes the disc's file `name` apart: the disc and the file are named.
 void use_disc_file(const DiscSource& disc, const std::string& name, const std::function<void()>& use);
+// Reads the file first.
+void read_disc_file(const DiscSource& disc, const std::string& name, const std::function<void(base::ByteView)>& use);
+
+// What sentences call it.
+std::string disc_image_of(const DiscSource& disc);
+
+// Ends a run whose disc has a file that can't be read.
+DriveFailed drive_failure(const DiscSource& disc, const port_disc::ReadFailed& failure);
 
 // Any number of images may be open and any thread may read them: they take turns at the process's one disc, whose lease
 // the program holds. Throws `Fail` for what is no disc image. A failed `read` throws `unreadable` and the file's name.

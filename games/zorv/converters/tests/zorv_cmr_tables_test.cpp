@@ -3,6 +3,7 @@
 #include "engine/formats/cmr/fail.h"
 #include "platform/disc/disc_lease.h"
 #include "testkit/converters/discs.h"
+#include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -57,6 +58,31 @@ TEST_F(ZorvCmrTables, RefuseAnotherProgramAndADiscWithoutTables) {
       EXPECT_EQ(failure.code, cmr::kUnusableInput);
     }
   }
+}
+
+TEST_F(ZorvCmrTables, NeverTakeAFailedReadForAMissingTable) {
+  EXPECT_FALSE(testkit::MakeDiscImage(testkit::ConverterGameDisc({})).Write(folder / "game.iso"));
+  const auto make = [&] {
+    try {
+      cmr_make_zorv_tables(*cmr::open_disc_image(folder / "game.iso"));
+      folder.Write("end", "made");
+    } catch (const cmr::Fail& failure) {
+      folder.Write("end", failure.what());
+    }
+  };
+  std::vector<std::string> ends;
+  const auto keep_end = [&] {
+    std::error_code error;
+    ends.push_back(base::ReadTextFile(folder / "end", 1000, error).value_or(""));
+  };
+  if (InterruptAtEveryStep(
+          testkit::Interruption::kBadSector, [] {}, make, keep_end) < 0) {
+    GTEST_SKIP() << "processes can't be traced here";
+  }
+  EXPECT_GT(ends.size(), 10U);
+  EXPECT_EQ(ends.back(), "made");
+  ends.pop_back();
+  EXPECT_THAT(ends, testing::Each(testing::HasSubstr("input/output error")));
 }
 
 } // namespace

@@ -91,7 +91,8 @@ TEST(DiscSource, TellsAMissingFileFromAnImageThatIsCutShort) {
   fs::resize_file(folder / "cut.iso", image.offsets.at("y") + 1);
   const auto disc = open_disc_image(folder / "cut.iso", "no file ");
   EXPECT_EQ(failure_of([&] { disc->read("x"); }), "no file x");
-  EXPECT_EQ(failure_of([&] { disc->read("Y"); }), "read Y: the ZORV disc image is damaged, or was copied only in part");
+  EXPECT_EQ(failure_of([&] { disc->read("Y"); }),
+            "read Y: the ZORV disc image is damaged, or was copied only in part (the file reaches beyond the disc)");
 }
 
 TEST(DiscSource, AFolderGivesOnlyItsOwnFiles) {
