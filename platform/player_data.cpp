@@ -25,7 +25,9 @@ bool IsThere(const fs::path& path) {
   return fs::exists(fs::symlink_status(path, error));
 }
 
-bool HoldsCard(const fs::path& region) { return base::IsFolder(region / "Card A") || base::IsFolder(region / "Card B"); }
+bool HoldsCard(const fs::path& region) {
+  return base::IsFolder(region / "Card A") || base::IsFolder(region / "Card B");
+}
 
 // Whether the programs find saves behind a link, however much else lies there. The folder in which it lies may bear
 // several names, so that one tells nothing.
@@ -47,6 +49,9 @@ public:
       if (IsThere(folder)) data_.push_back(Resolved(folder));
     }
   }
+
+  // Leaves out what the converters have made in a data folder, which the player may keep behind links too.
+  void PassMadeFiles() { passes_made_files_ = true; }
 
   void Through(const std::vector<fs::path>& folders) {
     for (const fs::path& folder : folders) {
@@ -80,6 +85,7 @@ private:
 
   void GoInto(const Folder& folder, std::size_t levels) {
     for (const fs::directory_entry& entry : base::ListFolder(folder.name)) {
+      if (passes_made_files_ && levels == kDeepest && entry.path().filename() == "extra_assets") continue;
       std::error_code error;
       if (entry.is_symlink(error)) {
         TakeLink(entry, folder, std::min(levels - 1, kDeepestBehindLink));
@@ -110,6 +116,7 @@ private:
   std::array<std::vector<Folder>, kDeepest + 1> waiting_; // by the levels that are still to be seen
   std::set<fs::path> seen_;
   std::map<fs::path, fs::path> linked_files_; // and a link to each
+  bool passes_made_files_ = false;
 };
 
 } // namespace
@@ -151,6 +158,7 @@ bool PlayerData::LiesIn(const fs::path& folder) const {
   const auto goes_along = [&](const fs::path& place) { return IsThere(place) && is_inside(place, folder); };
   if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
   Walk walk(All());
+  walk.PassMadeFiles();
   walk.Through(All());
   return std::ranges::any_of(walk.places(), goes_along);
 }
