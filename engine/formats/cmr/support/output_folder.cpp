@@ -15,6 +15,7 @@ namespace fs = std::filesystem;
 
 // Not inside or under the name of the work folder, which the launcher removes before every run.
 constexpr std::string_view kAside = ".old";
+constexpr std::string_view kUnfinished = ".tmp";
 constexpr std::uint64_t kLongestMark = 16 << 20;
 
 DriveFailed cannot_write(const fs::path& path, std::error_code error) {
@@ -47,6 +48,12 @@ OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work, const
     : scratch_endings_(std::move(scratch_endings)) {
   if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
   path_ = resolved(named);
+  for (const std::string_view ending : {kUnfinished, kAside}) {
+    if (!path_.native().ends_with(ending)) continue;
+    throw Fail(path_.string() + " would be removed by a run that makes " +
+                   path_.native().substr(0, path_.native().size() - ending.size()) + ": name another folder.",
+               kUnusableInput);
+  }
 
   const fs::path aside = beside(kAside);
   for (const fs::path& earlier : {path_, aside}) {

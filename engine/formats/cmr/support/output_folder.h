@@ -30,9 +30,10 @@ using HoldsPlayerData = std::function<bool(const std::filesystem::path& folder)>
 // Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
 class OutputFolder {
 public:
-  // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
-  // run's work, or holds the player's data. Puts back a folder that a killed run had set aside. `scratch_endings` name
-  // the further folders beside it that the run empties or removes.
+  // Throws `Fail` for an empty name, for one that ends like those of `work` and the earlier folder, and when the
+  // folder, or the one with ".old" added, is neither empty nor an earlier run's work, or holds the player's data. Puts
+  // back a folder that a killed run had set aside. `scratch_endings` name the further folders beside it that the run
+  // empties or removes.
   OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
                std::vector<std::string_view> scratch_endings = {});
 
