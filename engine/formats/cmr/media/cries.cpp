@@ -84,7 +84,8 @@ std::vector<CryOut> gen4_cries(const DiscSource& source) {
     if (!names.contains(species))
       throw Fail(base::Fmt("The Clash Meridian disc has no cry for Vorling %d.", species), kUnusableInput);
     CryOut& cry = cries.emplace_back(CryOut{.species = species});
-    cry_build_zorv(parse_rstm(source.read(names.at(species))), cry.header, cry.body, unused_notes);
+    read_disc_file(source, names.at(species),
+                   [&](base::ByteView file) { cry_build_zorv(parse_rstm(file), cry.header, cry.body, unused_notes); });
   }
   return cries;
 }

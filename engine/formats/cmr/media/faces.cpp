@@ -28,6 +28,9 @@ struct MenuKind {
 constexpr MenuKind kMenuFace{.archive = "menu_face.fsys", .id_field = 0, .side = 48, .may_hold_more = true};
 constexpr MenuKind kMenuBody{.archive = "menu_vorling.fsys", .id_field = 4, .side = 54, .may_hold_more = false};
 
+// The game's own, whose pictures show what the new ones have to look like.
+constexpr char kFaceArchive[] = "zibb_face.fsys", kBodyArchive[] = "zibb_dance.fsys";
+
 constexpr int kFaceSide = 42;
 constexpr std::size_t kBodyHeadSize = 160; // before the picture file
 
@@ -41,25 +44,30 @@ base::Bytes extract_picture(base::ByteView archive, const FsysEntry& entry) {
 
 class MenuPictures {
 public:
-  MenuPictures(const DiscSource& disc, const MenuKind& kind) : kind_(kind) {
+  MenuPictures(const DiscSource& disc, const MenuKind& kind) : disc_(disc), kind_(kind) {
     constexpr std::size_t kPictureTable = 0, kSpeciesTable = 21;
-    const base::Bytes common = disc.read("common.fsys");
-    for (const FsysEntry& entry : fsys_entries(common)) {
-      if (entry.index == kPictureTable) picture_table_ = fsys_extract(common, entry);
-      if (entry.index == kSpeciesTable) species_table_ = fsys_extract(common, entry);
-    }
+    read_disc_file(disc, kTables, [this](base::ByteView common) {
+      for (const FsysEntry& entry : fsys_entries(common)) {
+        if (entry.index == kPictureTable) picture_table_ = fsys_extract(common, entry);
+        if (entry.index == kSpeciesTable) species_table_ = fsys_extract(common, entry);
+      }
+    });
     if (picture_table_.empty() || species_table_.empty())
       throw Fail("The Clash Meridian disc's picture tables are not as expected.", kUnusableInput);
 
     archive_ = disc.read(kind.archive);
-    for (FsysEntry& entry : fsys_entries(archive_)) members_[entry.id] = std::move(entry);
+    use_disc_file(disc, kind.archive, [this] {
+      for (FsysEntry& entry : fsys_entries(archive_)) members_[entry.id] = std::move(entry);
+    });
   }
 
   // The upper and the lower square.
   std::array<Rgba, 2> squares_of(int species) const {
-    const std::uint32_t id = picture_id(species);
+    std::uint32_t id = 0;
+    use_disc_file(disc_, kTables, [&] { id = picture_id(species); });
     if (!members_.contains(id)) throw Fail(Fmt("Clash Meridian has no menu picture %u.", id), kUnusableInput);
-    const Rgba picture = decode_c8(extract_picture(archive_, members_.at(id)));
+    Rgba picture;
+    use_disc_file(disc_, kind_.archive, [&] { picture = decode_c8(extract_picture(archive_, members_.at(id))); });
     const int side = kind_.side;
     const bool fits = kind_.may_hold_more ? picture.width >= side && picture.height >= 2 * side
                                           : picture.width == side && picture.height == 2 * side;
@@ -68,6 +76,8 @@ public:
   }
 
 private:
+  static constexpr char kTables[] = "common.fsys";
+
   std::uint32_t picture_id(int species) const {
     constexpr std::uint64_t kFirstRow = 48, kSpeciesRowSize = 12, kPictureRowSize = 16;
     constexpr std::uint64_t kNumber = 2, kPictureRow = 4;
@@ -78,18 +88,22 @@ private:
     return pictures.u16(kFirstRow + kPictureRowSize * by_species.u16(row + kPictureRow) + kind_.id_field);
   }
 
+  const DiscSource& disc_;
   MenuKind kind_;
   base::Bytes species_table_, picture_table_, archive_;
   std::map<std::uint32_t, FsysEntry> members_;
 };
 
 base::Bytes read_template(const DiscSource& game, const char* archive_name, const char* member, std::size_t least) {
-  const base::Bytes archive = game.read(archive_name);
-  const std::vector<FsysEntry> entries = fsys_entries(archive);
-  if (const auto found = std::ranges::find(entries, member, &FsysEntry::name); found != entries.end()) {
-    base::Bytes model = extract_picture(archive, *found);
-    if (model.size() >= least) return model;
-  }
+  base::Bytes model;
+  bool found = false;
+  read_disc_file(game, archive_name, [&](base::ByteView archive) {
+    const std::vector<FsysEntry> entries = fsys_entries(archive);
+    const auto entry = std::ranges::find(entries, member, &FsysEntry::name);
+    found = entry != entries.end();
+    if (found) model = extract_picture(archive, *entry);
+  });
+  if (found && model.size() >= least) return model;
   throw Fail(Fmt("ZORV's %s has no %s.", archive_name, member), kUnusableInput);
 }
 
@@ -134,24 +148,28 @@ std::vector<IconOut> finished_icons(const DiscSource& folder) {
 std::vector<FaceOut> gen4_faces(const DiscSource& source, const DiscSource& game) {
   if (source.game_id() == kSourceFolderId) return finished_faces(source);
 
-  const base::Bytes model = read_template(game, "zibb_face.fsys", "face025", 0);
+  const base::Bytes model = read_template(game, kFaceArchive, "face025", 0);
   const MenuPictures pictures(source, kMenuFace);
   std::vector<FaceOut> faces;
-  for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species)
-    faces.push_back({species, face_file(pictures.squares_of(species), model)});
+  for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species) {
+    const std::array<Rgba, 2> squares = pictures.squares_of(species);
+    use_disc_file(game, kFaceArchive, [&] { faces.push_back({species, face_file(squares, model)}); });
+  }
   return faces;
 }
 
 std::vector<IconOut> gen4_icons(const DiscSource& source, const DiscSource& game) {
   if (source.game_id() == kSourceFolderId) return finished_icons(source);
 
-  const base::Bytes model = read_template(game, "zibb_dance.fsys", "unknown_a", kBodyHeadSize + 1);
+  const base::Bytes model = read_template(game, kBodyArchive, "unknown_a", kBodyHeadSize + 1);
   const MenuPictures pictures(source, kMenuBody);
   std::vector<IconOut> icons;
   for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species) {
     if (species == kFinishedSpecies) continue;
     const auto [normal, variant] = pictures.squares_of(species);
-    icons.push_back({species, body_file(normal, model), body_file(variant, model)});
+    use_disc_file(game, kBodyArchive, [&] {
+      icons.push_back({species, body_file(normal, model), body_file(variant, model)});
+    });
   }
   return icons;
 }

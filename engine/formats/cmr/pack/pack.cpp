@@ -68,10 +68,13 @@ void write_game_files(const fs::path& folder, const DiscSource& disc, const Disc
     if (!creature.pkx) continue;
     write_file(folder / (model_archive_name(*creature.pkx.thing) + ".fsys"), model_archive(creature.pkx));
   }
-  write_file(folder / names.cries, with_cries(disc.read(names.cries), creatures));
-  write_file(folder / names.archive_list, with_models(disc.read(names.archive_list), creatures));
-  write_file(folder / names.faces, with_faces(disc.read(names.faces), creatures));
-  write_file(folder / names.icons, with_icons(disc.read(names.icons), creatures));
+  const auto extend = [&](const std::string& name, base::Bytes (*with_new)(base::ByteView, const Creatures&)) {
+    read_disc_file(disc, name, [&](base::ByteView file) { write_file(folder / name, with_new(file, creatures)); });
+  };
+  extend(names.cries, with_cries);
+  extend(names.archive_list, with_models);
+  extend(names.faces, with_faces);
+  extend(names.icons, with_icons);
 }
 
 // With nobody to add, the files would only lower the odds of the game's own.
@@ -104,11 +107,9 @@ Json description(const DiscSource& source, const Creatures& creatures) {
   return pack;
 }
 
-} // namespace
-
-void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
-                    ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
-                    const PackContent& content) {
+void write_pack(const OutputFolder& folder, const DiscSource& gen4_source, const DiscSource& zorv_disc,
+                ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
+                const PackContent& content) {
   const CmrData data(gen4_source);
   const MovesOut moves = gen4_moves(data, tables, content);
   const ModelPlan plan = plan_models(models, pairs);
@@ -116,7 +117,7 @@ void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, cons
   const SpeciesSet species =
       gen4_species(data, tables, zorv_disc.read("common.fsys"), plan.by_species, moves.added_moves, content);
 
-  const fs::path work = out.begin();
+  const fs::path work = folder.begin();
   const Media media = {gen4_cries(gen4_source), gen4_faces(gen4_source, zorv_disc), gen4_icons(gen4_source, zorv_disc)};
   const Creatures creatures = gather_creatures(species.rows, plan.by_name, media);
   const SpeciesDocument document = species_document(creatures, species, content);
@@ -133,6 +134,16 @@ void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, cons
   write_file(work / "evolutions.txt", evolutions_text(creatures, content.evolution_words, document.evolution_lines));
   write_file(work / "randomizer.txt", randomizer_text(creatures));
   write_file(work / kGen4PackWork.file, file_text(description(gen4_source, creatures)));
+}
+
+} // namespace
+
+void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
+                    ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
+                    const PackContent& content) {
+  // Where the tables of the two don't fit each other, either may be wrong.
+  blame_for_damage("common.fsys: " + disc_image_of(gen4_source) + " or " + disc_image_of(zorv_disc),
+                   [&] { write_pack(out, gen4_source, zorv_disc, tables, models, pairs, content); });
   out.commit();
 }
 

@@ -86,25 +86,30 @@ std::vector<std::string> read_messages(base::ByteView file) {
 bool PersonalRow::learns(int machine) const { return std::ranges::binary_search(machines, machine); }
 
 CmrData::CmrData(const DiscSource& source) {
-  const base::Bytes common = source.read("common.fsys");
-  const std::vector<FsysEntry> members = fsys_entries(common);
   bool is_complete = true;
-  const auto extract = [&](const Layout& layout) {
-    base::Bytes table = layout.member < members.size() ? fsys_extract(common, members[layout.member]) : base::Bytes();
-    if (table.empty()) is_complete = false;
-    return table;
-  };
-  personal_table = extract(kPersonal);
-  evolution_table = extract(kEvolutions);
-  machine_table = extract(kMachineMoves);
-  move_table = extract(kMoves);
-  learnset_table = extract(kLearnsets);
-
-  constexpr std::size_t kEnglish = 1;
-  const base::Bytes texts = source.read("mes_common.fsys");
-  const std::vector<FsysEntry> languages = fsys_entries(texts);
-  if (kEnglish < languages.size()) messages = read_messages(fsys_extract(texts, languages[kEnglish]));
-  if (kEnglish >= languages.size() || !is_complete) {
+  read_disc_file(source, "common.fsys", [&](base::ByteView common) {
+    const std::vector<FsysEntry> members = fsys_entries(common);
+    const auto extract = [&](const Layout& layout) {
+      base::Bytes table = layout.member < members.size() ? fsys_extract(common, members[layout.member]) : base::Bytes();
+      if (table.empty()) is_complete = false;
+      return table;
+    };
+    personal_table = extract(kPersonal);
+    evolution_table = extract(kEvolutions);
+    machine_table = extract(kMachineMoves);
+    move_table = extract(kMoves);
+    learnset_table = extract(kLearnsets);
+  });
+  read_disc_file(source, "mes_common.fsys", [&](base::ByteView texts) {
+    constexpr std::size_t kEnglish = 1;
+    const std::vector<FsysEntry> languages = fsys_entries(texts);
+    if (kEnglish < languages.size()) {
+      messages = read_messages(fsys_extract(texts, languages[kEnglish]));
+    } else {
+      is_complete = false;
+    }
+  });
+  if (!is_complete) {
     throw Fail("The Clash Meridian disc's tables (common.fsys, mes_common.fsys) are not as expected.", kUnusableInput);
   }
 

@@ -135,7 +135,9 @@ TEST_F(Gen4Pack, AFailedBuildLeavesTheEarlierPackAndNothingToTheNext) {
   out_.Write("pack/gen4.json", "earlier");
   models_ = {{387, "left_over"}};
   content_.spots = {{.adds = {{"Nobody"}}}};
-  EXPECT_EQ(failure_of([&] { MakeFromFolder(); }), "A Zibb Spot species is missing: Nobody");
+  EXPECT_EQ(failure_of([&] { MakeFromFolder(); }),
+            "common.fsys: the Gen 4 source folder or the ZORV disc image is damaged (A Zibb Spot species is missing: "
+            "Nobody)");
   EXPECT_EQ(out_.Files()["pack/gen4.json"], "earlier");
 
   models_.clear();

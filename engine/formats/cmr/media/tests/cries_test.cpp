@@ -151,6 +151,11 @@ TEST(Cries, TheBattleDiscMustHaveAllAndItsLaterFileCounts) {
   EXPECT_EQ(cries[3].species, 390);
   EXPECT_EQ(cries[3].body, Built(parse_rstm(rstm())).body);
 
+  disc.files.push_back({"sound/sound/sub/x387.brstm", {'R', 'S', 'T', 'M'}});
+  EXPECT_EQ(failure_of([&] { gen4_cries(MemorySource(disc)); }),
+            "sound/sound/sub/x387.brstm: the Clash Meridian disc image is damaged (cry: file too short)");
+  disc.files.pop_back();
+
   std::erase_if(disc.files, [](const testkit::DiscFile& file) { return file.path.ends_with("s388.brstm"); });
   EXPECT_EQ(failure_of([&] { gen4_cries(MemorySource(disc)); }), "The Clash Meridian disc has no cry for Vorling 388.");
 }

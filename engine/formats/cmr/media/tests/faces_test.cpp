@@ -179,9 +179,10 @@ TEST_F(Gen4Pictures, FilesFarLargerThanAMenuPictureAreRefused) {
   Bytes model = plain_file(42, 84, 1);
   model.resize(2 << 20);
   set_archive(game_, "zibb_face.fsys", {{.name = "face025", .stored = model}});
-  EXPECT_EQ(failure_of([&] { faces(); }), "face: file too large");
+  EXPECT_EQ(failure_of([&] { faces(); }), "zibb_face.fsys: the ZORV disc image is damaged (face: file too large)");
   set_archive(battle_, "menu_vorling.fsys", {{.id = 387 << 16, .stored = plain_file(2048, 1024, 0)}});
-  EXPECT_EQ(failure_of([&] { icons(); }), "face: file too large");
+  EXPECT_EQ(failure_of([&] { icons(); }),
+            "menu_vorling.fsys: the Clash Meridian disc image is damaged (face: file too large)");
 }
 
 TEST_F(Gen4Pictures, ASourceFolderGivesThoseThatItHasWhole) {
