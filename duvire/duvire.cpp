@@ -139,7 +139,7 @@ void submit_frame(wgpu::CommandEncoder& encoder, std::vector<std::function<void(
 
 void shut_down() {
   if (input::detail::wpad_shutdown != nullptr) input::detail::wpad_shutdown();
-  gx::fifo::shutdown();
+  process_ends() ? gx::fifo::close() : gx::fifo::shutdown();
   gfx::render_worker::synchronize();
   g_heldOverlay = nullptr; // its textures must go before the device
   g_imguiFrame = false;
@@ -200,35 +200,32 @@ void duvire_shutdown() { end_running(); }
 
 const DuvireEvent* duvire_update() {
   static constexpr DuvireEvent kNoEvents{};
-  if (!begin_work()) return &kNoEvents;
-  require_start("duvire_update");
+  const Call call("duvire_update");
+  if (!call) return &kNoEvents;
   if (std::exchange(g_initialFrame, false) && window::surface_type() != DUVIRE_SURFACE_NONE) {
     gamepad::initialize();
     g_gamepadInitialized = true;
   }
   const DuvireEvent* const events = window::poll_events();
   if (input::detail::wpad_update != nullptr) input::detail::wpad_update();
-  end_work();
   return events;
 }
 
 bool duvire_begin_frame() {
-  if (!begin_work()) return false;
-  require_start("duvire_begin_frame");
-  const bool has_begun = begin_frame();
-  if (!has_begun) end_work();
-  return has_begun;
+  const Call call("duvire_begin_frame");
+  return call && (g_in_frame = begin_frame());
 }
 
 void duvire_end_frame() {
-  require_start("duvire_end_frame");
+  const Call call("duvire_end_frame");
+  g_in_frame = false;
+  if (!call) return;
   gx::fifo::drain();
   gx::fifo::end_frame();
   gx::texture::end_frame();
   gfx::finish();
   gfx::detail::record_xfb_present(finish_overlay(), nullptr, false);
   gfx::end_frame(submit_frame);
-  end_work();
 }
 
 void duvire_hold_overlay(bool hold) {
@@ -239,8 +236,8 @@ void duvire_hold_overlay(bool hold) {
 void duvire_overlay_counts(uint32_t* primary, uint32_t* overlay) { gfx::present::overlay_counts(primary, overlay); }
 
 void* duvire_imgui_add_texture(uint32_t width, uint32_t height, const void* rgba) {
-  require_start("duvire_imgui_add_texture");
-  return imgui::add_texture(width, height, rgba);
+  const Call call("duvire_imgui_add_texture");
+  return call ? imgui::add_texture(width, height, rgba) : nullptr;
 }
 
 SDL_Window* duvire_get_window() { return window::get_sdl_window(); }

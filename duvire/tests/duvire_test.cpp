@@ -15,6 +15,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <chrono>
 #include <thread>
 
 namespace duvire {
@@ -22,6 +24,7 @@ namespace {
 
 using testkit::GraphicsLayer;
 using testkit::HeadlessConfig;
+using namespace std::chrono_literals;
 
 TEST(LayerStart, FillsInDefaultsAndFallsBackToTheNextBackend) {
   testkit::ExcuseDrivers();
@@ -76,14 +79,15 @@ void StartAndDraw(DuvireBackend backend, int frames = 2) {
 TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   constexpr int kCode = 7;
-  constexpr auto kVulkan = DUVIRE_BACKEND_VULKAN;
+  constexpr auto kNull = DUVIRE_BACKEND_NULL;
+  constexpr auto kVulkan = DUVIRE_BACKEND_VULKAN; // whose drivers have an end of their own, and a slow start
   static constexpr auto end = [] { std::exit(kCode); };
   const std::pair<const char*, void (*)()> ends[]{
-      {"after the start", [] { StartAndDraw(kVulkan, 0); }},
+      {"after the start", [] { StartAndDraw(kNull, 0); }},
       {"between frames", [] { StartAndDraw(kVulkan); }},
       {"within a frame",
        [] {
-         StartAndDraw(kVulkan);
+         StartAndDraw(kNull);
          duvire_begin_frame();
          DrawRedScreen();
        }},
@@ -97,29 +101,53 @@ TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
            duvire_end_frame();
          }
        }},
+      {"from another thread, in a long frame",
+       [] {
+         StartAndDraw(kNull);
+         duvire_begin_frame();
+         std::thread(end).detach();
+         for (;; std::this_thread::sleep_for(1ms)) DrawRedScreen();
+       }},
+      {"from two threads at once",
+       [] {
+         StartAndDraw(kVulkan);
+         std::thread(end).detach();
+       }},
+      {"while a static object waits for the layer's thread",
+       [] {
+         static std::atomic<bool> has_started = false;
+         static std::jthread renderer;
+         renderer = std::jthread([](const std::stop_token& stop) {
+           StartAndDraw(kNull);
+           has_started = true;
+           has_started.notify_one();
+           while (!stop.stop_requested()) duvire_imgui_add_texture(1, 1, &testkit::kRed);
+         });
+         has_started.wait(false);
+       }},
       {"after the layer's thread",
        [] {
          std::thread([] {
-           StartAndDraw(kVulkan);
+           StartAndDraw(kNull);
            SDL_CleanupTLS(); // SDL sees only its own threads end
          }).join();
        }},
       {"from one of the layer's threads",
        [] {
          GXSetDrawDoneCallback(end);
-         StartAndDraw(kVulkan, 0);
+         StartAndDraw(kNull, 0);
          duvire_begin_frame();
          GXDrawDone();
        }},
       {"after a start with other drivers",
        [] {
-         StartAndDraw(DUVIRE_BACKEND_NULL);
+         StartAndDraw(kNull);
          duvire_shutdown();
          StartAndDraw(kVulkan);
        }},
       {"in a forked process",
        [] {
-         StartAndDraw(kVulkan);
+         StartAndDraw(kNull);
          const pid_t process = fork();
          if (process == 0) end();
          int status = 0;
@@ -155,11 +183,14 @@ TEST(LayerStart, KeepsWhatAConsolesGameDoesBefore) {
   VIInit();
   OSInit();
   GXInit(nullptr, 0);
-  GXSetCopyClear(testkit::kBlue, 5);
-  GraphicsLayer layer;
-  EXPECT_NE(MEM1Start, nullptr);
-  layer.Frame();
-  EXPECT_EQ(gx::g_gxState.clearDepth, 5U);
+  testkit::UseColoredVertices();
+  for (const std::uint32_t depth : {5U, 6U}) {
+    GXSetCopyClear(testkit::kBlue, depth);
+    GraphicsLayer layer;
+    EXPECT_NE(MEM1Start, nullptr);
+    layer.Frame([] { testkit::DrawRect(testkit::kWholeScreen, testkit::kRed); });
+    EXPECT_EQ(gx::g_gxState.clearDepth, depth);
+  }
 }
 
 TEST(LayerFrames, RunInEveryFifoModeAndCallTheGamesHooks) {

@@ -25,8 +25,9 @@ using namespace detail;
 namespace {
 
 constexpr Module Log{"duvire::gx::fifo"};
-constexpr std::uint32_t kFirstCapacity = 0x10000;
+constexpr std::uint64_t kFirstCapacity = 0x10000;
 constexpr std::uint32_t kListAlignment = 32;
+constexpr std::uint64_t kBeyondStream = std::uint64_t{1} << 63;
 
 struct DisplayList {
   std::span<std::uint8_t> memory;
@@ -44,7 +45,9 @@ std::uint64_t sStreamBase; // of the buffer's first byte
 std::atomic<std::uint64_t> sPublished, sProcessed;
 
 // Held while the buffer is read, moved or emptied. Appending needs no lock: the processor stays below sPublished.
-std::mutex sBufferMutex;
+// Recursive, because a callback of the game's may end the process in the middle of a batch.
+std::recursive_mutex sBufferMutex;
+std::atomic<bool> sClosed;
 std::atomic<std::uint32_t> sWorkerWake;
 thread::Thread sWorkerThread;
 
@@ -52,6 +55,7 @@ std::uint64_t written_end() { return sStreamBase + get_buffer_size(); }
 
 ProcessResult process_batch(std::uint64_t from, std::uint64_t to) {
   const std::lock_guard lock(sBufferMutex);
+  if (sClosed) return {.consumed = static_cast<std::uint32_t>(to - from)};
   if (from < sStreamBase || to > written_end())
     Log.fatal("FIFO processing range [{}, {}) is outside buffered range [{}, {})", from, to, sStreamBase,
               written_end());
@@ -116,7 +120,8 @@ void reserve(std::uint64_t needed) {
   if (needed <= sBufferCapacity) return;
   if (needed > kMost) Log.fatal("fifo::write_data: buffer size overflow");
 
-  const std::uint64_t capacity = std::clamp(std::uint64_t{sBufferCapacity} * 2, needed, kMost);
+  const std::uint64_t capacity =
+      std::clamp(std::max(kFirstCapacity, std::uint64_t{sBufferCapacity} * 2), needed, kMost);
   const std::lock_guard lock(sBufferMutex);
   void* const moved = std::realloc(sBufferData, capacity);
   if (!moved) Log.fatal("fifo::write_data: failed to allocate {} bytes", capacity);
@@ -144,11 +149,6 @@ bool has_command_tap() { return sCommandTap != nullptr; }
 GXDrawDoneCallback set_draw_done_callback(GXDrawDoneCallback callback) { return sDrawDoneCallback.exchange(callback); }
 
 void init(ProcessingMode mode) {
-  if (!sBufferData) {
-    sBufferData = static_cast<std::uint8_t*>(std::malloc(kFirstCapacity));
-    if (!sBufferData) Log.fatal("fifo::init: failed to allocate {} bytes", kFirstCapacity);
-    sBufferCapacity = kFirstCapacity;
-  }
   sProcessingMode = mode;
   if (mode == ProcessingMode::Threaded)
     sWorkerThread =
@@ -158,13 +158,20 @@ void init(ProcessingMode mode) {
 void shutdown() {
   sWorkerThread = {};
   sProcessingMode = ProcessingMode::Deferred;
-  std::free(std::exchange(sBufferData, nullptr));
-  sBufferCapacity = sBufferSize = 0;
-  sInDisplayList = sFrameActive = false;
-  sList = {};
-  sStreamBase = sPublished = sProcessed = 0;
-  sWorkerWake = 0;
+  if (std::exchange(sFrameActive, false)) empty_buffer();
 }
+
+void close() {
+  {
+    const std::lock_guard lock(sBufferMutex); // not in the middle of a batch
+    sClosed = true;
+  }
+  sWorkerThread = {};
+  sProcessed = kBeyondStream; // a drain may be waiting
+  sProcessed.notify_all();
+}
+
+bool is_closed() { return sClosed; }
 
 ProcessingMode processing_mode() { return sProcessingMode; }
 void begin_frame() { sFrameActive = true; }
