@@ -45,9 +45,11 @@ struct Background {
   Progress<std::uint64_t> check_progress;   // bytes
   Progress<std::uint32_t> shader_progress;
 
-  std::mutex mutex; // guards what follows, up to the jobs
   bool summary_ready = false;
-  SaveSummary summary; // of the active save
+  SaveSummary summary;     // of the active save
+  bool to_prepare = false; // pictures and shaders, once the save is read
+
+  std::mutex mutex; // guards what follows, up to the jobs
   bool icons_made = false;
   int pictures_made = 0; // counts the changes of the next three
   std::string icon_key;
@@ -56,7 +58,8 @@ struct Background {
   Text status; // about the pictures, for the Disc page
 
   Job<DiscVerdict> check;
-  Job<> work; // all that comes after the check
+  Job<SaveSummary> save; // after the check, and whenever the active save may have changed
+  Job<> work;            // pictures and shaders
 };
 
 } // namespace launcher

@@ -59,7 +59,7 @@ void DrawBand(ImDrawList& list, ImVec2 start, ImVec2 end, float scale, float alp
 // Tells the preset, in green while the game is as on the GameCube. Returns its left edge.
 float DrawPresetChip(const App& app, ImDrawList& list, float right, float middle) {
   const float s = app.scale;
-  const std::string preset = engine::settings_ui::PresetName(app.settings.preset);
+  const std::string preset = engine::settings_ui::PresetName(app.settings.preset).Words();
   const std::string text = base::Fmt(engine::i18n::Tr("%s preset"), preset.c_str());
   ImFont& font = *app.fonts.nav;
   const ImVec2 text_size = font.CalcTextSizeA(font.FontSize, FLT_MAX, 0, text.c_str());

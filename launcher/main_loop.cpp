@@ -55,9 +55,9 @@ void MainLoop::Run() {
 }
 
 bool MainLoop::Lively() const {
-  return settling_frames_ > 0 || app_.background.busy || app_.update_job.Running() || app_.data_job.Running() ||
-         !app_.script.empty() || ImGui::IsAnyItemActive() || app_.page == Page::kControls || app_.pad_input.AnyDown() ||
-         app_.keyboard.open || !app_.pad_buttons.empty();
+  return settling_frames_ > 0 || app_.background.busy || app_.background.save.Running() || app_.update_job.Running() ||
+         app_.data_job.Running() || !app_.script.empty() || ImGui::IsAnyItemActive() || app_.page == Page::kControls ||
+         app_.pad_input.AnyDown() || app_.keyboard.open || !app_.pad_buttons.empty();
 }
 
 void MainLoop::HandleEvents() {

@@ -1,9 +1,9 @@
 // The shape of data files: what can be told without the tables of a disc.
-#include "base/printable.h"
 #include "base/text.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/notice.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,11 +12,11 @@ namespace engine::modcheck {
 namespace {
 
 using engine::json::Value;
+using mods::Shown;
 
 constexpr std::size_t kLongestMessage = 4000;
 constexpr std::size_t kMostTablesNamed = 100;
 
-std::string Shown(std::string_view name) { return base::Printable(name, mods::kLongestShownName); }
 std::string Quoted(std::string_view name) { return "\"" + Shown(name) + "\""; }
 
 bool IsMessageNumber(std::string_view key) {

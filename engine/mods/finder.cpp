@@ -13,8 +13,6 @@ namespace {
 
 using i18n::Text;
 
-constexpr std::size_t kLongestFault = 1000; // it may quote the file
-
 bool IsPackedFile(const std::filesystem::path& file) {
   constexpr std::array<std::string_view, 3> kPacked = {".zip", ".rar", ".7z"};
   const std::string extension = base::AsciiLower(file.extension().string());
@@ -36,11 +34,10 @@ public:
     }
 
     Manifest manifest;
-    std::string fault;
+    Text fault;
     if (!ReadManifest(folder, manifest, fault)) {
-      fault = base::Printable(fault, kLongestFault);
       Say(Message::Problem, Text("The mod in \"%s\" can't be used: its %s %s.", name, kManifestFile, fault));
-      broken_.push_back({name, std::string(kManifestFile) + " " + fault});
+      broken_.push_back({name, std::string(kManifestFile) + " " + fault.Words()});
       return;
     }
     if (const auto [other, is_new] = folder_names_.try_emplace(base::AsciiLower(manifest.id), name); !is_new) {

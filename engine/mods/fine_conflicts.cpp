@@ -7,6 +7,7 @@
 #include "engine/json/json_file.h"
 #include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
+#include "engine/mods/notice.h"
 
 #include <algorithm>
 #include <iterator>
@@ -31,8 +32,6 @@ struct Touch {
 bool IsComment(std::string_view key) { return key.starts_with('_'); }
 
 std::string LowerExtension(const std::filesystem::path& file) { return base::AsciiLower(file.extension().string()); }
-
-std::string Shown(std::string_view name) { return base::Printable(name, kLongestShownName); }
 
 void AddValues(const json::Value& file, Names& values) {
   const auto add = [&](std::string value) {

@@ -1,10 +1,12 @@
 #include "engine/mods/manifest.h"
 
+#include "base/fail.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/json/json.h"
 #include "engine/mods/labels.h"
+#include "engine/mods/notice.h"
 
 #include <algorithm>
 #include <array>
@@ -12,9 +14,8 @@
 namespace engine::mods {
 namespace {
 
-using base::Fmt;
 using base::IsDigit;
-using i18n::Tr;
+using i18n::Text;
 using i18n::TrLater;
 
 constexpr int kFormat = 1;
@@ -74,8 +75,7 @@ int Compare(const T& a, const T& b) {
 // Fills a manifest step by step. Each step returns false after a broken rule, with its sentence in `error`.
 class ManifestReader {
 public:
-  ManifestReader(const json::Value& object, Manifest& out, std::string& error)
-      : object_(object), out_(out), error_(error) {}
+  ManifestReader(const json::Value& object, Manifest& out, Text& error) : object_(object), out_(out), error_(error) {}
 
   bool Read() {
     return ReadFields() && ReadScripts() && ReadApplies() && CheckFormat() && CheckId() && SplitRequirements() &&
@@ -86,10 +86,7 @@ public:
   }
 
 private:
-  bool Fail(std::string message) {
-    error_ = std::move(message);
-    return false;
-  }
+  bool Fail(Text sentence) { return i18n::Fail(error_, std::move(sentence)); }
 
   // A member that is null counts as missing.
   const json::Value* Given(const char* key) const {
@@ -98,14 +95,14 @@ private:
   }
 
   bool CheckLength(const char* key, const std::string& word) {
-    return word.size() <= kLongestWord || Fail(Fmt(Tr("\"%s\" has a text of more than %zu bytes"), key, kLongestWord));
+    return word.size() <= kLongestWord || Fail(Text("\"%s\" has a text of more than %zu bytes", key, kLongestWord));
   }
 
   // These four leave the field alone when the member is missing.
   bool TextOf(const char* key, std::string& out) {
     const json::Value* const value = Given(key);
     if (value == nullptr) return true;
-    if (value->kind != json::Value::String) return Fail(Fmt(Tr("\"%s\" must be a text in quotes"), key));
+    if (value->kind != json::Value::String) return Fail(Text("\"%s\" must be a text in quotes", key));
     out = value->text;
     return true;
   }
@@ -121,9 +118,9 @@ private:
     }
     const auto is_text = [](const json::Value& item) { return item.kind == json::Value::String; };
     if (value->kind != json::Value::Array || !std::all_of(value->items.begin(), value->items.end(), is_text)) {
-      return Fail(Fmt(Tr("\"%s\" must be a text or a list of texts, like [\"a\", \"b\"]"), key));
+      return Fail(Text("\"%s\" must be a text or a list of texts, like [\"a\", \"b\"]", key));
     }
-    if (value->items.size() > kMostListed) return Fail(Fmt(Tr("\"%s\" has more than %zu entries"), key, kMostListed));
+    if (value->items.size() > kMostListed) return Fail(Text("\"%s\" has more than %zu entries", key, kMostListed));
     out.clear();
     for (const json::Value& item : value->items) out.push_back(item.text);
     return std::ranges::all_of(out, [&](const std::string& word) { return CheckLength(key, word); });
@@ -134,7 +131,7 @@ private:
     if (value == nullptr) return true;
     const bool is_whole = value->kind == json::Value::Number && value->integer.has_value();
     if (!is_whole || *value->integer < -kLargestNumber || *value->integer > kLargestNumber) {
-      return Fail(Fmt(Tr("\"%s\" must be a whole number"), key));
+      return Fail(Text("\"%s\" must be a whole number", key));
     }
     out = static_cast<std::int32_t>(*value->integer);
     return true;
@@ -153,12 +150,12 @@ private:
 
   bool ReadScripts() {
     if (const json::Value* const value = Given("scripts")) {
-      if (value->kind != json::Value::Bool) return Fail(Tr("\"scripts\" must be true or false"));
+      if (value->kind != json::Value::Bool) return Fail(Text("\"scripts\" must be true or false"));
       out_.scripts = value->boolean;
     }
     if (!Whole("script_api", out_.script_api)) return false;
     if (out_.script_api <= kScriptApi) return true;
-    return Fail(Fmt(Tr("made for a newer script interface than this port has (script_api %d)"), out_.script_api));
+    return Fail(Text("made for a newer script interface than this port has (script_api %d)", out_.script_api));
   }
 
   bool ReadApplies() {
@@ -168,21 +165,21 @@ private:
     out_.applies_given = ParseApplies(word, out_.applies);
     if (out_.applies_given) return true;
     return Fail(
-        Fmt(Tr("\"applies\" must be \"any_time\", \"restart\" or \"new_playthrough\" (it is \"%s\")"), word.c_str()));
+        Text("\"applies\" must be \"any_time\", \"restart\" or \"new_playthrough\" (it is \"%s\")", Shown(word)));
   }
 
   bool CheckFormat() {
     if (format_ <= kFormat) return true;
-    return Fail(Fmt(Tr("made for a newer version of the port (mod.json format %d)"), format_));
+    return Fail(Text("made for a newer version of the port (mod.json format %d)", format_));
   }
 
   bool CheckId() {
-    if (out_.id.empty()) return Fail(Tr("has no \"id\""));
+    if (out_.id.empty()) return Fail(Text("has no \"id\""));
     if (!ValidModId(out_.id)) {
-      return Fail(Fmt(Tr("\"id\" may only have letters, digits, '-', '_' and '.' (\"%s\")"), out_.id.c_str()));
+      return Fail(Text("\"id\" may only have letters, digits, '-', '_' and '.' (\"%s\")", Shown(out_.id)));
     }
     if (!base::AsciiLower(out_.id).starts_with(kTexturePackId)) return true;
-    return Fail(Fmt(Tr("has an \"id\" that begins with \"%s\", as only those of texture packs do"), kTexturePackId));
+    return Fail(Text("has an \"id\" that begins with \"%s\", as only those of texture packs do", kTexturePackId));
   }
 
   bool SplitRequirements() {
@@ -202,13 +199,12 @@ private:
       need.op = entry.substr(start, end - start);
       need.version = entry.substr(std::min(entry.find_first_not_of(' ', end), entry.size()));
       if (std::find(kOperators.begin(), kOperators.end(), need.op) == kOperators.end() || need.version.empty()) {
-        return Fail(
-            Fmt(Tr("\"requires\" has \"%s\": write a version condition like \"other-mod >= 1.2\""), entry.c_str()));
+        return Fail(Text("\"requires\" has \"%s\": write a version condition like \"other-mod >= 1.2\"", Shown(entry)));
       }
     }
     const std::string_view before_operator = std::string_view(entry).substr(0, start);
     const std::string id(before_operator.substr(0, before_operator.find_last_not_of(' ') + 1));
-    if (!ValidModId(id)) return Fail(Fmt(Tr("\"requires\" has \"%s\", which isn't a mod id"), entry.c_str()));
+    if (!ValidModId(id)) return Fail(Text("\"requires\" has \"%s\", which isn't a mod id", Shown(entry)));
     entry = id;
     return true;
   }
@@ -216,18 +212,18 @@ private:
   bool CheckIds(const char* key, const std::vector<std::string>& ids) {
     const auto bad = std::find_if_not(ids.begin(), ids.end(), ValidModId);
     if (bad == ids.end()) return true;
-    return Fail(Fmt(Tr("\"%s\" has \"%s\", which isn't a mod id"), key, bad->c_str()));
+    return Fail(Text("\"%s\" has \"%s\", which isn't a mod id", key, Shown(*bad)));
   }
 
   bool ReadLinks() {
     const json::Value* const links = Given("links");
     if (links == nullptr) return true;
     if (links->kind != json::Value::Object) {
-      return Fail(Tr("\"links\" must be a block like {\"other-mod\": \"https://...\"}"));
+      return Fail(Text("\"links\" must be a block like {\"other-mod\": \"https://...\"}"));
     }
     for (const auto& [id, address] : links->members) {
       if (!ValidModId(id) || address.kind != json::Value::String) {
-        return Fail(Fmt(Tr("\"links\" has \"%s\": a mod id and an address in quotes are expected"), id.c_str()));
+        return Fail(Text("\"links\" has \"%s\": a mod id and an address in quotes are expected", Shown(id)));
       }
       out_.links[id] = address.text;
     }
@@ -237,24 +233,39 @@ private:
   bool CheckNamespace() {
     const std::string& ns = out_.label_namespace;
     if (ns.empty() || (ValidNamespace(ns) && ns != "base")) return true;
-    return Fail(Tr("\"label_namespace\" must be <author>.<pack> (lower case letters, digits, - and _; one dot), and "
-                   "not \"base\""));
+    return Fail(Text("\"label_namespace\" must be <author>.<pack> (lower case letters, digits, - and _; one dot), and "
+                     "not \"base\""));
   }
 
   bool CheckAuthorKey() {
     if (out_.author_key.empty() || IsAuthorKey(out_.author_key)) return true;
-    return Fail(Tr("\"author_key\" must be 64 lower case hex digits (the author's public key)"));
+    return Fail(Text("\"author_key\" must be 64 lower case hex digits (the author's public key)"));
   }
 
   bool CheckGame() {
-    return !out_.game.empty() || Fail(Tr("has no \"game\" (the game ID it is made for, e.g. \"GQVE01\")"));
+    return !out_.game.empty() || Fail(Text("has no \"game\" (the game ID it is made for, e.g. \"GQVE01\")"));
   }
 
   const json::Value& object_;
   Manifest& out_;
-  std::string& error_;
+  Text& error_;
   std::int32_t format_ = kFormat;
 };
+
+bool Parse(std::string_view text, Manifest& out, Text& error) {
+  out = {};
+  json::Reader reader{text};
+  json::Value value;
+  if (!reader.Document(value)) {
+    return i18n::Fail(error, Text("is not valid JSON (%s)", Shown(reader.error)));
+  }
+  if (value.kind != json::Value::Object) {
+    return i18n::Fail(error, Text("must be one { ... } block"));
+  }
+  if (!ManifestReader(value, out, error).Read()) return false;
+  if (out.name.empty()) out.name = out.id;
+  return true;
+}
 
 } // namespace
 
@@ -301,28 +312,21 @@ bool ContainsId(const std::vector<std::string>& ids, std::string_view id) {
 }
 
 bool ParseManifest(std::string_view text, Manifest& out, std::string& error) {
-  out = {};
-  json::Reader reader{text};
-  json::Value value;
-  if (!reader.Document(value)) {
-    error = Fmt(Tr("is not valid JSON (%s)"), reader.error.c_str());
-    return false;
-  }
-  if (value.kind != json::Value::Object) {
-    error = Tr("must be one { ... } block");
-    return false;
-  }
-  if (!ManifestReader(value, out, error).Read()) return false;
-  if (out.name.empty()) out.name = out.id;
-  return true;
+  Text fault;
+  return Parse(text, out, fault) || base::Fail(error, fault.Words());
 }
 
 bool ReadManifest(const std::filesystem::path& folder, Manifest& out, std::string& error) {
+  Text fault;
+  return ReadManifest(folder, out, fault) || base::Fail(error, fault.Words());
+}
+
+bool ReadManifest(const std::filesystem::path& folder, Manifest& out, Text& error) {
   std::error_code read_error;
   const auto text = base::ReadTextFile(folder / kManifestFile, kLargestManifest, read_error);
-  if (text) return ParseManifest(*text, out, error);
-  error = read_error == std::errc::file_too_large ? Tr("is bigger than 1 MB") : Tr("can't be read");
-  return false;
+  if (text) return Parse(*text, out, error);
+  return i18n::Fail(error,
+                    read_error == std::errc::file_too_large ? Text("is bigger than 1 MB") : Text("can't be read"));
 }
 
 } // namespace engine::mods

@@ -11,7 +11,11 @@ struct Notice {
   i18n::Text text;
 };
 
-// As `FindMods` with messages.
+// Of a name in a mod's file, what a message repeats.
+inline std::string Shown(std::string_view name) { return base::Printable(name, kLongestShownName); }
+
+// These two are as those with words.
+bool ReadManifest(const std::filesystem::path& folder, Manifest& out, i18n::Text& error);
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices);
 
 } // namespace engine::mods

@@ -38,7 +38,7 @@ std::string PageLabel(const Registry& registry, Preset preset) {
   if (preset == Preset::kOriginal) return Tr("Original  (the GameCube game)");
   if (preset == Preset::kEnhanced) return Tr("Enhanced  (recommended improvements)");
   if (registry.preset != Preset::kCustom) return Tr("Custom");
-  return Fmt(Tr("Custom  (started from %s)"), PresetName(registry.based_on).c_str());
+  return Fmt(Tr("Custom  (started from %s)"), PresetName(registry.based_on).Words().c_str());
 }
 
 // Gives the preset that the user has clicked, which may be the one in force.
@@ -67,7 +67,7 @@ bool DrawSwitchQuestion(Preset wanted, const std::string& title, const Options& 
   const auto say = [](const std::string& text) {
     WrappedText(ImGui::GetStyleColorVec4(ImGuiCol_Text), text, 36 * ImGui::GetFontSize());
   };
-  say(Fmt(Tr("Switch to %s?"), PresetName(wanted).c_str()));
+  say(Fmt(Tr("Switch to %s?"), PresetName(wanted).Words().c_str()));
   say(Tr("Your own changes to the game settings are replaced by its settings."));
   say(Tr("(Volumes, window and controls stay as you set them.)"));
   ImGui::Spacing();
@@ -113,14 +113,14 @@ void DrawDifferences(const Registry& registry, const Options& options) {
 
 } // namespace
 
-std::string PresetName(Preset preset) {
+i18n::Text PresetName(Preset preset) {
   switch (preset) {
   case Preset::kOriginal:
-    return Tr("Original");
+    return i18n::Text("Original");
   case Preset::kEnhanced:
-    return Tr("Enhanced");
+    return i18n::Text("Enhanced");
   case Preset::kCustom:
-    return Tr("Custom");
+    return i18n::Text("Custom");
   }
   return {};
 }

@@ -2,6 +2,7 @@
 // go through the registry's own setters at once; what returns true has stored one in this frame.
 #pragma once
 
+#include "engine/i18n/text.h"
 #include "engine/settings/settings.h"
 
 #include <imgui.h>
@@ -33,7 +34,7 @@ enum class LookPreset { kBestLooks, kSmooth };
 std::vector<std::size_t> VisibleSettings(const settings::Registry& registry, settings::Category category,
                                          const Options& options);
 
-std::string PresetName(settings::Preset preset);
+i18n::Text PresetName(settings::Preset preset);
 std::string PresetExplanation(settings::Preset preset);
 std::string ValueForPeople(const settings::Registry& registry, std::size_t i, const settings::Value& value);
 

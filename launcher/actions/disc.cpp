@@ -33,7 +33,7 @@ void App::TakeDiscResults() {
   // The disc of another edition has other saves. They wait until no changes are left in the save editor.
   if (!NamesDisc().empty() && background.verdict.edition != slots_key && edit.changes.empty()) {
     UseEdition(background.verdict.edition);
-    StartDiscWork(true);
+    ReadActiveSave();
   }
   {
     const std::lock_guard lock(background.mutex);

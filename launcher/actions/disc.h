@@ -11,7 +11,8 @@ namespace launcher {
 
 struct DiscState {
   void StopWorker();
-  void StartDiscWork(bool prepare); // reads the active save; `prepare`: then pictures and shaders
+  void StartDiscWork();  // reads the active save, then makes pictures and prepares shaders
+  void ReadActiveSave(); // leaves the rest of that work alone
   void MakeDiscIcon(const std::string& disc, const std::string& disc_id, const StopFlag& stop);
   const DiscVerdict* Verdict() const; // of the chosen disc; null until it is there
   bool DiscHasChanged() const;        // since its check began: replaced, or unplugged

@@ -12,10 +12,10 @@ using Mode = pad::FileBrowser::Mode;
 
 constexpr std::size_t kMostMessages = 6;
 
-void Tell(ModListState& list, const std::string& text, bool ok = true) {
+void Tell(ModListState& list, const Text& text, bool ok = true) {
   list.mod_messages.push_back({text, ok});
   if (list.mod_messages.size() > kMostMessages) list.mod_messages.erase(list.mod_messages.begin());
-  Log("mods: " + text);
+  Log("mods: " + text.English());
 }
 
 modupd::SlotFolders SlotFolders(PlayerFilesState& files) {
@@ -50,12 +50,12 @@ void App::InitModUpdater() {
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
   host.log = Log;
-  host.notice = [this](const std::string& text) {
+  host.notice = [this](const Text& text) {
     Tell(*this, text);
     Answered(Answer::kMods);
   };
-  host.aside = [this](const std::string& text) { Tell(*this, text); };
-  host.failure = [this](const std::string& text) {
+  host.aside = [this](const Text& text) { Tell(*this, text); };
+  host.failure = [this](const Text& text) {
     Tell(*this, text, false);
     Answered(Answer::kMods);
   };
@@ -78,7 +78,7 @@ void App::InitModTools() {
     ChooseFile(*this, true, Tr("Zip files (*.zip)"), "zip", name, std::move(done));
   };
   host.show_in_system = [this](const std::filesystem::path& folder) { OpenInSystem(folder); };
-  host.notice = [this](const std::string& text) { Tell(*this, text); };
+  host.notice = [this](const Text& text) { Tell(*this, text); };
   host.log = Log;
   host.work_folder = info.settings_folder / "mod_tools";
   if (!info.player_files_read_only) host.checked_file = info.settings_folder / "checked_mods.txt";

@@ -2,7 +2,6 @@
 #include "launcher/actions/reports.h"
 
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 
 #include <algorithm>
 
@@ -11,7 +10,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fmt;
-using engine::i18n::Tr;
 
 constexpr std::uint64_t kLookInterval = 2000; // milliseconds
 
@@ -41,7 +39,7 @@ void ReportsState::DeleteReport() {
   if (report == reports.end()) return;
   report_message_ok = reports::Delete(*report, report_message);
   if (report_message_ok) {
-    report_message = Fmt(Tr("Deleted the report of %s."), report->when.c_str());
+    report_message = Text("Deleted the report of %s.", report->when);
     chosen_report.clear();
   }
   LookAtReports(true);
@@ -51,13 +49,13 @@ void ReportsState::ExportReport(const std::string& report_name, const std::strin
   const auto report = std::ranges::find(reports, report_name, &reports::Report::name);
   report_message_ok = false;
   if (report == reports.end()) {
-    report_message = Tr("Choose a report first.");
+    report_message = Text("Choose a report first.");
     return;
   }
   const fs::path target = ZipPath(path);
   report_message_ok = reports::Export(*report, target, export_options, reports::CurrentIdentity(), report_message);
   if (!report_message_ok) return;
-  report_message = Fmt(Tr("Exported to %s. You can send that file to whoever asked for it."), target.c_str());
+  report_message = Text("Exported to %s. You can send that file to whoever asked for it.", target);
 }
 
 void ReportsState::LookAtSessions() {
@@ -73,8 +71,8 @@ void ReportsState::SaveSession(std::string session_name, const std::string& path
   const auto session = std::ranges::find(sessions, session_name, &reports::Session::name);
   session_message_ok = false;
   if (session == sessions.end()) {
-    session_message = Tr(session_name.empty() ? "There is no play session to save."
-                                              : "That play session isn't there any more. Choose another one.");
+    session_message = session_name.empty() ? Text("There is no play session to save.")
+                                           : Text("That play session isn't there any more. Choose another one.");
     return;
   }
   const auto index = static_cast<std::size_t>(session - sessions.begin());
@@ -85,7 +83,7 @@ void ReportsState::SaveSession(std::string session_name, const std::string& path
       reports::ExportSession(sessions, index, bundle, target, export_options.hide_user_name,
                              {info.name, info.updates.version}, reports::CurrentIdentity(), session_message);
   if (!session_message_ok) return;
-  session_message = Fmt(Tr("Saved %s. You can send that file to whoever asked for it."), target.c_str());
+  session_message = Text("Saved %s. You can send that file to whoever asked for it.", target);
 }
 
 } // namespace launcher

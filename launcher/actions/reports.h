@@ -16,7 +16,7 @@ struct SessionState {
   reports::SessionBundle session_bundle;
   std::optional<std::string> bundle_key; // of the session in `session_bundle`
   bool session_window = false;
-  std::string session_message;
+  Text session_message;
   bool session_message_ok = false;
 };
 
@@ -32,7 +32,7 @@ struct ReportsState : SessionState {
   std::vector<reports::Report> reports;
   std::uint64_t reports_looked_at = 0; // 0: never
   std::string chosen_report;
-  std::string report_message;
+  Text report_message;
   bool report_message_ok = false;
   reports::ExportOptions export_options;
   Texture report_picture;

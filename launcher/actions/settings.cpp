@@ -126,7 +126,7 @@ void App::ChoosePreset(engine::settings::Preset preset) {
   preset_asked = true;
   preset_pending = false;
   SaveLauncherState();
-  Log("preset chosen in the first window: " + engine::settings_ui::PresetName(preset));
+  Log("preset chosen in the first window: " + engine::settings_ui::PresetName(preset).English());
 }
 
 void FirstStartState::ReadLauncherState() {

@@ -2,7 +2,7 @@
 
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/mods/manifest.h"
+#include "engine/mods/notice.h"
 #include "launcher/extra/json_file.h"
 
 #include <algorithm>
@@ -39,7 +39,7 @@ Text ReadyLine(const json::Value& description, std::int32_t count) {
 // Why the folder can't be this source's; empty also when there is none.
 Text Problem(const fs::path& folder, const std::string& mod_id, engine::mods::Manifest& manifest) {
   if (!base::IsFile(folder / engine::mods::kManifestFile)) return {};
-  std::string error;
+  Text error;
   if (!engine::mods::ReadManifest(folder, manifest, error)) {
     return Text("The folder %s is there, but its mod.json %s.", folder, error);
   }

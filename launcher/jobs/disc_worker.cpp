@@ -7,6 +7,7 @@
 #include "launcher/sys/text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace launcher {
 namespace {
@@ -20,7 +21,7 @@ std::string OnOneLine(std::string text) {
   return text;
 }
 
-// What follows the verdict. `disc` is empty without one that can be used.
+// What follows the verdict and the active save.
 class DiscWork {
 public:
   DiscWork(DiscState& state, const std::string& disc, const std::string& disc_id, const StopFlag& stop)
@@ -32,14 +33,6 @@ public:
     if (!stop_ && info_.prepare_shaders) PrepareShaders();
     work_.shaders_pending = false;
     if (!stop_ && !work_.skip_pictures && info_.render_pictures) RenderPictures();
-  }
-
-  void ReadSave() {
-    SaveSummary summary = info_.read_save(disc_, stop_);
-    if (stop_) return; // it may be incomplete
-    const std::lock_guard lock(work_.mutex);
-    work_.summary = std::move(summary);
-    work_.summary_ready = true;
   }
 
 private:
@@ -96,15 +89,16 @@ void TakeVerdict(App& app, DiscVerdict verdict) {
   if (verdict.type != DiscVerdict::kUnusable && app.edit.changes.empty()) app.UseEdition(verdict.edition);
   app.background.verdict = std::move(verdict);
   app.background.verdict_ready = true;
-  app.StartDiscWork(true);
+  app.StartDiscWork();
 }
 
-// Stands in place of what was to come next.
-void TakeFailure(Background& work, const Text& sentence) {
-  const std::lock_guard lock(work.mutex);
-  if (!work.summary_ready) work.summary = {.state = SaveSummary::kUnreadable, .message = sentence};
-  work.summary_ready = work.icons_made = true;
-  work.status = sentence;
+void Prepare(DiscState& state) {
+  const std::string disc = state.NamesDisc();
+  if (disc.empty()) return Rest(state.background);
+  state.background.work.Start([&state, disc, disc_id = state.background.verdict.disc_id](const StopFlag& stop) {
+    DiscWork(state, disc, disc_id, stop).Prepare();
+    return JobDone{};
+  });
 }
 
 } // namespace
@@ -123,7 +117,7 @@ void App::StartWorker(const std::string& disc) {
   background.preparing = info.prepare_shaders || info.render_pictures;
   background.skip_pictures = play_pending;
   background.busy = true;
-  if (disc.empty()) return StartDiscWork(false);
+  if (disc.empty()) return StartDiscWork();
   background.check.Start([this, disc](const StopFlag& stop) {
     return info.check_disc(disc, [&](std::uint64_t done, std::uint64_t total) {
       background.check_progress.done = done;
@@ -133,23 +127,22 @@ void App::StartWorker(const std::string& disc) {
   });
 }
 
-void DiscState::StartDiscWork(bool prepare) {
+void DiscState::StartDiscWork() {
   background.work.Drop();
+  background.busy = background.to_prepare = true;
+  ReadActiveSave();
+}
+
+void DiscState::ReadActiveSave() {
   background.summary_ready = false;
-  background.busy = true;
-  const bool usable = background.verdict_ready && background.verdict.type != DiscVerdict::kUnusable;
-  background.work.Start([this, prepare = prepare && usable, disc = usable ? background.disc : "",
-                         disc_id = background.verdict.disc_id](const StopFlag& stop) {
-    DiscWork work(*this, disc, disc_id, stop);
-    work.ReadSave();
-    if (prepare) work.Prepare();
-    return JobDone{};
-  });
+  background.save.Start([this, disc = NamesDisc()](const StopFlag& stop) { return info.read_save(disc, stop); });
 }
 
 void DiscState::StopWorker() {
   background.check.Drop();
+  background.save.Drop();
   background.work.Drop();
+  background.to_prepare = false;
   Rest(background);
 }
 
@@ -157,7 +150,17 @@ void App::TakeWorkerEnd() {
   background.check.Take([this](DiscVerdict verdict) { TakeVerdict(*this, std::move(verdict)); },
                         [this](const Text& sentence) { TakeVerdict(*this, {.message = sentence}); },
                         [this] { Rest(background); });
-  const auto failed = [this](const Text& sentence) { TakeFailure(background, sentence); };
+  const auto read = [this](SaveSummary summary) {
+    background.summary = std::move(summary);
+    background.summary_ready = true;
+  };
+  const auto unreadable = [&](const Text& sentence) { read({.state = SaveSummary::kUnreadable, .message = sentence}); };
+  if (background.save.Take(read, unreadable, [] {}) && std::exchange(background.to_prepare, false)) Prepare(*this);
+  const auto failed = [this](const Text& sentence) {
+    const std::lock_guard lock(background.mutex);
+    background.icons_made = true;
+    background.status = sentence;
+  };
   if (background.work.Take([](JobDone) {}, failed, [] {})) Rest(background);
 }
 

@@ -7,7 +7,7 @@ void App::RereadSave() {
   const std::string disc = settings.Text("system.disc_path");
   if (background.check.Running() && background.disc == disc) return; // the save is read after the check
   if (Verdict() == nullptr) return StartWorker(disc);
-  StartDiscWork(background.busy || background.preparing); // what is cut short begins again
+  ReadActiveSave();
 }
 
 bool App::OpenSummary(SaveSummary& out) {
@@ -25,7 +25,6 @@ bool App::OpenSummary(SaveSummary& out) {
       summary_job.Drop();
       Set(SummaryState{});
     }
-    const std::lock_guard lock(background.mutex);
     out = background.summary;
     return background.summary_ready;
   }

@@ -17,6 +17,7 @@ void TurnOff(engine::mods::ModList::Profile& profile, const std::string& id) {
 } // namespace
 
 using base::Fmt;
+using engine::i18n::Text;
 using engine::i18n::Tr;
 using engine::modcheck::KeyFingerprint;
 using engine::modupdate::TrustVerdict;
@@ -153,9 +154,8 @@ void Updater::FinishInstall() {
                    : Fmt(Tr("%s %s is installed. It is switched off until you turn it on."), item.name.c_str(),
                          file.version.c_str()));
   if (result.key_lost) {
-    host_.failure(
-        Fmt(Tr("The author's key of %s couldn't be saved to %s, so its next update can't be compared with it."),
-            item.name.c_str(), Folders().Keys().c_str()));
+    host_.failure(Text("The author's key of %s couldn't be saved to %s, so its next update can't be compared with it.",
+                       item.name, Folders().Keys()));
   }
   host_.reload_mods();
   std::erase_if(items_, [&](const Item& offered) { return offered.id == item.id; }); // it is no news any more
@@ -186,14 +186,14 @@ void Updater::RollBack() {
   wanted_.erase(Question::kRollBack);
   const engine::mods::ModFolder* const mod = FindMod(return_.id);
   if (mod == nullptr) return;
-  if (host_.read_only) return host_.failure(Tr("Test run on the player's own files: nothing is changed."));
+  if (host_.read_only) return host_.failure(Text("Test run on the player's own files: nothing is changed."));
   const std::string name = mod->manifest.name;
   std::string error;
   if (!engine::modupdate::RollBack(Folders(), return_.id, return_.kept.version, error)) {
     host_.reload_mods();
     return host_.failure(error);
   }
-  host_.notice(Fmt(Tr("%s is back to version %s."), name.c_str(), return_.kept.version.c_str()));
+  host_.notice(Text("%s is back to version %s.", name, return_.kept.version));
   Log("rolled back " + return_.id + " to " + return_.kept.version);
   host_.reload_mods();
 }
@@ -264,8 +264,7 @@ void Updater::CheckNeeded(const Needs& needs, std::size_t next) {
   if (next == needs.also_turn_on.size()) return TurnOnNow(needs.wish, needs.also_turn_on);
   tools_.BeforeOn(needs.also_turn_on[next], [this, needs, next](bool may_go_on) {
     if (may_go_on) return CheckNeeded(needs, next + 1);
-    host_.notice(Fmt(Tr("%s stays off: it needs %s, which was kept off."), needs.wish.id.c_str(),
-                     needs.also_turn_on[next].c_str()));
+    host_.notice(Text("%s stays off: it needs %s, which was kept off.", needs.wish.id, needs.also_turn_on[next]));
   });
 }
 
@@ -280,13 +279,13 @@ void Updater::TurnOnNow(const Wish& wish, const std::vector<std::string>& also_t
   host_.save_mod_list();
 
   const int count = static_cast<int>(also_turn_on.size());
-  std::string text = count == 0 ? Fmt(Tr("Turned on %s."), id.c_str())
-                                : Fmt(Tr("Turned on %s and the %d mod(s) it needs."), id.c_str(), count);
-  if (moved) text += std::string(" ") + Tr("The list was put in a working order.");
+  std::vector<Text> told = {count == 0 ? Text("Turned on %s.", id)
+                                       : Text("Turned on %s and the %d mod(s) it needs.", id, count)};
+  if (moved) told.push_back(Text("The list was put in a working order."));
   if (!order.stuck.empty()) {
-    text += std::string(" ") + Tr("Some mods each want to come after the other, so their order is yours to decide.");
+    told.push_back(Text("Some mods each want to come after the other, so their order is yours to decide."));
   }
-  (count == 0 ? host_.aside : host_.notice)(text); // the tick is the answer
+  (count == 0 ? host_.aside : host_.notice)(Text::Joined(std::move(told), " ")); // the tick is the answer
   Log("turned on " + id + (count == 0 ? "" : " + " + std::to_string(count) + " required"));
 }
 
@@ -301,11 +300,11 @@ void Updater::SortList(bool report) {
   const bool moved = SortProfile(host_.mod_list->Active(), *host_.mods, &order);
   if (moved) host_.save_mod_list();
   if (!report) return;
-  host_.notice(moved ? Tr("The mod list was put in a working order (requirements first, then \"after\" / \"before\", "
-                          "then priority).")
-                     : Tr("The mod list already is in a working order."));
+  host_.notice(moved ? Text("The mod list was put in a working order (requirements first, then \"after\" / \"before\", "
+                            "then priority).")
+                     : Text("The mod list already is in a working order."));
   if (!order.stuck.empty()) {
-    host_.notice(Tr("Some mods each want to come after the other; their order is yours to decide."));
+    host_.notice(Text("Some mods each want to come after the other; their order is yours to decide."));
   }
 }
 

@@ -8,6 +8,7 @@
 namespace launcher::modupd {
 
 using base::Fmt;
+using engine::i18n::Text;
 using engine::i18n::Tr;
 using engine::modupdate::HostOf;
 using engine::modupdate::TrustVerdict;
@@ -87,7 +88,7 @@ void Updater::ShowProgress() {
 void Updater::StartDownload(const Item& item) {
   if (job_.Running() || !item.CanBeDownloaded()) return;
   if (host_.read_only) {
-    return host_.failure(Tr("Test run on the player's own files: nothing is downloaded or installed."));
+    return host_.failure(Text("Test run on the player's own files: nothing is downloaded or installed."));
   }
   DropDownload();
   const engine::modcheck::UpdateFile& file = item.offer.file;
@@ -124,7 +125,7 @@ void Updater::Poll() {
             [this](const engine::i18n::Text& text) {
               const std::string sentence = text.Words();
               Log("failed: " + text.English());
-              if (!errand_.from_list) host_.failure(sentence);
+              if (!errand_.from_list) host_.failure(text);
               std::error_code unused;
               if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
               GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), sentence.c_str()));
@@ -170,7 +171,7 @@ void Updater::TakeOffers() {
     return;
   }
   wanted_.erase(Question::kOffers);
-  host_.notice(Tr("All your mods with an update link are up to date, or nothing could be checked."));
+  host_.notice(Text("All your mods with an update link are up to date, or nothing could be checked."));
 }
 
 bool Updater::Offers(const std::string& id, std::string& version, std::string* text) const {

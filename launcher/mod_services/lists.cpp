@@ -10,6 +10,7 @@
 namespace launcher::modupd {
 
 using base::Fmt;
+using engine::i18n::Text;
 using engine::i18n::Tr;
 using engine::modupdate::ImportPlan;
 using engine::modupdate::ImportRow;
@@ -40,14 +41,14 @@ void Updater::StartImport() {
 
 void Updater::ExportList(const std::string& path) {
   if (HoldsSomethingElse(path)) {
-    return host_.failure(Fmt(Tr("%s isn't a mod list, so it wasn't replaced: choose another name."), path.c_str()));
+    return host_.failure(Text("%s isn't a mod list, so it wasn't replaced: choose another name.", path));
   }
   engine::mods::ModList& list = *host_.mod_list;
   const std::string text = engine::modupdate::ExportList(list.Active(), *host_.mods, list.active, host_.target());
   if (base::ReplaceFile(path, text)) {
-    return host_.failure(Fmt(Tr("The list couldn't be saved to %s."), path.c_str()));
+    return host_.failure(Text("The list couldn't be saved to %s.", path));
   }
-  host_.notice(Fmt(Tr("The mod list was saved to %s."), path.c_str()));
+  host_.notice(Text("The mod list was saved to %s.", path));
   Log("exported the list to " + path);
 }
 
@@ -57,7 +58,7 @@ void Updater::ImportList(const std::string& path) {
   engine::modupdate::SharedList list;
   std::string why;
   if (!engine::modupdate::ParseList(text, list, why)) {
-    return host_.failure(Fmt(Tr("That file can't be used as a mod list: %s."), why.c_str()));
+    return host_.failure(Text("That file can't be used as a mod list: %s.", why));
   }
   shared_list_ = std::move(list);
   import_missed_.clear();
@@ -91,8 +92,8 @@ void Updater::ApplyChecked(const ImportPlan& plan, const std::string& profile) {
   const std::size_t missing = engine::modupdate::ApplyImport(host_.mod_list->Named(profile), plan).size();
   host_.save_mod_list();
   const int count = static_cast<int>(missing);
-  host_.notice(count == 0 ? Tr("The list was applied.")
-                          : Fmt(Tr("The list was applied; %d mod(s) from it are missing."), count));
+  host_.notice(count == 0 ? Text("The list was applied.")
+                          : Text("The list was applied; %d mod(s) from it are missing.", count));
   Log("applied a shared list (" + std::to_string(count) + " missing)");
 }
 
@@ -136,7 +137,8 @@ void Updater::TellOfList() {
   import_missed_ = std::exchange(errand_, {}).missed;
   RePlan();
   for (const std::string& missed : import_missed_) Log("not from the list: " + missed);
-  host_.notice(Tr("The downloads from the list are finished. Look at the list again and apply it when you are ready."));
+  host_.notice(
+      Text("The downloads from the list are finished. Look at the list again and apply it when you are ready."));
   wanted_.insert(Question::kList);
 }
 

@@ -9,6 +9,7 @@ namespace launcher::modtools {
 
 namespace fs = std::filesystem;
 using base::Fmt;
+using engine::i18n::Text;
 using engine::i18n::Tr;
 using engine::modcheck::Category;
 using engine::modcheck::Severity;
@@ -184,10 +185,10 @@ void Tools::Pack(const engine::modcheck::Options& check, Result& result) const {
 }
 
 void Tools::Poll() {
-  const auto failed = [this](const engine::i18n::Text& text) {
-    const std::string sentence = text.Words();
+  const auto failed = [this](const Text& text) {
     // What couldn't be checked counts as a mod with a problem.
-    Result result{.task = running_, .failure = sentence};
+    Result result{.task = running_, .failure = text};
+    const std::string sentence = text.English();
     result.report.Problem("not-checked", "", 0, sentence.substr(0, sentence.find_last_not_of('.') + 1));
     TakeResult(std::move(result));
   };
@@ -203,7 +204,7 @@ void Tools::Poll() {
 void Tools::TakeResult(Result result) {
   result_ = std::move(result);
   const Task& task = result_.task;
-  Log("done: " + task.id + ": " + (result_.failure.empty() ? Verdict(result_.report) : result_.failure) +
+  Log("done: " + task.id + ": " + (result_.failure.empty() ? Verdict(result_.report) : result_.failure).English() +
       (task.kind != Kind::kPack ? ""
        : result_.saved          ? " packed"
                                 : " not packed"));
@@ -212,7 +213,7 @@ void Tools::TakeResult(Result result) {
   window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);
-  host_.notice(Fmt(Tr("Checked \"%s\" before switching it on: nothing wrong found."), task.name.c_str()));
+  host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
   Decide(task, true);
 }
 
@@ -231,16 +232,15 @@ void Tools::UseScriptAnswer() {
   if (!*script_answer_ || result_.task.kind == Kind::kCheckBeforeOn) Close(*script_answer_);
 }
 
-std::string Tools::Verdict(const engine::modcheck::Report& report) {
+Text Tools::Verdict(const engine::modcheck::Report& report) {
   const int problems = static_cast<int>(report.Count(Severity::problem));
   const int warnings = static_cast<int>(report.Count(Severity::warning));
   const int notes = static_cast<int>(report.Count(Severity::note));
   if (problems > 0) {
-    return Fmt(Tr("Problems: %d, warnings: %d. The mod may not work, or may not be safe, as it is."), problems,
-               warnings);
+    return Text("Problems: %d, warnings: %d. The mod may not work, or may not be safe, as it is.", problems, warnings);
   }
-  if (warnings > 0) return Fmt(Tr("No problems, but there are warnings to read: %d."), warnings);
-  return notes > 0 ? Fmt(Tr("Nothing wrong found (notes to read: %d)."), notes) : Tr("Nothing wrong found.");
+  if (warnings > 0) return Text("No problems, but there are warnings to read: %d.", warnings);
+  return notes > 0 ? Text("Nothing wrong found (notes to read: %d).", notes) : Text("Nothing wrong found.");
 }
 
 std::string Tools::DeepNote(const Result& result) {

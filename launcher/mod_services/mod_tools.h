@@ -28,7 +28,7 @@ struct Host {
   std::function<void()> close_disc;
   std::function<void(const std::string& suggested_name, std::function<void(const std::string& path)> done)> choose_zip;
   std::function<void(const std::filesystem::path& path)> show_in_system;
-  std::function<void(const std::string& text)> notice;
+  std::function<void(const engine::i18n::Text& text)> notice;
   std::function<void(const std::string& text)> log;
   std::filesystem::path work_folder;
   std::filesystem::path checked_file; // for `CheckedMods`
@@ -73,7 +73,7 @@ private:
 
   struct Result {
     Task task;
-    std::string failure; // why the work didn't come to its end
+    engine::i18n::Text failure; // why the work didn't come to its end
     engine::modcheck::Report report;
     std::string disc_note; // why the disc wasn't used
     engine::modcheck::PackResult pack;
@@ -106,7 +106,7 @@ private:
   void Close(bool switch_on);
   void UseScriptAnswer();
 
-  static std::string Verdict(const engine::modcheck::Report& report);
+  static engine::i18n::Text Verdict(const engine::modcheck::Report& report);
   static std::string DeepNote(const Result& result);
 
   void DrawResult(const modupd::Ui& ui) const;

@@ -35,9 +35,9 @@ struct Host {
   std::function<void(const std::string& text)> log; // any thread
   std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
       choose_file;
-  std::function<void(const std::string& text)> notice;
-  std::function<void(const std::string& text)> aside;   // a notice for which the page stays where it is
-  std::function<void(const std::string& text)> failure; // a notice of something that didn't work
+  std::function<void(const engine::i18n::Text& text)> notice;
+  std::function<void(const engine::i18n::Text& text)> aside;   // a notice for which the page stays where it is
+  std::function<void(const engine::i18n::Text& text)> failure; // a notice of something that didn't work
 };
 
 // All of it belongs to the UI thread; jobs get copies.

@@ -148,7 +148,7 @@ void DrawPresetRow(const Bar& bar) {
   const std::size_t count = settings.NotOriginal().size();
   bar.Value(kText, Fmt(count == 1 ? Tr("%s: %zu setting different from the GameCube game")
                                   : Tr("%s: %zu settings different from the GameCube game"),
-                       engine::settings_ui::PresetName(settings.preset).c_str(), count));
+                       engine::settings_ui::PresetName(settings.preset).Words().c_str(), count));
 }
 
 void DrawModsRow(const Bar& bar) {

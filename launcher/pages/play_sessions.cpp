@@ -48,7 +48,7 @@ void DrawSessionTable(SessionState& state) {
     if (ImGui::Selectable(session.started.c_str(), i == state.chosen_session, ImGuiSelectableFlags_SpanAllColumns,
                           {0, height})) {
       state.chosen_session = i;
-      state.session_message.clear();
+      state.session_message = {};
     }
     ImGui::TableNextColumn();
     ImGui::TextUnformatted(reports::DurationText(session.seconds).c_str());
@@ -120,10 +120,10 @@ void DrawTexts(App& app) {
 
 void ChooseTarget(App& app) {
   const Session& session = app.sessions[app.chosen_session];
-  app.session_message.clear();
+  app.session_message = {};
   ChooseZip(app, reports::SessionExportName(session), [&app, name = session.name](const std::string& path) {
     app.SaveSession(name, path);
-    Log(app.session_message);
+    Log(app.session_message.English());
   });
 }
 
@@ -136,7 +136,7 @@ bool DrawButtons(App& app) {
 }
 
 float ButtonsHeight(const SessionState& state) {
-  const float message = WrappedHeight(state.session_message, ImGui::GetContentRegionAvail().x);
+  const float message = WrappedHeight(state.session_message.Words(), ImGui::GetContentRegionAvail().x);
   const float gap = ImGui::GetStyle().ItemSpacing.y;
   return ImGui::GetFrameHeight() + gap + (state.session_message.empty() ? 0 : message + gap);
 }
@@ -146,7 +146,7 @@ float ButtonsHeight(const SessionState& state) {
 void App::DrawSessionWindow() {
   if (session_window && !ImGui::IsPopupOpen("###session")) {
     LookAtSessions();
-    session_message.clear();
+    session_message = {};
     ImGui::OpenPopup("###session");
   }
   const ImGuiViewport& viewport = *ImGui::GetMainViewport();

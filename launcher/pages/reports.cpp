@@ -83,7 +83,7 @@ void DrawRow(App& app, const Report& report) {
   // The cursor of a controller chooses as it goes through the list.
   if (clicked || (!is_chosen && ItemHasCursor())) {
     app.chosen_report = report.name;
-    app.report_message.clear();
+    app.report_message = {};
   }
   Explain(report.where);
   ImGui::PopID();
@@ -138,10 +138,10 @@ void DrawExportChoices(App& app, const Report& report, bool has_dump) {
   ImGui::Spacing();
   ButtonRow row;
   if (row.Button(TrLbl("Export..."))) {
-    app.report_message.clear();
+    app.report_message = {};
     ChooseZip(app, reports::ExportName(report), [&app, name = report.name](const std::string& path) {
       app.ExportReport(name, path);
-      Log(app.report_message);
+      Log(app.report_message.English());
     });
   }
   if (row.Button(TrLbl("Delete..."))) ImGui::OpenPopup("###deletereport");

@@ -20,7 +20,7 @@ constexpr Category kCategories[] = {Category::kVideo, Category::kAudio, Category
 
 void DrawResetButton(App& app, Category category) {
   const Preset preset = app.settings.preset == Preset::kCustom ? app.settings.based_on : app.settings.preset;
-  const std::string text = Fmt(Tr("Back to %s on this page"), PresetName(preset).c_str());
+  const std::string text = Fmt(Tr("Back to %s on this page"), PresetName(preset).Words().c_str());
   if (ImGui::Button(Lbl(text, "reset").c_str())) {
     engine::settings_ui::ResetCategory(app.settings, category, app.options);
   }
@@ -62,7 +62,7 @@ void DrawTab(App& app, Category category) {
 } // namespace
 
 void App::DrawSettingsPage() {
-  const std::string preset = PresetName(settings.preset);
+  const std::string preset = PresetName(settings.preset).Words();
   PageTitle(Tr("Settings"),
             settings.preset == Preset::kOriginal
                 ? Fmt(Tr("Preset: %s. Changing a game setting switches to Custom; volumes, window and controls never "

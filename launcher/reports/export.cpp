@@ -1,7 +1,6 @@
 // Writes a play session into one zip file, with a text for the developers that says what is in it.
 #include "base/files.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/reports/internal.h"
 
 #include <algorithm>
@@ -10,8 +9,7 @@ namespace launcher::reports {
 namespace {
 
 namespace fs = std::filesystem;
-using base::Fmt;
-using engine::i18n::Tr;
+using engine::i18n::Text;
 
 constexpr std::string_view kLineEnd = "\r\n";
 
@@ -81,12 +79,9 @@ std::string SessionExportName(const Session& session) {
 
 bool ExportSession(const std::vector<Session>& sessions, std::size_t index, const SessionBundle& bundle,
                    const fs::path& target, bool hide_user_name, const Program& program, const Identity& identity,
-                   std::string& error) {
-  const auto refuse = [&](std::string why) {
-    error = std::move(why);
-    return false;
-  };
-  if (index >= sessions.size()) return refuse(Tr("Choose a session first."));
+                   Text& error) {
+  const auto refuse = [&](Text why) { return engine::i18n::Fail(error, std::move(why)); };
+  if (index >= sessions.size()) return refuse(Text("Choose a session first."));
   const Session& session = sessions[index];
   const auto for_others = [&](const std::string& text) { return hide_user_name ? Scrub(text, identity) : text; };
 
@@ -97,7 +92,7 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
     const bool is_log =
         member.source == session.log || (bundle.with_previous && member.source == sessions[index + 1].log);
     std::optional<std::string> content = ReadSource(member.source, is_log);
-    if (!content) return refuse(Fmt(Tr("Could not read %s (was it deleted meanwhile?)."), member.source.c_str()));
+    if (!content) return refuse(Text("Could not read %s (was it deleted meanwhile?).", member.source));
     const bool is_text = member.text || IsText(*content);
     files.push_back({.name = member.name, .data = is_text ? for_others(*content) : std::move(*content)});
     port_zip::Time(member.source, &files.back().dos_time, &files.back().dos_date);
@@ -128,12 +123,12 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
 
   for (const fs::path& trace : {session.log, session.recording}) {
     if (!trace.empty() && LiesIn(target, trace.parent_path())) {
-      return refuse(Tr("Please save it somewhere else than the game's own logs or recordings folder (Documents, for "
-                       "example)."));
+      return refuse(Text("Please save it somewhere else than the game's own logs or recordings folder (Documents, for "
+                         "example)."));
     }
   }
   if (!port_zip::Store(target, files)) {
-    return refuse(Fmt(Tr("Could not write %s (is the place writable, and is there room?)."), target.c_str()));
+    return refuse(Text("Could not write %s (is the place writable, and is there room?).", target));
   }
   return true;
 }

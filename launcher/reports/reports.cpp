@@ -15,6 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using base::Fmt;
+using engine::i18n::Text;
 using engine::i18n::Tr;
 using engine::i18n::TrLater;
 
@@ -217,13 +218,13 @@ std::vector<Report> List(const fs::path& folder) {
   return reports;
 }
 
-bool Delete(const Report& report, std::string& error) {
+bool Delete(const Report& report, Text& error) {
   std::error_code failure;
   fs::remove_all(report.folder, failure);
   if (failure) {
-    error = Fmt(Tr("Could not delete the report (%s). Is one of its files open in another program?"),
-                failure.message().c_str());
-    return false;
+    return engine::i18n::Fail(
+        error,
+        Text("Could not delete the report (%s). Is one of its files open in another program?", failure.message()));
   }
   fs::remove(report.folder.string() + ".zip", failure);
   return true;
@@ -232,15 +233,14 @@ bool Delete(const Report& report, std::string& error) {
 std::string ExportName(const Report& report) { return report.name.substr(0, kNameLength) + ".zip"; }
 
 bool Export(const Report& report, const fs::path& target, const ExportOptions& options, const Identity& identity,
-            std::string& error) {
+            Text& error) {
   std::vector<port_zip::File> files;
   for (const File& file : report.files) {
     if (file.crash_dump && !options.include_crash_dump) continue;
     std::error_code failure;
     std::optional<std::string> content = base::ReadTextFile(report.folder / file.name, kLongestFile, failure);
     if (!content) {
-      error = Fmt(Tr("Could not read %s in the report."), file.name.c_str());
-      return false;
+      return engine::i18n::Fail(error, Text("Could not read %s in the report.", file.name));
     }
     if (options.hide_user_name && (file.text || IsText(*content))) content = Scrub(*content, identity);
     if (base::SameIgnoringCase(file.name, "info.txt")) content = InfoForExport(std::move(*content), options);
@@ -248,12 +248,10 @@ bool Export(const Report& report, const fs::path& target, const ExportOptions& o
     port_zip::Time(report.folder / file.name, &files.back().dos_time, &files.back().dos_date);
   }
   if (LiesIn(target, report.folder)) {
-    error = Tr("Please save the export somewhere outside the report's own folder.");
-    return false;
+    return engine::i18n::Fail(error, Text("Please save the export somewhere outside the report's own folder."));
   }
   if (!port_zip::Store(target, files)) {
-    error = Fmt(Tr("Could not write %s (is the place writable, and is there room?)."), target.c_str());
-    return false;
+    return engine::i18n::Fail(error, Text("Could not write %s (is the place writable, and is there room?).", target));
   }
   return true;
 }

@@ -1,6 +1,8 @@
 // The problem reports and play sessions that the game program left, and zip files of them for its developers.
 #pragma once
 
+#include "engine/i18n/text.h"
+
 #include <cstdint>
 #include <filesystem>
 #include <string>
@@ -89,11 +91,11 @@ bool Read(const std::filesystem::path& folder, Report& out);
 // The newest first.
 std::vector<Report> List(const std::filesystem::path& folder);
 // With the zip beside it. Like all that can fail here: false with a sentence for the player in `error`.
-bool Delete(const Report& report, std::string& error);
+bool Delete(const Report& report, engine::i18n::Text& error);
 
 std::string ExportName(const Report& report);
 bool Export(const Report& report, const std::filesystem::path& target, const ExportOptions& options,
-            const Identity& identity, std::string& error);
+            const Identity& identity, engine::i18n::Text& error);
 
 // ---- Play sessions
 
@@ -115,7 +117,7 @@ struct Program {
 std::string SessionExportName(const Session& session);
 bool ExportSession(const std::vector<Session>& sessions, std::size_t index, const SessionBundle& bundle,
                    const std::filesystem::path& target, bool hide_user_name, const Program& program,
-                   const Identity& identity, std::string& error);
+                   const Identity& identity, engine::i18n::Text& error);
 
 // ---- The player's name
 

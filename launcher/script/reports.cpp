@@ -36,12 +36,12 @@ void SetExportOption(App& app, const std::string& argument) {
 
 void ExportReport(App& app, const std::string& path) {
   app.ExportReport(app.chosen_report, path);
-  Log(app.report_message);
+  Log(app.report_message.English());
 }
 
 void DeleteReport(App& app, const std::string&) {
   app.DeleteReport();
-  Log(app.report_message);
+  Log(app.report_message.English());
 }
 
 void ShowSession(App& app, const std::string& argument) {
@@ -60,7 +60,7 @@ void ShowSession(App& app, const std::string& argument) {
 void SaveSession(App& app, const std::string& path) {
   if (app.sessions.empty()) app.LookAtSessions();
   app.SaveSession(app.chosen_session < app.sessions.size() ? app.sessions[app.chosen_session].name : "", path);
-  Log(app.session_message);
+  Log(app.session_message.English());
 }
 
 constexpr Step kSteps[] = {

@@ -45,7 +45,8 @@ protected:
     Finish();
   }
   void Finish() {
-    while (app_.background.check.Running() || app_.background.work.Running() || app_.summary_job.Running()) {
+    const Background& work = app_.background;
+    while (work.check.Running() || work.save.Running() || work.work.Running() || app_.summary_job.Running()) {
       std::this_thread::yield();
       app_.TakeWorkerEnd();
       SaveSummary unused;
@@ -99,6 +100,25 @@ TEST_F(JobsTest, ThatThrowEndInASentence) {
   EXPECT_TRUE(app_.OpenSummary(summary));
   EXPECT_EQ(summary.message.Words(), sentence);
   EXPECT_FALSE(app_.background.busy);
+}
+
+TEST_F(JobsTest, ReadTheSaveAnewWhilePicturesAreDrawn) {
+  std::atomic<int> runs = 0;
+  std::atomic<bool> drawn = false;
+  info_.render_pictures = [&](const auto&, const auto&, const auto&, const auto& stopped, auto&) {
+    for (++runs; !drawn && !stopped();) std::this_thread::yield();
+    return true;
+  };
+  app_.settings.SetText("system.disc_path", "plain.iso");
+  app_.StartWorker("plain.iso");
+  while (runs == 0) app_.TakeWorkerEnd();
+  app_.RereadSave();
+  while (!app_.background.summary_ready) app_.TakeWorkerEnd();
+  EXPECT_TRUE(app_.background.preparing);
+  drawn = true;
+  Finish();
+  EXPECT_EQ(runs, 1);
+  EXPECT_THAT(TakeReads(), ElementsAre("active with plain.iso", "active with plain.iso"));
 }
 
 TEST_F(JobsTest, MakePicturesOnce) {

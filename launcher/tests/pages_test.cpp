@@ -1,5 +1,7 @@
 // Goes through the launcher's pages and windows as a player with nothing but a controller does.
 #include "launcher/app.h"
+#include "launcher/look/areas.h"
+#include "launcher/tests/made_up_saves.h"
 #include "launcher/tests/scripted_launcher.h"
 #include "platform/program_places.h"
 
@@ -91,6 +93,22 @@ TEST_F(PagesTest, LetTheFocusThroughToThePlayBar) {
                 ContainsRegex("pad focus: window \"##launcher/##page(.|\n)*pad focus: window \"##launcher/##bottom"))
         << page;
   }
+}
+
+TEST_F(PagesTest, ShowWhatHasTheFocusOnceTheyAreEntered) {
+  AddMadeUpSaves(info_, folder_ / "saves");
+  App app(info_);
+  Play(app, {[&] {
+               SDL_SetWindowSize(app.window, 820, 560);
+               app.controller_mode = true;
+               app.ShowPage(Page::kSave);
+             },
+             [&] { app.enter_page = true; },
+             [&] {
+               ImGuiWindow& window = *ImGui::GetCurrentContext()->NavWindow;
+               const ImRect item = ImGui::WindowRectRelToAbs(&window, window.NavRectRel[ImGuiNavLayer_Main]);
+               EXPECT_TRUE(window.InnerRect.Contains(item)) << window.Name << " " << item.Min.y;
+             }});
 }
 
 TEST_F(PagesTest, ReviewModsForTheDiscThatIsThere) {

@@ -35,15 +35,15 @@ TEST_F(ReportsPageTest, SavesWhatThePlayerWasAskedAbout) {
   EXPECT_EQ(asked_about, "report_2024-01-31_12-00-00_crash");
   app.chosen_report = app.reports[1].name;
   app.ExportReport(asked_about, folder_ / "notes");
-  EXPECT_EQ(app.report_message, "Exported to " + (folder_ / "notes (2).zip").string() +
-                                    ". You can send that file to whoever asked for it.");
+  EXPECT_EQ(app.report_message.Words(), "Exported to " + (folder_ / "notes (2).zip").string() +
+                                            ". You can send that file to whoever asked for it.");
   EXPECT_EQ(folder_.Files().at("notes.zip"), "mine");
 
   app.SaveSession(kSession, folder_ / "s.zip");
-  EXPECT_TRUE(app.session_message_ok) << app.session_message;
+  EXPECT_TRUE(app.session_message_ok) << app.session_message.Words();
   std::filesystem::rename(folder_ / kLog, folder_ / "logs/play_2024-01-31_10-00-00_p1.log");
   app.SaveSession(kSession, folder_ / "t.zip");
-  EXPECT_EQ(app.session_message, "That play session isn't there any more. Choose another one.");
+  EXPECT_EQ(app.session_message.Words(), "That play session isn't there any more. Choose another one.");
   EXPECT_FALSE(std::filesystem::exists(folder_ / "t.zip"));
 }
 

@@ -3,7 +3,6 @@
 #include "base/files.h"
 #include "base/hash.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "games/zorv/launcher/run_mode.h"
 #include "games/zorv/launcher/updates.h"
 #include "launcher/sys/sys.h"
@@ -22,8 +21,6 @@ namespace {
 namespace fs = std::filesystem;
 namespace sys = launcher::sys;
 using base::Fmt;
-using engine::i18n::Tr;
-using engine::i18n::TrLater;
 using launcher::FirstLine;
 using Stopped = HiddenRuns::Stopped;
 
@@ -58,9 +55,9 @@ struct Run {
   std::vector<std::string> variables; // "NAME=value"
   std::int32_t limit = 300000;        // milliseconds
   bool lower_priority = true;
-  const char* not_started = TrLater("could not start the game program");
-  const char* stopped = TrLater("stopped (the launcher closed, or Play was pressed)");
-  const char* too_long = TrLater("the game took too long");
+  const char* not_started = "could not start the game program";
+  const char* stopped = "stopped (the launcher closed, or Play was pressed)";
+  const char* too_long = "the game took too long";
 };
 
 // Its exit code; nothing, with a phrase, when it didn't come to an end.
@@ -83,7 +80,7 @@ std::optional<std::int32_t> Play(
   sys::Process* const game = sys::StartProgram(request, reason);
   if (game == nullptr) {
     launcher::Log("the game program couldn't be started: " + reason);
-    error = Tr(run.not_started);
+    error = run.not_started;
     return std::nullopt;
   }
   for (std::int32_t waited = 0; !sys::Ended(game, pause); waited += pause) {
@@ -92,7 +89,7 @@ std::optional<std::int32_t> Play(
     if (!stopped && waited <= run.limit) continue;
     sys::Stop(game);
     sys::Close(game);
-    error = Tr(stopped ? run.stopped : run.too_long);
+    error = stopped ? run.stopped : run.too_long;
     return std::nullopt;
   }
   const std::int32_t exit_code = sys::ExitCode(game);
@@ -129,7 +126,7 @@ private:
 
   bool DrawIcons() {
     if (!Exists(program_)) {
-      error_ = Fmt(Tr("the game program isn't there: %s"), program_.c_str());
+      error_ = Fmt("the game program isn't there: %s", program_.c_str());
       return false;
     }
     MakeFolder(rendered_);
@@ -138,7 +135,7 @@ private:
         Play(program_, disc_, {.variables = {"ZORV_RENDER_ICON=all"}}, stop_, error_);
     if (!exit_code) return false;
     if (*exit_code != 0) {
-      error_ = Fmt(Tr("the game's render mode ended with code %lu (render_icon.txt in %s)"),
+      error_ = Fmt("the game's render mode ended with code %lu (render_icon.txt in %s)",
                    static_cast<unsigned long>(*exit_code), rendered_.c_str());
     }
     const fs::path tries_file = rendered_ / ("render_" + key_ + ".tries");
@@ -169,7 +166,7 @@ private:
       items.clear();
     }
     if (!HasDoneItsBest(worst)) {
-      error_ = Tr("the trainer pictures were interrupted");
+      error_ = "the trainer pictures were interrupted";
       return false;
     }
     Write(portraits_mark_, Fmt("trainer portraits: worst exit code %d\n", worst));
@@ -180,8 +177,8 @@ private:
     return Play(program_, disc_,
                 {.variables = {"ZORV_RENDER_ICON=" + base::Join(items, ","),
                                "ZORV_RENDER_ICON_DIR=" + portraits_.string(), "ZORV_RENDER_ICON_SIZE=512"},
-                 .stopped = TrLater("the trainer pictures took too long or were stopped"),
-                 .too_long = TrLater("the trainer pictures took too long or were stopped")},
+                 .stopped = "the trainer pictures took too long or were stopped",
+                 .too_long = "the trainer pictures took too long or were stopped"},
                 stop_, error_);
   }
 
@@ -201,12 +198,12 @@ private:
         Play(program_, disc_,
              {.variables = {"ZORV_RENDER_ICON=offer", "ZORV_CHALLENGES=gen4_rules"},
               .limit = 180000,
-              .not_started = TrLater("could not start the game program for the Tamsel offer pictures"),
-              .too_long = TrLater("the game took too long for the Tamsel offer pictures")},
+              .not_started = "could not start the game program for the Tamsel offer pictures",
+              .too_long = "the game took too long for the Tamsel offer pictures"},
              stop_, error_);
     if (!exit_code) return false;
     if (*exit_code != 0) {
-      error_ = Fmt(Tr("the game's render mode for the Tamsel offer ended with code %d"), *exit_code);
+      error_ = Fmt("the game's render mode for the Tamsel offer ended with code %d", *exit_code);
       return false;
     }
     Write(offer_mark_, stamp + "\n");
@@ -261,7 +258,7 @@ bool HiddenRuns::PrepareShaders(const std::string& disc,
   if (!Exists(list) || !Exists(program_)) return true;
   const fs::path folder = CacheFolder();
   if (folder.empty()) {
-    error = Tr("no folder for the shader caches");
+    error = "no folder for the shader caches";
     return false;
   }
   MakeFolder(folder);
@@ -282,14 +279,14 @@ bool HiddenRuns::PrepareShaders(const std::string& disc,
            {.variables = {"ZORV_PREPARE_SHADERS=" + mark.string(), "ZORV_PREPARE_SHADERS_KEY=" + key},
             .limit = 1200000,
             .lower_priority = false, // the player waits for it
-            .stopped = TrLater("stopped (the launcher closed)"),
-            .too_long = TrLater("took too long")},
+            .stopped = "stopped (the launcher closed)",
+            .too_long = "took too long"},
            stop, error, report);
   if (!exit_code) return false;
   report();
   Remove(progress_file);
   if (*exit_code == 0 && FirstLine(mark) == key) return true;
-  error = Fmt(Tr("the game's shader preparation ended with code %d (see its log in %s)"), *exit_code,
+  error = Fmt("the game's shader preparation ended with code %d (see its log in %s)", *exit_code,
               (DataFolder() / "logs").c_str());
   return false;
 }

@@ -273,6 +273,9 @@ TEST_F(StatusTest, TellsWhatIsMade) {
             "0 Not set up|Choose the disc below to make them.");
   EXPECT_THAT(Told(ComputeStatus(folder_ / "out", source_, false, "")), StartsWith("3 Converter missing|"));
   EXPECT_EQ(Look(R"(, "count": 1)"), "1 Ready: 1 model|");
+  engine::i18n::SetLanguage("ge");
+  EXPECT_EQ(Look(R"(, "count": 2, "unit": "model", "units": "models")"), "1 Bereit: 2 Modelle|");
+  engine::i18n::SetLanguage("us");
   EXPECT_EQ(Look(R"(, "count": 2, "units": "sheep", "detail": "one black")"), "1 Ready: 2 sheep (one black)|");
   EXPECT_EQ(Look(R"(, "count": 1, "units": "sheep")"), "1 Ready: 1 model|");
   for (const char* file : {"out/fsys/a/x", "out/fsys/b/x", "out/fsys/c"}) folder_.Write(file, std::string());

@@ -29,7 +29,7 @@ protected:
 
     Host host{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
     host.disc_path = [] { return ""; };
-    host.notice = [](const std::string&) {};
+    host.notice = [](const engine::i18n::Text&) {};
     host.log = [this](const std::string& line) { log_.push_back(line); };
     host.work_folder = folder_ / "work";
     host.checked_file = folder_ / "checked.txt";

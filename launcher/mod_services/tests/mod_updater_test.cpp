@@ -25,7 +25,9 @@ protected:
     const auto log = [this](const std::string& line) { log_.push_back(line); };
     modtools::Host tools{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
     tools.disc_path = [] { return ""; };
-    tools.notice = tools.log = log;
+    const auto tell = [log](const engine::i18n::Text& text) { log(text.Words()); };
+    tools.log = log;
+    tools.notice = tell;
     tools_.Init(tools);
     std::string key, error;
     engine::modcheck::MakeKeyFile(folder_ / "key", key, error);
@@ -38,8 +40,9 @@ protected:
     host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
     host.save_mod_list = [] {};
     host.reload_mods = [this] { Reload(); };
-    host.log = host.notice = host.aside = log;
-    host.failure = [this](const std::string& text) { log_.push_back("failure: " + text); };
+    host.log = log;
+    host.notice = host.aside = tell;
+    host.failure = [this](const engine::i18n::Text& text) { log_.push_back("failure: " + text.Words()); };
     updater_.Init(host);
   }
   ~ModUpdater() override { unsetenv("ZORV_MODUPDATE_ALLOW_LOCAL"); }

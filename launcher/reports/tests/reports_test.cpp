@@ -74,9 +74,9 @@ TEST_F(Reports, ListTheirFilesAndTellWhereItHappened) {
   EXPECT_EQ(report.what, "hung at game frame 4711");
   EXPECT_EQ(report.bytes, 8 + report.info.size());
 
-  std::string error;
+  engine::i18n::Text error;
   folder_.Write(std::string(kReport) + ".zip", std::string("x"));
-  EXPECT_TRUE(Delete(report, error)) << error;
+  EXPECT_TRUE(Delete(report, error)) << error.Words();
   EXPECT_THAT(folder_.Files(), IsEmpty());
 }
 
@@ -116,14 +116,14 @@ TEST_F(Reports, KeepAnEarlierExportWhenOneFails) {
   Report report;
   ASSERT_TRUE(Read(folder_ / kReport, report));
   const fs::path target = folder_.Write("r.zip", std::string("the last export"));
-  std::string error;
+  engine::i18n::Text error;
   EXPECT_FALSE(Export(report, target, {}, {}, error));
-  EXPECT_EQ(error, "Could not read settings.ini in the report.");
+  EXPECT_EQ(error.Words(), "Could not read settings.ini in the report.");
 
   fs::remove(folder_ / kReport / "settings.ini");
   ASSERT_TRUE(Read(folder_ / kReport, report));
   EXPECT_FALSE(Export(report, folder_ / kReport / "r.zip", {}, {}, error));
-  EXPECT_EQ(error, "Please save the export somewhere outside the report's own folder.");
+  EXPECT_EQ(error.Words(), "Please save the export somewhere outside the report's own folder.");
   EXPECT_FALSE(Export(report, folder_ / "no folder/r.zip", {}, {}, error));
   EXPECT_EQ(folder_.Files().at("r.zip"), "the last export");
   EXPECT_TRUE(Export(report, target, {}, {}, error));
@@ -212,15 +212,15 @@ TEST_F(Reports, RefuseSessionsThatCannotBeSaved) {
   Write(kLog, "log");
   const std::vector<Session> sessions = Sessions();
   const SessionBundle bundle = BundleFor(sessions, 0, {}, {});
-  std::string error;
+  engine::i18n::Text error;
   EXPECT_FALSE(ExportSession(sessions, 1, bundle, folder_ / "s.zip", true, {}, {}, error));
-  EXPECT_EQ(error, "Choose a session first.");
+  EXPECT_EQ(error.Words(), "Choose a session first.");
   EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "logs/s.zip", true, {}, {}, error));
-  EXPECT_TRUE(error.starts_with("Please save it somewhere else")) << error;
+  EXPECT_TRUE(error.Words().starts_with("Please save it somewhere else")) << error.Words();
   fs::remove(folder_ / kLog);
   fs::create_symlink("/proc/self/mem", folder_ / kLog);
   EXPECT_FALSE(ExportSession(sessions, 0, bundle, folder_ / "s.zip", true, {}, {}, error));
-  EXPECT_TRUE(error.starts_with("Could not read ")) << error;
+  EXPECT_TRUE(error.Words().starts_with("Could not read ")) << error.Words();
   EXPECT_FALSE(fs::exists(folder_ / "s.zip"));
 }
 

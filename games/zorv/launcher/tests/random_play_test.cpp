@@ -163,7 +163,8 @@ private:
   }
 
   void Settle() {
-    for (; App().background.check.Running() || App().background.work.Running(); std::this_thread::yield()) {
+    const launcher::Background& work = App().background;
+    for (; work.check.Running() || work.save.Running() || work.work.Running(); std::this_thread::yield()) {
       App().TakeWorkerEnd();
     }
   }
