@@ -146,6 +146,11 @@ public:
   modtools::Tools mod_tools;
   modupd::Updater mod_updater{mod_tools};
 
+  // ---- Reports (actions/reports.cpp)
+  // These name the report or the session: another may have been chosen since the player was asked for a file.
+  void ExportReport(const std::string& report, const std::string& path);
+  void SaveSession(std::string session, const std::string& path);
+
   // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
   // From here on the saves are those of this edition. What was chosen or offered for the others is dropped.
   void UseEdition(const std::string& edition);

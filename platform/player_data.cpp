@@ -41,10 +41,8 @@ bool LeadsToSaves(const fs::path& link) {
 // below it are still to be seen: so neither the order of the links nor a circle of them changes what is found.
 class Walk {
 public:
-  using Visit = std::function<void(const fs::path&)>;
-
   // `data` is all that is known to hold data, wherever the walk begins.
-  explicit Walk(const std::vector<fs::path>& data, Visit visit = {}) : visit_(std::move(visit)) {
+  explicit Walk(const std::vector<fs::path>& data, PlayerData::Visit visit = {}) : visit_(std::move(visit)) {
     for (const fs::path& folder : data) {
       if (IsThere(folder)) data_.push_back(Resolved(folder));
     }
@@ -56,15 +54,15 @@ public:
   void Through(const std::vector<fs::path>& folders) {
     for (const fs::path& folder : folders) {
       places_.push_back(Resolved(folder));
-      waiting_.back().push_back({folder, places_.back()});
+      waiting_.back().push_back({folder, places_.back(), &folder});
     }
     for (std::size_t levels = kDeepest; levels > 0; --levels) {
-      for (const Folder& folder : waiting_[levels]) {
+      for (const Found& folder : waiting_[levels]) {
         if (seen_.insert(folder.place).second) GoInto(folder, levels);
       }
     }
     for (const auto& [file, link] : linked_files_) {
-      if (visit_ && !seen_.contains(file.parent_path())) visit_(link);
+      if (visit_ && !seen_.contains(file.parent_path())) visit_(link.name, *link.start);
     }
   }
 
@@ -72,9 +70,10 @@ public:
   const std::vector<fs::path>& places() const { return places_; }
 
 private:
-  struct Folder {
+  struct Found {
     fs::path name;
     fs::path place; // resolved
+    const fs::path* start;
   };
 
   static fs::path Resolved(const fs::path& path) {
@@ -83,39 +82,39 @@ private:
     return error ? vantor::data::absolute_path(path) : resolved;
   }
 
-  void GoInto(const Folder& folder, std::size_t levels) {
+  void GoInto(const Found& folder, std::size_t levels) {
     for (const fs::directory_entry& entry : base::ListFolder(folder.name)) {
       if (passes_made_files_ && levels == kDeepest && entry.path().filename() == "extra_assets") continue;
       std::error_code error;
       if (entry.is_symlink(error)) {
         TakeLink(entry, folder, std::min(levels - 1, kDeepestBehindLink));
       } else if (entry.is_directory(error)) {
-        waiting_[levels - 1].push_back({entry, folder.place / entry.path().filename()});
+        waiting_[levels - 1].push_back({entry, folder.place / entry.path().filename(), folder.start});
       } else if (visit_ && entry.is_regular_file(error)) {
-        visit_(entry);
+        visit_(entry, *folder.start);
       }
     }
   }
 
   // A link to a folder above, such as "z:" of a Wine prefix, doesn't make all of that the player's data.
-  void TakeLink(const fs::path& link, const Folder& folder, std::size_t levels) {
+  void TakeLink(const fs::path& link, const Found& folder, std::size_t levels) {
     const fs::path place = Resolved(link);
     const auto is_above = [&](const fs::path& below) { return vantor::data::lies_within(below, place); };
     if ((is_above(folder.place) || std::ranges::any_of(data_, is_above)) && !LeadsToSaves(link)) return;
     places_.push_back(place);
     if (base::IsFolder(link)) {
-      waiting_[levels].push_back({link, place});
+      waiting_[levels].push_back({link, place, folder.start});
     } else if (base::IsFile(link)) {
-      linked_files_.emplace(place, link);
+      linked_files_.try_emplace(place, link, place, folder.start);
     }
   }
 
-  Visit visit_;
+  PlayerData::Visit visit_;
   std::vector<fs::path> data_; // resolved
   std::vector<fs::path> places_;
-  std::array<std::vector<Folder>, kDeepest + 1> waiting_; // by the levels that are still to be seen
+  std::array<std::vector<Found>, kDeepest + 1> waiting_; // by the levels that are still to be seen
   std::set<fs::path> seen_;
-  std::map<fs::path, fs::path> linked_files_; // and a link to each
+  std::map<fs::path, Found> linked_files_; // by their places
   bool passes_made_files_ = false;
 };
 
@@ -171,6 +170,4 @@ fs::path PlayerData::BoundTo(const fs::path& program_folder) const {
   return {};
 }
 
-void PlayerData::VisitFiles(const std::function<void(const fs::path& file)>& visit) const {
-  Walk(All(), visit).Through(in_use_);
-}
+void PlayerData::VisitFiles(const Visit& visit) const { Walk(All(), visit).Through(in_use_); }

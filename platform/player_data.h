@@ -30,7 +30,8 @@ public:
   std::filesystem::path BoundTo(const std::filesystem::path& program_folder) const;
 
   // Shows `visit` all files in the folders in use, those behind links too, by the names that they have there.
-  void VisitFiles(const std::function<void(const std::filesystem::path& file)>& visit) const;
+  using Visit = std::function<void(const std::filesystem::path& file, const std::filesystem::path& folder_in_use)>;
+  void VisitFiles(const Visit& visit) const;
 
 private:
   std::vector<std::filesystem::path> All() const;

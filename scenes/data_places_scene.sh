@@ -30,10 +30,18 @@ find -L cloud alone/mydata/USA -name '*.gci' -exec md5sum {} + | sort >before
 for place in "$PWD/alone/mydata/saves" "$PWD/cloud"; do
   card="$place/s2/USA/Card A"
   launch linked alone/zorv_launcher "openslot:Later|exportslot:$card/alex.gci|data:export=$card"
-  [ "$(grep -c "saves: That folder lies in your data folder" linked)" = 1 ]
-  expect linked "data folder: That folder lies in your data folder"
+  [ "$(grep -c "saves: That place lies in your data folder" linked)" = 1 ]
+  expect linked "data folder: That place lies in your data folder"
 done
 find -L cloud alone/mydata/USA -name '*.gci' -exec md5sum {} + | sort | diff before -
+
+# Copies are made of all saves, whatever they are called and wherever the data lies.
+mkdir save_backups
+mv alone save_backups/
+cp fixtures/saves/card.raw "save_backups/alone/mydata/USA/Card A/whole card"
+launch all save_backups/alone/zorv_launcher "data:export=$PWD/copies"
+expect all "data folder: Saved 6 copies"
+mv save_backups/alone .
 
 # One launcher moves the data while another waits for its game.
 make_game pair
@@ -42,7 +50,9 @@ chmod +x pair/zorv
 user=$HOME/.local/share/"Vorling ZORV"
 mkdir -p "$user"
 cp -r fixtures/save_folder/. "$user"
-launch late pair/zorv_launcher "disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|importslot:$rose|deleteslot" &
+export ZORV_SETTINGS_DIR=$user
+launch late pair/zorv_launcher \
+  "disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|importslot:$rose|deleteslot|set:audio.music_volume=20|wait:30" &
 late=$!
 until grep -qs "step: wait:game" late; do sleep 0.1; done
 launch first pair/zorv_launcher "data:move=yes|wait:data"
@@ -50,7 +60,8 @@ expect first "data folder: moved to $PWD/pair/portable"
 touch moved
 wait $late
 [ "$(grep -c "saves: Your data was moved to another folder" late)" = 2 ] || { cat late >&2; fail "the other launcher went on"; }
-[ ! -e "$user/saves" ] || fail "a save lies where nobody will look"
+expect late "settings: Your data was moved to another folder"
+[ ! -e "$user" ] || fail "something lies where nobody will look"
 diff -r fixtures/save_folder/saves pair/portable/saves
 
 # A disk on which nobody can make a trash.

@@ -48,6 +48,13 @@ sed "s#$HOME#%USERPROFILE%#" $report/recording.txt | cmp - whole/"$(basename $re
 cmp r/settings.ini whole/"$(basename $report)"/settings.ini
 ! grep -q "this start is left out" "s/$(basename $log)" || fail "all of the log is in s.zip"
 
+# Neither takes the place of a save.
+mkdir -p "data/USA/Card A"
+echo "her save" >"data/USA/Card A/a.gci"
+launcher "report:1|export:$PWD/data/USA/Card A/a.gci|session:1|savesession:$PWD/data/USA/Card A/a.gci|quit"
+[ "$(grep -c "That place lies in your data folder" launcher.log)" = 2 ] || fail "something was saved among the data"
+expect "data/USA/Card A/a.gci" "her save"
+
 # What can't be read isn't quietly left out, and an earlier export stays.
 cp r.zip earlier.zip
 ln -sf /proc/self/mem $report/log.txt

@@ -41,7 +41,7 @@ launch exported "data:export=$PWD/copies|data:export=$PWD/data/copies"
 expect exported "Saved 5 copies of your saves in $PWD/copies."
 cmp copies/Trip.gci oldest.gci
 cmp "copies/Tessiv - Save 1.gci" data/tessiv/USA/"Card A"/alex.gci
-expect exported "That folder lies in your data folder"
+expect exported "That place lies in your data folder"
 
 # A game that another launcher started.
 ZORV_DATA_FOLDER=$PWD/data STAND_IN_SLEEP=60000 "$TESTKIT/stand_in_game" >game &

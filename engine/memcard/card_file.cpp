@@ -1,9 +1,11 @@
 #include "engine/memcard/card_file.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 
 #include <algorithm>
+#include <fstream>
 #include <optional>
 
 namespace engine::memcard {
@@ -200,6 +202,23 @@ bool LoadCardFiles(base::ByteView bytes, std::vector<CardFile>& files, CardImage
   if (!ReadGci(bytes, file, error)) return false;
   files.push_back(std::move(file));
   return true;
+}
+
+bool HoldsCardFiles(const std::filesystem::path& path) {
+  if (path.extension() == ".tmp" || !base::IsFile(path)) return false;
+  std::error_code problem;
+  const std::uintmax_t size = std::filesystem::file_size(path, problem);
+  const bool is_gci = size % kBlockSize == kEntrySize;
+  if (problem || size > kLargestFile || (!is_gci && (size % kBlockSize != 0 || size < kMinImageSize))) return false;
+
+  base::Bytes start(is_gci ? kEntrySize : kMinImageSize);
+  std::ifstream in(path, std::ios::binary);
+  if (!in.read(reinterpret_cast<char*>(start.data()), static_cast<std::streamsize>(start.size()))) return false;
+  if (is_gci) return size > kEntrySize && size == kEntrySize + ParseDirEntry(start).block_count * kBlockSize;
+  std::vector<CardFile> unused;
+  CardImageInfo info;
+  std::string error;
+  return ReadCardImage(start, unused, info, error);
 }
 
 bool ReadWholeFile(const std::filesystem::path& path, base::Bytes& bytes) {

@@ -53,6 +53,10 @@ PlayerData PlayerFilesState::DataOfPlayer() const {
   return data;
 }
 
+Text PlayerFilesState::SaveAsRefusal(const std::filesystem::path& target) const {
+  return DataOfPlayer().Holds(target) ? Text("That place lies in your data folder: choose another one.") : Text();
+}
+
 bool App::DataLocked(Text& reason, AskedBy asked_by) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();

@@ -2,6 +2,7 @@
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/memcard/card_file.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"
@@ -14,52 +15,60 @@ namespace {
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
 using base::Fmt;
+using vantor::data::lies_within;
+using vantor::data::normalized_path;
 
 struct NamedRoot {
   std::string name;
   fs::path root;
+  fs::path loaded; // the save that the game loads from there, resolved; may be empty
 };
 
 // The card roots that have a name, with those that came back out of the trash and aren't in the list.
 std::vector<NamedRoot> NamedRoots(const PlayerFilesState& files) {
   std::vector<NamedRoot> roots;
+  const auto add = [&](const std::string& name, const fs::path& root) {
+    const fs::path loaded = files.info.saves.save_file_of ? files.info.saves.save_file_of(root) : fs::path{};
+    roots.push_back({name, root, loaded.empty() ? loaded : normalized_path(loaded)});
+  };
   for (const auto& [edition, folder] : files.SavesOfAllEditions()) {
     const std::string prefix = edition.empty() ? "" : edition + " - ";
     const store::Index index = store::Load(folder);
-    for (const store::Slot& slot : index.slots) roots.push_back({prefix + slot.name, store::RootOf(folder, slot.id)});
+    for (const store::Slot& slot : index.slots) add(prefix + slot.name, store::RootOf(folder, slot.id));
     for (const fs::directory_entry& entry : base::ListFolder(store::IndexFile(folder).parent_path())) {
       const std::string name = entry.path().filename();
       const bool listed = name != store::kMain.id && index.Find(name) != nullptr;
-      if (!listed && base::IsFolder(entry)) roots.push_back({prefix + name + " (found again)", entry.path()});
+      if (!listed && base::IsFolder(entry)) add(prefix + name + " (found again)", entry.path());
     }
   }
   return roots;
 }
 
 // The save that the game loads from a slot bears the slot's name, every other also its own.
-std::string NameOf(const PlayerFilesState& files, const std::vector<NamedRoot>& roots, const fs::path& file) {
+std::string NameOf(const std::vector<NamedRoot>& roots, const fs::path& file) {
+  const auto loading = std::ranges::find(roots, normalized_path(file), &NamedRoot::loaded);
+  if (loading != roots.end()) return loading->name;
   const NamedRoot* slot = nullptr;
   for (const NamedRoot& each : roots) { // the first save's root holds those of the others
-    if (!vantor::data::lies_within(file, each.root)) continue;
-    if (slot == nullptr || vantor::data::lies_within(each.root, slot->root)) slot = &each;
+    if (!lies_within(file, each.root)) continue;
+    if (slot == nullptr || lies_within(each.root, slot->root)) slot = &each;
   }
-  if (slot == nullptr) return file.stem();
-  const bool is_loaded = files.info.saves.save_file_of && files.info.saves.save_file_of(slot->root) == file;
-  return is_loaded ? slot->name : slot->name + " - " + file.stem().string();
+  return slot == nullptr ? file.stem().string() : slot->name + " - " + file.stem().string();
 }
+
+bool IsGci(const fs::path& file) { return base::SameIgnoringCase(file.extension().string(), ".gci"); }
 
 // All that the player has but the backups, whichever edition, card and region it is for.
 std::vector<fs::path> AllSaves(const PlayerFilesState& files) {
   const fs::path backups = engine::memcard::backups::FolderFor({});
   std::vector<fs::path> saves;
-  files.DataOfPlayer().VisitFiles([&](const fs::path& file) {
-    const bool is_save = base::SameIgnoringCase(file.extension().string(), ".gci");
-    if (is_save && std::ranges::find(file, backups) == file.end()) saves.push_back(file);
+  files.DataOfPlayer().VisitFiles([&](const fs::path& file, const fs::path& data_folder) {
+    const fs::path inside = file.lexically_relative(data_folder);
+    if (std::ranges::find(inside, backups) != inside.end()) return;
+    if (IsGci(file) || engine::memcard::HoldsCardFiles(file)) saves.push_back(file);
   });
   return saves;
 }
-
-Text InDataFolderText() { return Text("That folder lies in your data folder: choose another place for the copies."); }
 
 std::string FileNameOf(std::string name) {
   constexpr std::string_view kForbidden = "<>:\"/\\|?*";
@@ -68,11 +77,13 @@ std::string FileNameOf(std::string name) {
   return name;
 }
 
-fs::path FreeName(const fs::path& folder, const std::string& name) {
+// A card's image keeps its ending: other programs tell by it what the file holds.
+fs::path FreeName(const fs::path& folder, const std::string& name, const fs::path& file) {
+  const std::string ending = IsGci(file) || !file.has_extension() ? ".gci" : file.extension().string();
   std::error_code error;
-  fs::path target = folder / (name + ".gci");
+  fs::path target = folder / (name + ending);
   const auto is_taken = [&] { return fs::exists(fs::symlink_status(target, error)); }; // by a link to nothing too
-  for (int number = 2; is_taken(); ++number) target = folder / Fmt("%s (%d).gci", name.c_str(), number);
+  for (int number = 2; is_taken(); ++number) target = folder / Fmt("%s (%d)%s", name.c_str(), number, ending.c_str());
   return target;
 }
 
@@ -82,7 +93,7 @@ public:
 
   void Copy() {
     const std::vector<NamedRoot> roots = NamedRoots(files_);
-    for (const fs::path& file : AllSaves(files_)) Copy(file, NameOf(files_, roots, file));
+    for (const fs::path& file : AllSaves(files_)) Copy(file, NameOf(roots, file));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -97,7 +108,7 @@ public:
 private:
   void Copy(const fs::path& file, const std::string& name) {
     std::string error;
-    if (store::Export(file, FreeName(folder_, FileNameOf(name)), error)) {
+    if (store::Export(file, FreeName(folder_, FileNameOf(name), file), error)) {
       ++made_;
     } else {
       Fail(error);
@@ -119,9 +130,9 @@ private:
 } // namespace
 
 int PlayerFilesState::CountSaves() const {
-  const fs::path folder = vantor::data::normalized_path(PortUser_Folder(info.name.c_str()));
+  const fs::path folder = normalized_path(PortUser_Folder(info.name.c_str()));
   return static_cast<int>(std::ranges::count_if(AllSaves(*this), [&](const fs::path& file) {
-    return vantor::data::lies_within(vantor::data::normalized_path(file), folder); // a link goes alone
+    return lies_within(normalized_path(file), folder); // a link goes alone
   }));
 }
 
@@ -129,7 +140,7 @@ void App::ExportAllSaves(const fs::path& folder) {
   data_message_ok = false;
   Answered(Answer::kData);
   data_message = DataMovedAway();
-  if (data_message.empty() && DataOfPlayer().Holds(folder)) data_message = InDataFolderText();
+  if (data_message.empty()) data_message = SaveAsRefusal(folder);
   if (data_message.empty()) {
     base::MakeFolders(folder); // a failure shows when the first copy is written
     CopyAll copies(*this, folder);
@@ -145,7 +156,7 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
   if (slot == nullptr) return SlotDone(false, Text("Open a save first (click its row)."));
-  if (DataOfPlayer().Holds(path)) return SlotDone(false, InDataFolderText());
+  if (const Text refusal = SaveAsRefusal(path); !refusal.empty()) return SlotDone(false, refusal);
   std::string error;
   const fs::path root = store::RootOf(SavesFolder(), id);
   const fs::path file = info.saves.save_file_of ? info.saves.save_file_of(root) : fs::path{};

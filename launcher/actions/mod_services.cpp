@@ -63,6 +63,7 @@ void App::InitModUpdater() {
                             std::function<void(const std::string&)> done) {
     ChooseFile(*this, save, Tr("Mod lists (*.json)"), "json", name, std::move(done));
   };
+  host.save_refusal = [this](const std::filesystem::path& file) { return SaveAsRefusal(file); };
   mod_updater.Init(host);
 }
 
@@ -77,6 +78,7 @@ void App::InitModTools() {
   host.choose_zip = [this](const std::string& name, std::function<void(const std::string&)> done) {
     ChooseFile(*this, true, Tr("Zip files (*.zip)"), "zip", name, std::move(done));
   };
+  host.save_refusal = [this](const std::filesystem::path& file) { return SaveAsRefusal(file); };
   host.show_in_system = [this](const std::filesystem::path& folder) { OpenInSystem(folder); };
   host.notice = [this](const Text& text) { Tell(*this, text); };
   host.log = Log;

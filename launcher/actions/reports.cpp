@@ -1,7 +1,6 @@
 // What the player does with problem reports and play sessions.
-#include "launcher/actions/reports.h"
-
 #include "base/text.h"
+#include "launcher/app.h"
 
 #include <algorithm>
 
@@ -45,7 +44,7 @@ void ReportsState::DeleteReport() {
   LookAtReports(true);
 }
 
-void ReportsState::ExportReport(const std::string& report_name, const std::string& path) {
+void App::ExportReport(const std::string& report_name, const std::string& path) {
   const auto report = std::ranges::find(reports, report_name, &reports::Report::name);
   report_message_ok = false;
   if (report == reports.end()) {
@@ -53,6 +52,10 @@ void ReportsState::ExportReport(const std::string& report_name, const std::strin
     return;
   }
   const fs::path target = ZipPath(path);
+  if (const Text refusal = SaveAsRefusal(target); !refusal.empty()) {
+    report_message = refusal;
+    return;
+  }
   report_message_ok = reports::Export(*report, target, export_options, reports::CurrentIdentity(), report_message);
   if (!report_message_ok) return;
   report_message = Text("Exported to %s. You can send that file to whoever asked for it.", target);
@@ -66,7 +69,7 @@ void ReportsState::LookAtSessions() {
   bundle_key.reset();
 }
 
-void ReportsState::SaveSession(std::string session_name, const std::string& path) {
+void App::SaveSession(std::string session_name, const std::string& path) {
   LookAtSessions();
   const auto session = std::ranges::find(sessions, session_name, &reports::Session::name);
   session_message_ok = false;
@@ -75,10 +78,14 @@ void ReportsState::SaveSession(std::string session_name, const std::string& path
                                            : Text("That play session isn't there any more. Choose another one.");
     return;
   }
+  const fs::path target = ZipPath(path);
+  if (const Text refusal = SaveAsRefusal(target); !refusal.empty()) {
+    session_message = refusal;
+    return;
+  }
   const auto index = static_cast<std::size_t>(session - sessions.begin());
   const reports::SessionBundle bundle =
       reports::BundleFor(sessions, index, info.settings_folder / "settings.ini", info.mod_list_file);
-  const fs::path target = ZipPath(path);
   session_message_ok =
       reports::ExportSession(sessions, index, bundle, target, export_options.hide_user_name,
                              {info.name, info.updates.version}, reports::CurrentIdentity(), session_message);

@@ -23,9 +23,6 @@ struct SessionState {
 struct ReportsState : SessionState {
   void LookAtReports(bool force);
   void DeleteReport();
-  // These name the report or the session: another may have been chosen since the player was asked for a file.
-  void ExportReport(const std::string& report, const std::string& path);
-  void SaveSession(std::string session, const std::string& path);
   void LookAtSessions();
 
   const GameInfo& info;

@@ -4,6 +4,7 @@
 #include "engine/update/download.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
+#include "platform/user_folder.h"
 
 namespace launcher {
 namespace {
@@ -50,9 +51,11 @@ Text SuccessMessage(const App& app, const InstallJob& job, const std::string& fo
   const std::string& version = job.request.manifest.version;
   const std::string& name = app.info.name;
   if (!job.new_folder.empty()) {
-    return Text("Version %s is set up in the new folder %s. Open the launcher in that folder from now on (the "
-                "old folder can be deleted when you like: your saves and settings are not in it).",
-                version, folder);
+    return Text(
+        "Version %s is set up in the new folder %s. Open the launcher in that folder from now on. The saves and "
+        "settings that you use are in %s. Before you delete the old folder, check that nothing else of yours "
+        "is in it.",
+        version, folder, PortUser_Folder(name.c_str()).string());
   }
   if (job.request.layout.mac) {
     return Text("Version %s is ready. It is put in place when you restart %s (the app is replaced after this "

@@ -40,6 +40,7 @@ void Updater::StartImport() {
 }
 
 void Updater::ExportList(const std::string& path) {
+  if (const engine::i18n::Text refusal = host_.save_refusal(path); !refusal.empty()) return host_.failure(refusal);
   if (HoldsSomethingElse(path)) {
     return host_.failure(Text("%s isn't a mod list, so it wasn't replaced: choose another name.", path));
   }

@@ -55,6 +55,7 @@ void Tools::StartPack(const std::string& id) {
 void Tools::PackTo(const std::string& id, const std::string& zip) {
   const engine::mods::ModFolder* const mod = Find(id);
   if (mod == nullptr || zip.empty() || Busy()) return;
+  if (const engine::i18n::Text refusal = host_.save_refusal(zip); !refusal.empty()) return host_.notice(refusal);
   Task task = TaskFor(Kind::kPack, *mod);
   task.zip = zip;
   Start(task);

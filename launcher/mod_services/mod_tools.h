@@ -27,6 +27,7 @@ struct Host {
   std::function<bool(const std::string& disc, engine::mods::LoadOptions& out, std::string& error)> open_disc;
   std::function<void()> close_disc;
   std::function<void(const std::string& suggested_name, std::function<void(const std::string& path)> done)> choose_zip;
+  std::function<engine::i18n::Text(const std::filesystem::path& file)> save_refusal; // empty: the file may be written
   std::function<void(const std::filesystem::path& path)> show_in_system;
   std::function<void(const engine::i18n::Text& text)> notice;
   std::function<void(const std::string& text)> log;

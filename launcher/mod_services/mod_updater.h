@@ -35,6 +35,7 @@ struct Host {
   std::function<void(const std::string& text)> log; // any thread
   std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
       choose_file;
+  std::function<engine::i18n::Text(const std::filesystem::path& file)> save_refusal; // empty: the file may be written
   std::function<void(const engine::i18n::Text& text)> notice;
   std::function<void(const engine::i18n::Text& text)> aside;   // a notice for which the page stays where it is
   std::function<void(const engine::i18n::Text& text)> failure; // a notice of something that didn't work

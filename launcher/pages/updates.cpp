@@ -129,7 +129,7 @@ void DrawPlace(App& app, const Manifest& manifest, const std::filesystem::path& 
               base::Fmt(Tr("Update now downloads version %s and sets it up in a NEW folder: %s. Nothing is copied "
                            "from this folder and nothing in it is changed. Your saves, settings and mods stay where "
                            "they are (they are not kept in the game folder). Afterwards open the launcher in the new "
-                           "folder; this old folder can be deleted."),
+                           "folder. Before you delete this old folder, check that nothing of yours is in it."),
                         manifest.version.c_str(), new_folder.c_str()));
     if (ImGui::Button(Lbl(Tr("Choose another folder..."), "Choose another folder").c_str())) ChooseFolder(app);
   } else if (!app.layout.ok) {

@@ -3,6 +3,7 @@
 #include "launcher/tests/made_up_saves.h"
 #include "launcher/tests/scripted_launcher.h"
 #include "platform/claim/folder_claim.h"
+#include "testkit/cards.h"
 
 #include <gmock/gmock.h>
 
@@ -156,18 +157,19 @@ TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
     WriteMadeUpSave(trip / file, "EVE");
   }
   WriteMadeUpSave(trip / "save_backups/Card A/1/save.gci", "OLD");
+  folder_.Write("data/EUR/Card A/whole", testkit::MakeCardImage({}));
   fs::rename(folder_ / "data/USA", folder_ / "stick");
   fs::create_directory_symlink(folder_ / "stick", folder_ / "data/USA");
   App app(info_);
-  EXPECT_EQ(app.CountSaves(), 4) << "what lies behind a link stays";
+  EXPECT_EQ(app.CountSaves(), 5) << "what lies behind a link stays";
   app.ExportAllSaves(folder_ / "copies");
-  EXPECT_THAT(Names("copies/"),
-              ElementsAre("Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci", "Trip - save.gci", "Trip.gci"));
+  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - whole.gci", "Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci",
+                                            "Trip - save.gci", "Trip.gci"));
   // A single card has no slots.
   info_.saves = {};
   fs::remove_all(folder_ / "copies");
   app.ExportAllSaves(folder_ / "copies");
-  EXPECT_EQ(Names("copies/").size(), 5U);
+  EXPECT_EQ(Names("copies/").size(), 6U);
 }
 
 TEST_F(SavesTest, NoCopyTakesThePlaceOfASaveBehindALink) {

@@ -65,7 +65,7 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
 
 TEST_F(PlayerDataTest, ShowsEachFileOnce) {
   std::vector<std::string> files;
-  data_.VisitFiles([&](const fs::path& file) { files.push_back(file.lexically_relative(folder_)); });
+  data_.VisitFiles([&](const fs::path& file, const fs::path&) { files.push_back(file.lexically_relative(folder_)); });
   EXPECT_THAT(files, UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci",
                                           "link/saves/s2/USA/Card A/b.gci", "link/extra_assets/cmr/mod.json"));
 }
@@ -108,7 +108,7 @@ protected:
     PlayerData data;
     data.Add(data_);
     std::vector<fs::path> found, expected;
-    data.VisitFiles([&](const fs::path& file) { found.push_back(fs::canonical(file)); });
+    data.VisitFiles([&](const fs::path& file, const fs::path&) { found.push_back(fs::canonical(file)); });
     for (const char* save : kSaves) {
       expected.push_back(fs::canonical(data_ / save));
       EXPECT_TRUE(data.Holds(expected.back())) << save;

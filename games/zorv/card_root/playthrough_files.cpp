@@ -77,9 +77,8 @@ bool IsSave(const memcard::CardFile& file) {
 
 fs::path FindCardFile(const fs::path& card_folder, const FileTest& takes) {
   for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {
-    if (entry.path().extension() == ".tmp") continue; // a new save that never took the place of the old
-    if (base::Bytes bytes; memcard::ReadWholeFile(entry.path(), bytes) && takes(entry.path(), bytes))
-      return entry.path();
+    if (!memcard::HoldsCardFiles(entry)) continue;
+    if (base::Bytes bytes; memcard::ReadWholeFile(entry, bytes) && takes(entry, bytes)) return entry;
   }
   return {};
 }

@@ -29,6 +29,7 @@ protected:
 
     Host host{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
     host.disc_path = [] { return ""; };
+    host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host.notice = [](const engine::i18n::Text&) {};
     host.log = [this](const std::string& line) { log_.push_back(line); };
     host.work_folder = folder_ / "work";

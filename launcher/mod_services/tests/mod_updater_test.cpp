@@ -37,6 +37,7 @@ protected:
               .mod_list = &list_,
               .mods = &mods_};
     host.target = [] { return ""; };
+    host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
     host.save_mod_list = [] {};
     host.reload_mods = [this] { Reload(); };
