@@ -108,10 +108,13 @@ TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
          std::thread(end).detach();
          for (;; std::this_thread::sleep_for(1ms)) DrawRedScreen();
        }},
-      {"from two threads at once",
+      {"from a second thread, while the first shuts the layer down",
        [] {
          StartAndDraw(kVulkan);
-         std::thread(end).detach();
+         input::detail::wpad_shutdown = [] {
+           std::thread(end).detach();
+           std::this_thread::sleep_for(200ms);
+         };
        }},
       {"while a static object waits for the layer's thread",
        [] {
