@@ -76,6 +76,11 @@ void StartAndDraw(DuvireBackend backend, int frames = 2) {
   }
 }
 
+void StartOnGamesThread() {
+  StartAndDraw(DUVIRE_BACKEND_NULL);
+  SDL_CleanupTLS(); // SDL sees only its own threads end
+}
+
 TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   constexpr int kCode = 7;
@@ -121,20 +126,14 @@ TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
          static std::atomic<bool> has_started = false;
          static std::jthread renderer;
          renderer = std::jthread([](const std::stop_token& stop) {
-           StartAndDraw(kNull);
+           StartOnGamesThread();
            has_started = true;
            has_started.notify_one();
            while (!stop.stop_requested()) duvire_imgui_add_texture(1, 1, &testkit::kRed);
          });
          has_started.wait(false);
        }},
-      {"after the layer's thread",
-       [] {
-         std::thread([] {
-           StartAndDraw(kNull);
-           SDL_CleanupTLS(); // SDL sees only its own threads end
-         }).join();
-       }},
+      {"after the layer's thread", [] { std::thread(StartOnGamesThread).join(); }},
       {"from one of the layer's threads",
        [] {
          GXSetDrawDoneCallback(end);
