@@ -11,6 +11,7 @@ namespace launcher {
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 using Saves = GameInfo::Saves;
 using EditRow = Saves::EditRow;
 
@@ -29,22 +30,22 @@ SaveSummary Describe(const fs::path& file) {
   if (text.empty()) return summary;
   summary.state = text == "damaged" ? SaveSummary::kUnreadable : SaveSummary::kRead;
   summary.message = Text("The save on the memory card can't be read: %s", std::string("both halves are damaged"));
-  summary.facts = {{"Trainer", text}, {"Play time", Text("3 hours 07 minutes")}};
+  summary.facts = {{"Trainer", text}, {"Play time", Text("%lld hours %02lld minutes", 3LL, 7LL)}};
   summary.party_columns = {"Vorling", "Nickname", "Level", "Held item", ""};
-  summary.party = {{Text("Wildling"), Text("MOSS"), Text("12"), Text("-"), Text()},
-                   {Text("Emberling"), Text("EVE"), Text("50"), Text("Berry"), Text("Shadow Vorling")}};
-  summary.setup = {{"Game engine", Text("Enhanced")}, {"Randomizer code", Text("K7QF-22")}};
+  summary.party = {{Text("Wildling"s), Text("MOSS"s), Text("12"s), Text("-"s), Text()},
+                   {Text("Emberling"s), Text("EVE"s), Text("50"s), Text("Berry"s), Text("Shadow Vorling"s)}};
+  summary.setup = {{"Game engine", Text("Enhanced"s)}, {"Randomizer code", Text("K7QF-22"s)}};
   summary.randomizer_code = "K7QF-22";
   summary.spoiler_file = file.parent_path() / "spoilers.txt";
   summary.setup_file = file.parent_path() / "setup.json";
   summary.looks = "plain";
-  summary.looks_choices = {{"plain", Text("Plain")}, {"new", Text("New")}};
+  summary.looks_choices = {{"plain", Text("Plain"s)}, {"new", Text("New"s)}};
   return summary;
 }
 
 void AddTrades(Saves& saves) {
   saves.trade_open = [](const fs::path& slot, const fs::path& other, const auto&, Saves::TradeView& out, Text& error) {
-    if (!fs::exists(other)) return Fail(error, Text("This is not a save of a Game Boy Advance game."));
+    if (!fs::exists(other)) return Fail(error, Text("This is not a save of a Game Boy Advance game."s));
     out = {};
     out.your_side = ReadMadeUpSave(slot / kSave);
     out.their_side = "Vorling Ardel save";
@@ -57,7 +58,7 @@ void AddTrades(Saves& saves) {
   };
   saves.trade = [](const fs::path& slot, const auto&, const auto&, std::int32_t yours, std::int32_t theirs) {
     WriteMadeUpSave(slot / kSave, "traded " + std::to_string(yours) + " for " + std::to_string(theirs));
-    return Saves::TradeResult{true, Text("Traded MOSS for BUBBLE.")};
+    return Saves::TradeResult{true, Text("Traded MOSS for BUBBLE."s)};
   };
 }
 
@@ -66,9 +67,9 @@ void AddCopies(Saves& saves) {
     out = {};
     out.owner = "ROSE";
     out.rows = {
-        {Text("Party 1"), Text("Wildling"), "FERN", "8", {}, {Text("its ribbon")}},
-        {Text("Box 1, place 2"), Text("Glitchling"), "??", "1", Text("The plain game has no such Vorling."), {}},
-        {Text("Box 2, place 9"), Text("Tideling"), "WAVE", "22", {}, {}}};
+        {Text("Party 1"s), Text("Wildling"s), "FERN", "8", {}, {Text("its ribbon"s)}},
+        {Text("Box 1, place 2"s), Text("Glitchling"s), "??", "1", Text("The plain game has no such Vorling."s), {}},
+        {Text("Box 2, place 9"s), Text("Tideling"s), "WAVE", "22", {}, {}}};
     out.room = 17;
     return true;
   };
@@ -76,7 +77,7 @@ void AddCopies(Saves& saves) {
   saves.sibling_import = saves.mod_extract_import = [](const fs::path& slot, const auto&, const auto&,
                                                        const std::vector<std::int32_t>& rows) {
     WriteMadeUpSave(slot / kSave, "copied " + std::to_string(rows.size()));
-    return Saves::TradeResult{true, Text("Copied.")};
+    return Saves::TradeResult{true, Text("Copied."s)};
   };
   saves.sibling_import_label = "Sibling import";
   saves.sibling_import_text = "Copy Vorling out of a save of the sibling game into the PC boxes of this save.";
@@ -147,7 +148,7 @@ void AddEditor(Saves& saves) {
     return true;
   };
   saves.edit_set = [editor](const std::string& key, const std::string& value, Saves::EditView& view) {
-    if (key == "name" && value.size() > 7) return Text("A name has 7 letters at most.");
+    if (key == "name" && value.size() > 7) return Text("A name has 7 letters at most."s);
     if (key == "name") editor->text = value;
     if (key == "money") editor->money = value;
     if (key == "girl") editor->girl = value == "1";
@@ -162,7 +163,7 @@ void AddEditor(Saves& saves) {
     WriteMadeUpSave(editor->file, editor->text);
     editor->Read();
     editor->Show(view);
-    return Saves::TradeResult{true, Text("Saved.")};
+    return Saves::TradeResult{true, Text("Saved."s)};
   };
   saves.edit_close = [] {};
 }
@@ -175,13 +176,13 @@ void AddImports(Saves& saves) {
     out.file_name = "save.gci";
     out.summary = Describe(file);
     out.ask_edition = out.trainer == "UNKNOWN";
-    if (out.trainer == "damaged") error = Text("Both halves of this save are damaged.");
+    if (out.trainer == "damaged") error = Text("Both halves of this save are damaged."s);
     return !out.trainer.empty() && error.empty();
   };
   saves.edition_question = "Is this save from the game or from its sequel?";
   saves.edition_names = {"The game", "Its sequel"};
   saves.edition_refusal = [](std::int32_t answer) {
-    return answer == 1 ? Text("This save only loads in the sequel.") : Text();
+    return answer == 1 ? Text("This save only loads in the sequel."s) : Text();
   };
 }
 
@@ -211,9 +212,9 @@ void AddMadeUpSaves(GameInfo& info, const fs::path& folder) {
     GameInfo::SaveRow row;
     if (text.empty()) return row;
     row.state = text == "damaged" ? GameInfo::SaveRow::kNothingToLoad : GameInfo::SaveRow::kReadable;
-    row.trainer = text == "damaged" ? Text("a save that can't be read") : text;
-    row.progress = Text("3 hours 07 minutes");
-    row.setup = Text("Faithful");
+    row.trainer = text == "damaged" ? Text("a save that can't be read"s) : text;
+    row.progress = Text("%lld hours %02lld minutes", 3LL, 7LL);
+    row.setup = Text("Faithful"s);
     row.edition = "ZORV";
     return row;
   };

@@ -1,11 +1,15 @@
 #include "engine/formats/cmr/support/output_claims.h"
 
 #include "engine/formats/cmr/fail.h"
+#include "engine/formats/cmr/support/output_folder.h"
 
 namespace cmr {
 
 OutputClaims::OutputClaims(const std::vector<std::filesystem::path>& folders) {
-  for (const std::filesystem::path& folder : folders) take(folder);
+  for (const std::filesystem::path& folder : folders) {
+    refuse_scratch_name(folder);
+    take(folder);
+  }
 }
 
 void OutputClaims::lend(const std::filesystem::path& folder, const std::function<void()>& work) {

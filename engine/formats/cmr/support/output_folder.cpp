@@ -43,18 +43,21 @@ fs::path resolved(const fs::path& named) {
   return path;
 }
 
+void refuse_scratch_name(const fs::path& named) {
+  const std::string path = named.empty() ? "" : resolved(named).string();
+  for (const std::string_view ending : {kUnfinished, kAside}) {
+    if (!path.ends_with(ending)) continue;
+    throw Fail(path + " would be removed by a run that makes " + path.substr(0, path.size() - ending.size()) +
+                   ": name another folder.",
+               kUnusableInput);
+  }
+}
+
 OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
                            std::vector<std::string_view> scratch_endings)
     : scratch_endings_(std::move(scratch_endings)) {
   if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
   path_ = resolved(named);
-  for (const std::string_view ending : {kUnfinished, kAside}) {
-    if (!path_.native().ends_with(ending)) continue;
-    throw Fail(path_.string() + " would be removed by a run that makes " +
-                   path_.native().substr(0, path_.native().size() - ending.size()) + ": name another folder.",
-               kUnusableInput);
-  }
-
   const fs::path aside = beside(kAside);
   for (const fs::path& earlier : {path_, aside}) {
     if (!fs::exists(earlier)) continue;

@@ -21,6 +21,9 @@ struct OwnWork {
 // `base::Resolved`; throws for a path that can't be looked at.
 std::filesystem::path resolved(const std::filesystem::path& named);
 
+// Throws `Fail` for a folder that a run for its neighbour would remove, as it does with `OutputFolder::work`.
+void refuse_scratch_name(const std::filesystem::path& named);
+
 inline constexpr OwnWork kGen4PackWork = {"gen4.json"};
 
 // Whether the player's saves or settings lie in a folder, which a run would replace with all that lies in it by now.
@@ -30,10 +33,9 @@ using HoldsPlayerData = std::function<bool(const std::filesystem::path& folder)>
 // Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
 class OutputFolder {
 public:
-  // Throws `Fail` for an empty name, for one that ends like those of `work` and the earlier folder, and when the
-  // folder, or the one with ".old" added, is neither empty nor an earlier run's work, or holds the player's data. Puts
-  // back a folder that a killed run had set aside. `scratch_endings` name the further folders beside it that the run
-  // empties or removes.
+  // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
+  // run's work, or holds the player's data. Puts back a folder that a killed run had set aside. `scratch_endings` name
+  // the further folders beside it that the run empties or removes.
   OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
                std::vector<std::string_view> scratch_endings = {});
 

@@ -91,7 +91,8 @@ TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
   for (const char* named : {"photos", "photos/new/..", "mod", "letters", "moved", "file"}) {
     EXPECT_THROW(make(home / named), Fail) << named;
   }
-  for (const char* named : {"", "new.old", "new.tmp/"}) EXPECT_THROW(make(named), Fail) << named;
+  EXPECT_THROW(make(""), Fail);
+  for (const char* named : {"new.old", "new.tmp/"}) EXPECT_THROW(OutputClaims({home / named}), Fail) << named;
   EXPECT_EQ(home.Files(), before);
 
   const OutputFolder out(home / "m", kMark, {});
