@@ -48,9 +48,6 @@ public:
     }
   }
 
-  // Leaves out what the converters have made in a data folder, which the player may keep behind links too.
-  void PassMadeFiles() { passes_made_files_ = true; }
-
   void Through(const std::vector<fs::path>& folders) {
     for (const fs::path& folder : folders) {
       places_.push_back(Resolved(folder));
@@ -84,7 +81,6 @@ private:
 
   void GoInto(const Found& folder, std::size_t levels) {
     for (const fs::directory_entry& entry : base::ListFolder(folder.name)) {
-      if (passes_made_files_ && levels == kDeepest && entry.path().filename() == "extra_assets") continue;
       std::error_code error;
       if (entry.is_symlink(error)) {
         TakeLink(entry, folder, std::min(levels - 1, kDeepestBehindLink));
@@ -115,7 +111,6 @@ private:
   std::array<std::vector<Found>, kDeepest + 1> waiting_; // by the levels that are still to be seen
   std::set<fs::path> seen_;
   std::map<fs::path, Found> linked_files_; // by their places
-  bool passes_made_files_ = false;
 };
 
 } // namespace
@@ -157,7 +152,6 @@ bool PlayerData::LiesIn(const fs::path& folder) const {
   const auto goes_along = [&](const fs::path& place) { return IsThere(place) && is_inside(place, folder); };
   if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
   Walk walk(All());
-  walk.PassMadeFiles();
   walk.Through(All());
   return std::ranges::any_of(walk.places(), goes_along);
 }

@@ -21,8 +21,7 @@ public:
   // Whether something at the path would lie among the data.
   bool Holds(const std::filesystem::path& path) const;
 
-  // Whether some of the data, or the choice of its place, would go with the folder. What the converters have made isn't
-  // data in this sense.
+  // Whether some of the data, or the choice of its place, would go with the folder.
   bool LiesIn(const std::filesystem::path& folder) const;
 
   // Data that a copy of the program elsewhere wouldn't find, or that lies in this one's own folder; empty when there is

@@ -62,21 +62,11 @@ Text ConverterRefusal(App::ExtraState& state) {
   return state.found.converter_present ? Text() : Text("the converter isn't next to the game");
 }
 
-// Whether the player linked the name of a made folder to one whose files no converter has made.
-bool LeadsToOtherFiles(const fs::path& folder, const std::string& description) {
-  std::error_code error;
-  return fs::is_symlink(folder, error) && !base::ListFolder(folder).empty() && !base::IsFile(folder / description);
-}
-
 // Making and removing take the whole folders, so neither begins while some of the player's data lies in one.
 Text DataRefusal(const App& app, const Source& source) {
   const PlayerData data = app.DataOfPlayer();
-  const extra::MadeFolders folders = app.ExtraFolders(source);
-  bool has_data = LeadsToOtherFiles(folders.front(), engine::mods::kManifestFile);
-  for (std::size_t i = 0; i < source.products.size(); ++i) {
-    has_data |= LeadsToOtherFiles(folders[i + 1], source.products[i].file);
-  }
-  has_data |= std::ranges::any_of(folders, [&](const fs::path& folder) { return data.LiesIn(folder); });
+  const bool has_data =
+      std::ranges::any_of(app.ExtraFolders(source), [&](const fs::path& folder) { return data.LiesIn(folder); });
   return has_data ? Text("your own saves or settings lie in the folder of these files: move them first") : Text();
 }
 

@@ -1,7 +1,6 @@
 #include "launcher/extra/made_folders.h"
 
 #include "base/folders.h"
-#include "base/links.h"
 #include "platform/claim/folder_claim.h"
 
 #include <algorithm>
@@ -15,12 +14,7 @@ namespace fs = std::filesystem;
 // Where a run builds the folder, and where one that is being removed ends.
 constexpr const char* kUnfinished = ".tmp";
 
-// The converters work beside the folder itself, not beside a link to it.
-fs::path Beside(const fs::path& folder, const char* ending) {
-  std::error_code error;
-  const fs::path target = base::Resolved(folder, error);
-  return (error ? folder : target).string() + ending;
-}
+fs::path Beside(const fs::path& folder, const char* ending) { return folder.string() + ending; }
 
 bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
   return std::ranges::all_of(folders, [&](const fs::path& folder) { return claims.Take(folder); });
@@ -32,8 +26,8 @@ bool RemoveLeftovers(const MadeFolders& folders) {
   port_claim::FolderClaims claims;
   if (!TakeAll(claims, folders)) return false;
   for (const fs::path& folder : folders) {
-    if (folder.empty()) continue;
-    std::error_code error; // the next run replaces what stays
+    if (folder.filename().empty()) continue; // it would name something in the folder, not beside it
+    std::error_code error;                   // the next run replaces what stays
     fs::remove_all(Beside(folder, kUnfinished), error);
   }
   return true;
@@ -48,8 +42,6 @@ std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
       const std::error_code error = base::RemoveByWayOf(Beside(folder, ending), Beside(folder, kUnfinished));
       if (!first_error) first_error = error;
     }
-    std::error_code error;
-    if (fs::is_symlink(folder, error) && !first_error) fs::remove(folder, first_error);
   }
   return first_error;
 }

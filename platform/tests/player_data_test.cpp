@@ -29,9 +29,6 @@ protected:
     fs::create_directory_symlink(folder_ / "data", folder_ / "cloud/back");
     fs::create_directory_symlink("data", folder_ / "link");
     fs::create_directory_symlink(folder_ / "elsewhere", folder_ / "data/out");
-    Write("disk/cmr/mod.json");
-    fs::create_directory(folder_ / "data/extra_assets");
-    fs::create_directory_symlink(folder_ / "disk/cmr", folder_ / "data/extra_assets/cmr");
     data_.Add(folder_ / "link/");
   }
   ~PlayerDataTest() override { fs::remove_all(folder_); }
@@ -47,7 +44,7 @@ protected:
 
 TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
   for (const char* path : {"data", "data/new/file", "link/x", "cloud", "cloud/s2/new.gci", "data/saves/s2/new.gci",
-                           "stick/c.gci", "other/../cloud/x", "data/out/x", "disk/cmr/x"}) {
+                           "stick/c.gci", "other/../cloud/x", "data/out/x"}) {
     EXPECT_TRUE(data_.Holds(folder_ / path)) << path;
   }
   for (const char* path : {"", "stick/d.gci", "data2", "clouds", "game-1.0", "data/../x"}) {
@@ -57,7 +54,6 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
     EXPECT_TRUE(data_.LiesIn(folder_ / folder)) << folder;
   }
   EXPECT_FALSE(data_.LiesIn(folder_ / "game-1.0"));
-  EXPECT_FALSE(data_.LiesIn(folder_ / "data/extra_assets/cmr")) << "it can be made again";
   EXPECT_FALSE(data_.LiesIn(folder_ / "data/USA")) << "a part of the data is no place of it";
   Write("game-1.0/data_location.json");
   EXPECT_TRUE(data_.LiesIn(folder_ / "game-1.0"));
@@ -66,8 +62,8 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
 TEST_F(PlayerDataTest, ShowsEachFileOnce) {
   std::vector<std::string> files;
   data_.VisitFiles([&](const fs::path& file, const fs::path&) { files.push_back(file.lexically_relative(folder_)); });
-  EXPECT_THAT(files, UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci",
-                                          "link/saves/s2/USA/Card A/b.gci", "link/extra_assets/cmr/mod.json"));
+  EXPECT_THAT(files,
+              UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci", "link/saves/s2/USA/Card A/b.gci"));
 }
 
 // The programs load these by their names in the data folder, wherever links have taken them.

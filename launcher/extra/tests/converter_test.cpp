@@ -235,15 +235,6 @@ TEST(MadeFoldersTest, AreThereWholeOrNotAtAllWhereverTheirRemovalEnds) {
   EXPECT_EQ(home.Files().size(), 0);
 }
 
-TEST(MadeFoldersTest, GoWithTheLinkThatLeadsToThem) {
-  const testkit::ScratchFolder home;
-  for (const char* file : {"disk/out/mod.json", "disk/out.old/mod.json", "disk/other"}) home.Write(file, std::string());
-  std::filesystem::create_directory_symlink(home / "disk/out", home / "out");
-  EXPECT_EQ(RemoveMade({home / "out"}), std::error_code());
-  EXPECT_THAT(home.Files(), testing::ElementsAre(testing::Key("disk/other")));
-  EXPECT_FALSE(std::filesystem::is_symlink(home / "out"));
-}
-
 TEST_F(ConverterRunTest, AsksForTheVersionWithPatienceOnlyForAWhile) {
   const auto ask = [&](const std::string& commands, int patience) {
     return QueryVersion(Program(commands), folder_ / "version.txt", patience, "jp");
