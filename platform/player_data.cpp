@@ -80,12 +80,14 @@ private:
   }
 
   void GoInto(const Found& folder, std::size_t levels) {
+    // Whoever asks for links alone doesn't mean those by which converters reach what they work on.
+    const bool is_made = !visit_ && levels == kDeepest - 1 && folder.name.filename() == "extra_assets";
     for (const fs::directory_entry& entry : base::ListFolder(folder.name)) {
       std::error_code error;
       if (entry.is_symlink(error)) {
         TakeLink(entry, folder, std::min(levels - 1, kDeepestBehindLink));
       } else if (entry.is_directory(error)) {
-        waiting_[levels - 1].push_back({entry, folder.place / entry.path().filename(), folder.start});
+        if (!is_made) waiting_[levels - 1].push_back({entry, folder.place / entry.path().filename(), folder.start});
       } else if (visit_ && entry.is_regular_file(error)) {
         visit_(entry, *folder.start);
       }

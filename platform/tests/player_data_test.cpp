@@ -55,6 +55,10 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
   }
   EXPECT_FALSE(data_.LiesIn(folder_ / "game-1.0"));
   EXPECT_FALSE(data_.LiesIn(folder_ / "data/USA")) << "a part of the data is no place of it";
+  Write("data/extra_assets/models/mod.json");
+  fs::create_directories(folder_ / "data/extra_assets/models.work/packs");
+  fs::create_directory_symlink(folder_ / "data/extra_assets/models", folder_ / "data/extra_assets/models.work/packs/a");
+  EXPECT_FALSE(data_.LiesIn(folder_ / "data/extra_assets/models")) << "a run that was stopped has linked to its files";
   Write("game-1.0/data_location.json");
   EXPECT_TRUE(data_.LiesIn(folder_ / "game-1.0"));
 }
