@@ -82,8 +82,6 @@ bool App::DataLocked(Text& reason, AskedBy asked_by) {
 }
 
 void App::AskMoveData(bool portable) {
-  // The launcher starts again afterwards.
-  if (!edit.changes.empty()) return LeaveEdit([this, portable] { AskMoveData(portable); });
   const PortUserLocation location = PortUser_Location(info.name.c_str());
   if (Text why; DataLocked(why)) return Refuse(*this, why);
   const bool card_stays = vantor::data::is_inside(Environment("ZORV_CARD_DIR"), location.path);
@@ -93,6 +91,8 @@ void App::AskMoveData(bool portable) {
   if (portable && !location.problem.empty()) {
     return Refuse(*this, Text("Portable isn't possible here: %s.", location.problem));
   }
+  // The launcher starts again afterwards.
+  if (!edit.changes.empty()) return LeaveEdit([this, portable] { AskMoveData(portable); });
   data_to_portable = portable;
   data_from = location.path;
   data_to = base::WithoutTrailingSeparators(portable ? location.portablePath : location.defaultPath);
