@@ -125,6 +125,7 @@ private:
     if (!info_.read_disc_pictures(disc, pictures, banner, stop, error)) {
       status = error.empty() ? Text("No icon could be made from this disc.")
                              : Text("No icon could be made from this disc: %s", error);
+      return; // what is kept of another image isn't this one's
     }
     std::error_code ignored;
     fs::create_directories(info_.icons_folder, ignored);
