@@ -129,6 +129,8 @@ JobResult make_one(const JobContext& context, const PlanItem& item) {
     return result;
   } catch (const cmr::DriveFailed&) {
     throw;
+  } catch (const std::bad_alloc&) {
+    throw; // no fault of the model's: a mod with gaps would replace a whole one
   } catch (const std::exception& failure) {
     write_file(report, error_report(item, failure.what()));
     throw std::runtime_error(jesc(failure.what()));
@@ -154,6 +156,8 @@ JobTally run_model_jobs(const JobContext& context, const std::vector<const PlanI
       ++tally.made;
       tally.bytes += result.bytes;
     } catch (const cmr::DriveFailed&) {
+      throw;
+    } catch (const std::bad_alloc&) {
       throw;
     } catch (const std::exception& failure) {
       lock.lock();
