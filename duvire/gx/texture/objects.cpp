@@ -91,6 +91,7 @@ void forget_tlut(std::uint32_t id) {
 }
 
 void touch_tlut(std::uint32_t id) {
+  if (id == 0) return; // a texture without a palette
   if (TlutObjectCache* const tlut = find(s_tlut_object_caches, id)) tlut->last_used = s_frame_count;
 }
 
