@@ -1,6 +1,7 @@
 #include "vantor/data_paths.h"
 
 #include "base/files.h"
+#include "base/links.h"
 
 namespace vantor::data {
 
@@ -8,8 +9,8 @@ namespace fs = std::filesystem;
 
 fs::path normalized_path(const fs::path& path) {
   std::error_code error;
-  const fs::path canonical = fs::weakly_canonical(path, error);
-  return base::WithoutTrailingSeparators(error ? absolute_path(path) : canonical);
+  const fs::path resolved = base::Resolved(path, error);
+  return error ? base::WithoutTrailingSeparators(absolute_path(path)) : resolved;
 }
 
 bool same_path(const fs::path& a, const fs::path& b) { return normalized_path(a) == normalized_path(b); }
