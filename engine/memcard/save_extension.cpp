@@ -195,8 +195,17 @@ fs::path StagedFor(const fs::path& folder, std::string_view id) { return Named(f
 bool Stage(const fs::path& folder, std::string_view id, const File& file) { return Write(StagedFor(folder, id), file); }
 
 bool Commit(const fs::path& folder, std::string_view id) {
+  const fs::path staged = StagedFor(folder, id), file = FileFor(folder, id);
   std::error_code error;
-  fs::rename(StagedFor(folder, id), FileFor(folder, id), error);
+  // A link stays, unless nothing can be written where it leads to.
+  if (fs::is_symlink(file, error)) {
+    const std::optional<base::Bytes> bytes = Read(staged);
+    if (bytes && !base::ReplaceFile(file, *bytes)) {
+      DropStaged(folder, id);
+      return true;
+    }
+  }
+  fs::rename(staged, file, error);
   if (!error) base::Flush(folder);
   return !error;
 }

@@ -1,6 +1,7 @@
 #include "engine/memcard/save_extension.h"
 
 #include "testkit/scratch.h"
+#include "testkit/variable.h"
 
 #include <gmock/gmock.h>
 
@@ -93,6 +94,28 @@ TEST(Extension, FollowsItsSaveThroughAnInterruption) {
   folder.Write("pt.ext.new", base::Bytes{'Z', 'V', 'E', 'X', 2, 0, 0, 0, 0, 0, 0, 0, 0});
   EXPECT_EQ(load("new").state, State::Paired);
   EXPECT_EQ(folder.Files().size(), 2U);
+}
+
+TEST(Extension, StaysBehindALink) {
+  const testkit::ScratchFolder folder;
+  const testkit::Variable in_memory("TMPDIR", "/dev/shm");
+  const testkit::ScratchFolder other_disk;
+  const std::filesystem::path link = folder / "pt.ext";
+  for (const std::filesystem::path& target : {folder / "stick/pt.ext", other_disk / "pt.ext"}) {
+    std::filesystem::create_directories(target.parent_path());
+    std::filesystem::remove(link);
+    std::filesystem::create_symlink(target, link);
+    for (const std::string_view save : {"old", "new"}) {
+      ASSERT_TRUE(Stage(folder.path(), "pt", MakeFile(save, "o")));
+      EXPECT_EQ(Load(folder.path(), "pt", Hash64(Data(save))).state, State::Paired);
+      EXPECT_TRUE(std::filesystem::is_symlink(link));
+      EXPECT_FALSE(std::filesystem::exists(StagedFor(folder.path(), "pt")));
+    }
+  }
+  std::filesystem::remove_all(other_disk.path()); // the stick was pulled out
+  ASSERT_TRUE(Stage(folder.path(), "pt", MakeFile("newer", "o")));
+  EXPECT_EQ(Load(folder.path(), "pt", Hash64(Data("newer"))).state, State::Paired);
+  std::filesystem::create_directory(other_disk.path());
 }
 
 TEST(Extension, IsTiedToDataThatChangedInPlace) {
