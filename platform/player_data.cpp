@@ -2,12 +2,12 @@
 
 #include "base/environment.h"
 #include "base/folders.h"
-#include "base/links.h"
 #include "platform/user_folder.h"
 #include "vantor/data_paths.h"
 
 #include <algorithm>
 #include <array>
+#include <deque>
 #include <map>
 #include <set>
 
@@ -15,10 +15,13 @@ namespace {
 
 namespace fs = std::filesystem;
 using vantor::data::is_inside;
+using vantor::data::normalized_path;
 
-// Levels of folders. Of a save below a data folder: an edition, "saves", a slot, a region and a card; the rest is room.
-constexpr std::size_t kDeepest = 8;
+// Levels of folders that are gone through behind a link, which may lead to a whole disk. Of a save below a data folder:
+// an edition, "saves", a slot, a region and a card; the rest is room.
 constexpr std::size_t kDeepestBehindLink = 6;
+// Of what lies in a data folder itself, and goes when that is emptied.
+constexpr std::size_t kAllLevels = kDeepestBehindLink + 1;
 
 bool IsThere(const fs::path& path) {
   std::error_code error;
@@ -42,77 +45,88 @@ bool LeadsToSaves(const fs::path& link) {
 class Walk {
 public:
   // `data` is all that is known to hold data, wherever the walk begins.
-  explicit Walk(const std::vector<fs::path>& data, PlayerData::Visit visit = {}) : visit_(std::move(visit)) {
+  explicit Walk(const std::vector<fs::path>& data, PlayerData::Visit visit = {}, fs::path passed_over = {})
+      : visit_(std::move(visit)), passed_over_(std::move(passed_over)) {
     for (const fs::path& folder : data) {
-      if (IsThere(folder)) data_.push_back(Resolved(folder));
+      if (IsThere(folder)) data_.push_back(normalized_path(folder));
     }
   }
 
   void Through(const std::vector<fs::path>& folders) {
     for (const fs::path& folder : folders) {
-      places_.push_back(Resolved(folder));
-      waiting_.back().push_back({folder, places_.back(), &folder});
+      places_.push_back(normalized_path(folder));
+      waiting_[kAllLevels].push_back({folder, places_.back()});
     }
-    for (std::size_t levels = kDeepest; levels > 0; --levels) {
-      for (const Found& folder : waiting_[levels]) {
-        if (seen_.insert(folder.place).second) GoInto(folder, levels);
+    for (std::size_t levels = kAllLevels; levels > 0; --levels) {
+      for (std::deque<Found>& waiting = waiting_[levels]; !waiting.empty(); waiting.pop_front()) {
+        if (seen_.insert(waiting.front().place).second) GoInto(waiting.front(), levels);
       }
     }
     for (const auto& [file, link] : linked_files_) {
-      if (visit_ && !seen_.contains(file.parent_path())) visit_(link.name, *link.start);
+      if (visit_ && !seen_.contains(file.parent_path())) visit_(link);
     }
   }
 
   // The folders, and the folders and files behind links, resolved.
   const std::vector<fs::path>& places() const { return places_; }
+  const std::vector<fs::path>& unread() const { return unread_; }
 
 private:
   struct Found {
     fs::path name;
     fs::path place; // resolved
-    const fs::path* start;
   };
-
-  static fs::path Resolved(const fs::path& path) {
-    std::error_code error;
-    const fs::path resolved = base::Resolved(path, error);
-    return error ? vantor::data::absolute_path(path) : resolved;
-  }
 
   void GoInto(const Found& folder, std::size_t levels) {
     // Whoever asks for links alone doesn't mean those by which converters reach what they work on.
-    const bool is_made = !visit_ && levels == kDeepest - 1 && folder.name.filename() == "extra_assets";
-    for (const fs::directory_entry& entry : base::ListFolder(folder.name)) {
+    const bool is_made = !visit_ && folder.name.filename() == "extra_assets" &&
+                         std::ranges::find(data_, folder.place.parent_path()) != data_.end();
+    const std::vector<fs::directory_entry> entries = base::ListFolder(folder.name);
+    if (entries.empty() && levels == kAllLevels) NoteUnread(folder.name);
+    for (const fs::directory_entry& entry : entries) {
       std::error_code error;
       if (entry.is_symlink(error)) {
-        TakeLink(entry, folder, std::min(levels - 1, kDeepestBehindLink));
+        TakeLink(entry, folder, levels - 1);
       } else if (entry.is_directory(error)) {
-        if (!is_made) waiting_[levels - 1].push_back({entry, folder.place / entry.path().filename(), folder.start});
+        const fs::path place = folder.place / entry.path().filename();
+        if (!is_made) WaitFor({entry, place}, levels == kAllLevels ? kAllLevels : levels - 1);
       } else if (visit_ && entry.is_regular_file(error)) {
-        visit_(entry, *folder.start);
+        visit_(entry);
       }
     }
   }
 
   // A link to a folder above, such as "z:" of a Wine prefix, doesn't make all of that the player's data.
   void TakeLink(const fs::path& link, const Found& folder, std::size_t levels) {
-    const fs::path place = Resolved(link);
+    const fs::path place = normalized_path(link);
     const auto is_above = [&](const fs::path& below) { return vantor::data::lies_within(below, place); };
     if ((is_above(folder.place) || std::ranges::any_of(data_, is_above)) && !LeadsToSaves(link)) return;
     places_.push_back(place);
     if (base::IsFolder(link)) {
-      waiting_[levels].push_back({link, place, folder.start});
+      WaitFor({link, place}, levels);
     } else if (base::IsFile(link)) {
-      linked_files_.try_emplace(place, link, place, folder.start);
+      linked_files_.try_emplace(place, link);
     }
   }
 
+  void WaitFor(Found folder, std::size_t levels) {
+    if (folder.name.filename() != passed_over_) waiting_[levels].push_back(std::move(folder));
+  }
+
+  void NoteUnread(const fs::path& folder) {
+    std::error_code error;
+    const fs::directory_iterator readable(folder, error);
+    if (error && error != std::errc::no_such_file_or_directory) unread_.push_back(folder);
+  }
+
   PlayerData::Visit visit_;
+  fs::path passed_over_;
   std::vector<fs::path> data_; // resolved
   std::vector<fs::path> places_;
-  std::array<std::vector<Found>, kDeepest + 1> waiting_; // by the levels that are still to be seen
+  std::vector<fs::path> unread_;
+  std::array<std::deque<Found>, kAllLevels + 1> waiting_; // by the levels that are still to be seen
   std::set<fs::path> seen_;
-  std::map<fs::path, Found> linked_files_; // by their places
+  std::map<fs::path, fs::path> linked_files_; // the links, by their places
 };
 
 } // namespace
@@ -166,4 +180,8 @@ fs::path PlayerData::BoundTo(const fs::path& program_folder) const {
   return {};
 }
 
-void PlayerData::VisitFiles(const Visit& visit) const { Walk(All(), visit).Through(in_use_); }
+std::vector<fs::path> PlayerData::VisitFiles(const Visit& visit, const fs::path& passed_over) const {
+  Walk walk(All(), visit, passed_over);
+  walk.Through(in_use_);
+  return walk.unread();
+}

@@ -28,9 +28,12 @@ public:
   // none. Doesn't look at links, so that it is quick.
   std::filesystem::path BoundTo(const std::filesystem::path& program_folder) const;
 
-  // Shows `visit` all files in the folders in use, those behind links too, by the names that they have there.
-  using Visit = std::function<void(const std::filesystem::path& file, const std::filesystem::path& folder_in_use)>;
-  void VisitFiles(const Visit& visit) const;
+  // Shows `visit` all files in the folders in use, however deep they lie, and those behind links, each by a name that
+  // it has there. Folders called `passed_over` are left out, but not what links of other names lead to in them. Returns
+  // the folders that can't be read.
+  using Visit = std::function<void(const std::filesystem::path& file)>;
+  std::vector<std::filesystem::path> VisitFiles(const Visit& visit,
+                                                const std::filesystem::path& passed_over = {}) const;
 
 private:
   std::vector<std::filesystem::path> All() const;

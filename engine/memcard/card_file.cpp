@@ -213,8 +213,9 @@ bool HoldsCardFiles(const std::filesystem::path& path) {
 
   base::Bytes start(is_gci ? kEntrySize : kMinImageSize);
   std::ifstream in(path, std::ios::binary);
-  if (!in.read(reinterpret_cast<char*>(start.data()), static_cast<std::streamsize>(start.size()))) return false;
+  if (!in.read(reinterpret_cast<char*>(start.data()), static_cast<std::streamsize>(start.size()))) return true;
   if (is_gci) return size > kEntrySize && size == kEntrySize + ParseDirEntry(start).block_count * kBlockSize;
+  if (base::BigEndian(start).U16(kSizeInMbit) * std::size_t{kBlocksPerMbit} * kBlockSize == size) return true;
   std::vector<CardFile> unused;
   CardImageInfo info;
   std::string error;

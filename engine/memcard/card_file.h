@@ -70,8 +70,9 @@ bool ReadCardImage(base::ByteView bytes, std::vector<CardFile>& files, CardImage
 // Either of the two, told apart by the size.
 bool LoadCardFiles(base::ByteView bytes, std::vector<CardFile>& files, CardImageInfo& info, std::string& error);
 
-// Whether a file holds saves, whatever its name is: a `.gci` file or the image of a card. Reads no more than tells
-// that. What a replacement has left that never took the place of the old file counts as nothing.
+// Whether a file is a `.gci` file or the image of a card, whatever its name is. Reads no more than tells that, and
+// takes a damaged image, or what has the size but can't be read, for one. What a replacement has left that never took
+// the place of the old file counts as nothing.
 bool HoldsCardFiles(const std::filesystem::path& path);
 
 // A regular file that may be one of a memory card.

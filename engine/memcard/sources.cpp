@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <fstream>
 #include <optional>
 #include <set>
 
@@ -175,6 +176,16 @@ bool ReadWrapped(base::ByteView bytes, std::size_t header_size, bool swapped, Ca
   return ReadGci(gci, file, unused);
 }
 
+bool IsWrapped(const fs::path& path) {
+  std::error_code error;
+  const std::uintmax_t size = fs::file_size(path, error);
+  return !error && std::ranges::any_of(kWrapped, [&](const Wrapped& format) {
+    if (size % kBlockSize != format.header_size + kEntrySize) return false;
+    std::string start(format.magic.size(), 0);
+    return !std::ifstream(path, std::ios::binary).read(start.data(), std::ssize(start)) || start == format.magic;
+  });
+}
+
 bool IsGameBoySize(std::size_t size) { return size == 512 || size == 32768 || size == 65536 || size == 131072; }
 
 } // namespace
@@ -226,6 +237,12 @@ const char* ContainerName(Container container) {
     break;
   }
   return "unknown";
+}
+
+bool MayHoldSaves(const fs::path& file) {
+  constexpr std::array<std::string_view, 6> kExtensions = {".gci", ".gcs", ".sav", ".gcp", ".mcd", ".mci"};
+  return std::ranges::find(kExtensions, LowerExtension(file)) != kExtensions.end() || HoldsCardFiles(file) ||
+         IsWrapped(file);
 }
 
 bool ReadAnyCardFile(base::ByteView bytes, std::vector<CardFile>& files, Container& container, std::string& error) {

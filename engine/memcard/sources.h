@@ -33,6 +33,10 @@ std::vector<Found> FindDolphinCardFiles(const std::vector<std::filesystem::path>
 enum class Container : std::int32_t { kGci, kCardImage, kGcs, kSav, kUnknown };
 const char* ContainerName(Container container);
 
+// Whether a player may have a save in the file: in any form that is read here, damaged or not, whatever its name is, or
+// one that only its name tells. Reads no more than tells that.
+bool MayHoldSaves(const std::filesystem::path& file);
+
 // On failure there are no files, the container is unknown, and `error` holds a sentence for the user.
 bool ReadAnyCardFile(base::ByteView bytes, std::vector<CardFile>& files, Container& container, std::string& error);
 

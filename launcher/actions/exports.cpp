@@ -1,8 +1,9 @@
 // Copies saves out of their slots into files of the player's own.
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/printable.h"
 #include "base/text.h"
-#include "engine/memcard/card_file.h"
+#include "engine/memcard/sources.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"
@@ -58,20 +59,25 @@ std::string NameOf(const std::vector<NamedRoot>& roots, const fs::path& file) {
 
 bool IsGci(const fs::path& file) { return base::SameIgnoringCase(file.extension().string(), ".gci"); }
 
+struct AllSaves {
+  std::vector<fs::path> files;
+  std::vector<fs::path> unread; // folders that may hold more
+};
+
 // All that the player has but the backups, whichever edition, card and region it is for.
-std::vector<fs::path> AllSaves(const PlayerFilesState& files) {
-  const fs::path backups = engine::memcard::backups::FolderFor({});
-  std::vector<fs::path> saves;
-  files.DataOfPlayer().VisitFiles([&](const fs::path& file, const fs::path& data_folder) {
-    const fs::path inside = file.lexically_relative(data_folder);
-    if (std::ranges::find(inside, backups) != inside.end()) return;
-    if (IsGci(file) || engine::memcard::HoldsCardFiles(file)) saves.push_back(file);
-  });
+AllSaves FindAllSaves(const PlayerFilesState& files) {
+  AllSaves saves;
+  const auto take = [&](const fs::path& file) {
+    if (engine::memcard::sources::MayHoldSaves(file)) saves.files.push_back(file);
+  };
+  saves.unread = files.DataOfPlayer().VisitFiles(take, engine::memcard::backups::FolderFor({}));
   return saves;
 }
 
 std::string FileNameOf(std::string name) {
   constexpr std::string_view kForbidden = "<>:\"/\\|?*";
+  constexpr std::size_t kLongest = 200; // with a number, the ending and that of a temporary file a name has 255 bytes
+  name = base::StartOf(name, kLongest);
   std::ranges::replace_if(
       name, [&](char c) { return static_cast<unsigned char>(c) < 0x20 || kForbidden.find(c) != kForbidden.npos; }, '_');
   return name;
@@ -93,7 +99,9 @@ public:
 
   void Copy() {
     const std::vector<NamedRoot> roots = NamedRoots(files_);
-    for (const fs::path& file : AllSaves(files_)) Copy(file, NameOf(roots, file));
+    const AllSaves saves = FindAllSaves(files_);
+    for (const fs::path& file : saves.files) Copy(file, NameOf(roots, file));
+    for (const fs::path& folder : saves.unread) Fail(Text("can't read %s", folder.string()));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -115,23 +123,23 @@ private:
     }
   }
 
-  void Fail(const std::string& reason) {
+  void Fail(const Text& reason) {
     if (failed_++ == 0) reason_ = reason;
-    Log("data folder: export: " + reason);
+    Log("data folder: export: " + reason.English());
   }
 
   const PlayerFilesState& files_;
   const fs::path& folder_;
   int made_ = 0;
   int failed_ = 0;
-  std::string reason_; // of the first failure
+  Text reason_; // of the first failure
 };
 
 } // namespace
 
 int PlayerFilesState::CountSaves() const {
   const fs::path folder = normalized_path(PortUser_Folder(info.name.c_str()));
-  return static_cast<int>(std::ranges::count_if(AllSaves(*this), [&](const fs::path& file) {
+  return static_cast<int>(std::ranges::count_if(FindAllSaves(*this).files, [&](const fs::path& file) {
     return lies_within(normalized_path(file), folder); // a link goes alone
   }));
 }

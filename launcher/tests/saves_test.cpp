@@ -187,6 +187,37 @@ TEST_F(SavesTest, NoCopyTakesThePlaceOfASaveBehindALink) {
   EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
 }
 
+// What the removal takes for good.
+TEST_F(SavesTest, CopiesSavesOfEveryFormFromWhereverTheyLie) {
+  const std::string trip = AddSlot("Trip"), walk = AddSlot("Walk");
+  const std::string backup = "data/saves/" + trip + "/save_backups/Card A/1/save.gci";
+  for (const char* name : {"save.gci", "other.gci"}) WriteMadeUpSave((folder_ / backup).replace_filename(name), "OLD");
+  fs::create_directories(FileOf(trip).parent_path());
+  fs::create_symlink(folder_ / backup, FileOf(trip));
+  fs::create_directories(FileOf(walk).parent_path().parent_path());
+  fs::create_directory_symlink((folder_ / backup).parent_path().parent_path() / "2", FileOf(walk).parent_path());
+  WriteMadeUpSave((folder_ / backup).parent_path().parent_path() / "2/save.gci", "OLDER");
+
+  const fs::path deep = folder_ / "data/old/2024/pc/copy/1/data/saves/s2/USA/Card A";
+  const std::string long_name(240, 'n');
+  WriteMadeUpSave(deep / (long_name + ".gci"), "DEEP");
+  base::Bytes image = testkit::MakeCardImage({});
+  std::fill_n(image.begin() + 0x2000, 0x8000, std::uint8_t{0}); // its directories and tables
+  folder_.Write("data/EUR/Card A/damaged.raw", image);
+  folder_.Write("data/EUR/Card A/damaged.sav", std::string("?"));
+  std::string wrapped = "GCSAVE";
+  wrapped.resize(272 + 64 + 8192);
+  folder_.Write("data/EUR/Card A/wrapped", wrapped);
+  App app(info_);
+  EXPECT_EQ(app.CountSaves(), 7);
+  app.ExportAllSaves(folder_ / "copies");
+  EXPECT_TRUE(app.data_message_ok) << app.data_message.English();
+  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - damaged.raw", "Save 1 - damaged.sav",
+                                            ("Save 1 - " + long_name).substr(0, 200) + ".gci", "Save 1 - wrapped.gci",
+                                            "Save 1.gci", "Trip.gci", "Walk.gci"));
+  EXPECT_EQ(ReadMadeUpSave(folder_ / "copies/Trip.gci"), "OLD");
+}
+
 // After this the player may delete everything.
 TEST_F(SavesTest, ASaveThatCouldntBeCopiedIsToldOf) {
   const fs::path unreadable = FileOf(AddSlot("Trip", "ROSE"));

@@ -12,6 +12,8 @@
 namespace {
 
 namespace fs = std::filesystem;
+using testing::Contains;
+using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 using testing::UnorderedElementsAreArray;
 
@@ -29,6 +31,7 @@ protected:
     fs::create_directory_symlink(folder_ / "data", folder_ / "cloud/back");
     fs::create_directory_symlink("data", folder_ / "link");
     fs::create_directory_symlink(folder_ / "elsewhere", folder_ / "data/out");
+    fs::create_symlink(folder_ / "data/USA/Card A/new.gci", folder_ / "copy.gci");
     data_.Add(folder_ / "link/");
   }
   ~PlayerDataTest() override { fs::remove_all(folder_); }
@@ -44,7 +47,7 @@ protected:
 
 TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
   for (const char* path : {"data", "data/new/file", "link/x", "cloud", "cloud/s2/new.gci", "data/saves/s2/new.gci",
-                           "stick/c.gci", "other/../cloud/x", "data/out/x"}) {
+                           "stick/c.gci", "other/../cloud/x", "data/out/x", "copy.gci"}) {
     EXPECT_TRUE(data_.Holds(folder_ / path)) << path;
   }
   for (const char* path : {"", "stick/d.gci", "data2", "clouds", "game-1.0", "data/../x"}) {
@@ -64,10 +67,17 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
 }
 
 TEST_F(PlayerDataTest, ShowsEachFileOnce) {
+  Write("data/1/2/3/4/5/6/7/8/9/10/deep.gci");
+  Write("data/backups/old.gci");
   std::vector<std::string> files;
-  data_.VisitFiles([&](const fs::path& file, const fs::path&) { files.push_back(file.lexically_relative(folder_)); });
-  EXPECT_THAT(files,
-              UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci", "link/saves/s2/USA/Card A/b.gci"));
+  const auto take = [&](const fs::path& file) { files.push_back(file.lexically_relative(folder_)); };
+  EXPECT_THAT(data_.VisitFiles(take, "backups"), IsEmpty());
+  EXPECT_THAT(files, UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci",
+                                          "link/saves/s2/USA/Card A/b.gci", "link/1/2/3/4/5/6/7/8/9/10/deep.gci"));
+  fs::create_directory_symlink("backups", folder_ / "data/restored");
+  files.clear();
+  data_.VisitFiles(take, "backups");
+  EXPECT_THAT(files, Contains("link/restored/old.gci"));
 }
 
 // The programs load these by their names in the data folder, wherever links have taken them.
@@ -108,7 +118,7 @@ protected:
     PlayerData data;
     data.Add(data_);
     std::vector<fs::path> found, expected;
-    data.VisitFiles([&](const fs::path& file, const fs::path&) { found.push_back(fs::canonical(file)); });
+    data.VisitFiles([&](const fs::path& file) { found.push_back(fs::canonical(file)); });
     for (const char* save : kSaves) {
       expected.push_back(fs::canonical(data_ / save));
       EXPECT_TRUE(data.Holds(expected.back())) << save;
