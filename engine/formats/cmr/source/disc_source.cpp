@@ -21,8 +21,8 @@ namespace fs = std::filesystem;
 class PortSource final : public DiscSource {
 public:
   // The path is kept in its absolute form: the current folder may be replaced before the image is opened again.
-  PortSource(const std::string& path, std::string unreadable)
-      : path_(path.empty() ? fs::path() : fs::absolute(path)), unreadable_(std::move(unreadable)) {
+  PortSource(const std::string& path, std::string no_file)
+      : path_(path.empty() ? fs::path() : fs::absolute(path)), no_file_(std::move(no_file)) {
     const std::lock_guard lock(mutex_);
     if (std::optional<std::string> reason = open()) {
       reason->erase(reason->find_last_not_of(kWhiteSpace) + 1);
@@ -51,7 +51,8 @@ public:
     } catch (const port_disc::ReadFailed& failure) {
       throw drive_failure(*this, failure);
     }
-    fail(unreadable_ + name);
+    throw DamagedSource(no_file_.empty() ? "read " + name + ": " + disc_image_of(*this) + " has no such file"
+                                         : no_file_ + name);
   }
 
   void activate() const override { ensure_open(); }
@@ -75,7 +76,8 @@ private:
   std::unique_lock<std::mutex> ensure_open() const {
     std::unique_lock lock(mutex_);
     if (current_ == this) return lock;
-    if (const std::optional<std::string> reason = open()) throw DriveFailed("cannot open the disc again: " + *reason);
+    if (const std::optional<std::string> reason = open())
+      throw DriveFailed("cannot open the disc again: " + *reason + " (" + path_.string() + ")");
     return lock;
   }
 
@@ -83,7 +85,7 @@ private:
   static inline const PortSource* current_ = nullptr;
 
   fs::path path_;
-  std::string unreadable_;
+  std::string no_file_;
   std::string game_id_;
   Files files_;
 };
@@ -101,10 +103,10 @@ public:
   Files files() const override { return files_; }
 
   base::Bytes read(const std::string& name) const override {
-    if (!stays_below(name)) fail("read " + name);
-    std::error_code error;
-    std::optional<base::Bytes> bytes = base::ReadFile(folder_ / name, std::numeric_limits<std::uint32_t>::max(), error);
-    if (!bytes) fail("read " + name);
+    std::error_code error = std::make_error_code(std::errc::invalid_argument);
+    std::optional<base::Bytes> bytes;
+    if (stays_below(name)) bytes = base::ReadFile(folder_ / name, std::numeric_limits<std::uint32_t>::max(), error);
+    if (!bytes) throw drive_failure(*this, {name, error.message()});
     return std::move(*bytes);
   }
 
@@ -171,8 +173,8 @@ void read_disc_file(const DiscSource& disc, const std::string& name, const std::
   use_disc_file(disc, name, [&] { use(file); });
 }
 
-std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string unreadable) {
-  return std::make_unique<PortSource>(path, std::move(unreadable));
+std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string no_file) {
+  return std::make_unique<PortSource>(path, std::move(no_file));
 }
 
 std::unique_ptr<DiscSource> open_source_folder(const fs::path& folder) {

@@ -61,8 +61,9 @@ std::string disc_image_of(const DiscSource& disc);
 DriveFailed drive_failure(const DiscSource& disc, const port_disc::ReadFailed& failure);
 
 // Any number of images may be open and any thread may read them: they take turns at the process's one disc, whose lease
-// the program holds. Throws `Fail` for what is no disc image. A failed `read` throws `unreadable` and the file's name.
-std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string unreadable = "read ");
+// the program holds. Throws `Fail` for what is no disc image. Of a file that the disc lacks, `read` says `no_file` and
+// its name, or without such words that this image lacks it.
+std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string no_file = "");
 
 // The files at any depth of the folder. `read` takes no name that leads out of it.
 std::unique_ptr<DiscSource> open_source_folder(const std::filesystem::path& folder);

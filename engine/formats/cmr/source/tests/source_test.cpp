@@ -70,14 +70,15 @@ TEST(DiscSource, ImagesTakeTurnsAtTheOneDisc) {
   EXPECT_THAT(one->files(), ElementsAre(Pair("a/x", 1)));
   EXPECT_THAT(one->read("a/x"), ElementsAre(1));
   EXPECT_THAT(two->read("y"), ElementsAre(2, 2));
-  EXPECT_EQ(failure_of([&] { one->read("y"); }), "read y");
+  EXPECT_EQ(failure_of([&] { one->read("y"); }), "read y: the Clash Meridian disc image has no such file");
   EXPECT_EQ(failure_of([&] { two->read("a/x"); }), "no file a/x");
   one->activate();
   EXPECT_EQ(PortDisc_GameId(), one->game_id());
   EXPECT_THAT(two->main_dol_sha1(), MatchesRegex("[0-9a-f]{40}"));
 
   folder.Write("one.iso", "no disc");
-  EXPECT_THAT(failure_of([&] { one->read("a/x"); }), StartsWith("cannot open the disc again: "));
+  EXPECT_THAT(failure_of([&] { one->read("a/x"); }),
+              AllOf(StartsWith("cannot open the disc again: "), HasSubstr(folder / "one.iso")));
   EXPECT_THAT([&] { open_disc_image(folder / "one.iso"); },
               Throws<Fail>(AllOf(Field(&Fail::code, 2),
                                  Property(&Fail::what, HasSubstr("one.iso cannot be read as a disc image (")))));
@@ -103,7 +104,7 @@ TEST(DiscSource, AFolderGivesOnlyItsOwnFiles) {
   EXPECT_THAT(source->files(), ElementsAre(Pair("models/a.pkx", 3)));
   EXPECT_THAT(source->read("models/a.pkx"), SizeIs(3));
   for (const std::string name : {"models", "missing", "models/../../secret", secret.c_str()}) {
-    EXPECT_EQ(failure_of([&] { source->read(name); }), "read " + name);
+    EXPECT_THAT(failure_of([&] { source->read(name); }), StartsWith("read " + name + ": the Gen 4 source folder is"));
   }
 }
 
