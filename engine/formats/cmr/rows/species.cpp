@@ -17,11 +17,11 @@ constexpr int kSeenFlags = 1937, kCaughtFlags = 2044; // of national number 0
 // The species table as the disc has it.
 class DiscRows {
 public:
-  explicit DiscRows(base::ByteView common_fsys) : module_(read_common_rel(common_fsys).value_or(base::Bytes())) {
+  explicit DiscRows(base::ByteView common_fsys) {
     constexpr std::array<std::uint8_t, 12> kStatsOfRow1 = {0, 45, 0, 49, 0, 49, 0, 65, 0, 65, 0, 45};
-    const std::optional<std::size_t> start = find_species_table(module_);
-    if (!start) throw Fail("vorling_data not found in common_rel");
-    start_ = *start;
+    std::optional<SpeciesTable> table = find_species_table(read_common_rel(common_fsys).value_or(base::Bytes()));
+    if (!table) throw Fail("vorling_data not found in common_rel");
+    table_ = std::move(*table);
     if (row(kLastSpeciesRow).size() < at::kSize ||
         !std::ranges::equal(row(1).Slice(at::kStats, kStatsOfRow1.size()), kStatsOfRow1)) {
       throw Fail("vorling_data is not where expected in common_rel");
@@ -31,17 +31,13 @@ public:
     }
   }
 
-  base::BigEndian row(int number) const {
-    return base::BigEndian(
-        base::BigEndian(module_).Slice(start_ + static_cast<std::size_t>(number) * at::kSize, at::kSize));
-  }
+  base::BigEndian row(int number) const { return table_.row(number); }
 
   // Of rows with the same number, the last.
   const std::map<int, int>& by_national() const { return by_national_; }
 
 private:
-  base::Bytes module_;
-  std::size_t start_ = 0;
+  SpeciesTable table_;
   std::map<int, int> by_national_;
 };
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace cmr {
 
@@ -14,13 +15,18 @@ std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys) {
   return std::nullopt;
 }
 
-std::optional<std::size_t> find_species_table(base::ByteView common_rel) {
+base::BigEndian SpeciesTable::row(int number) const {
+  const std::size_t offset = start + static_cast<std::size_t>(number) * species_row::kSize;
+  return base::BigEndian(base::BigEndian(module).Slice(offset, species_row::kSize));
+}
+
+std::optional<SpeciesTable> find_species_table(base::Bytes common_rel) {
   constexpr std::array<std::uint8_t, 12> kStatsOfRow25 = {0, 35, 0, 55, 0, 30, 0, 50, 0, 40, 0, 90};
   constexpr std::size_t kTheirOffset = 25 * species_row::kSize + species_row::kStats;
   const auto found = std::ranges::search(common_rel, kStatsOfRow25);
   const auto offset = static_cast<std::size_t>(found.begin() - common_rel.begin());
   if (found.empty() || offset < kTheirOffset) return std::nullopt;
-  return offset - kTheirOffset;
+  return SpeciesTable{std::move(common_rel), offset - kTheirOffset};
 }
 
 } // namespace cmr

@@ -34,7 +34,15 @@ inline constexpr std::size_t kPictures = 276, kPicturesSize = 16;
 // The member "common_rel" of "common.fsys", unpacked; nothing when there is none. Throws when the archive is damaged.
 std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys);
 
-// The offset of row 0, found by the stats of row 25. The rows behind that one may lie outside the module.
-std::optional<std::size_t> find_species_table(base::ByteView common_rel);
+struct SpeciesTable {
+  // Shorter than `species_row::kSize` where the module ends.
+  base::BigEndian row(int number) const;
+
+  base::Bytes module; // "common_rel"
+  std::size_t start = 0;
+};
+
+// Finds it by the stats of row 25.
+std::optional<SpeciesTable> find_species_table(base::Bytes common_rel);
 
 } // namespace cmr

@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
-#include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/cmr/source/disc_source.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
@@ -59,19 +58,23 @@ std::unique_ptr<cmr::DiscSource> open_iso(const std::string& path) {
   return cmr::open_disc_image(path, "the ZORV image has no file ");
 }
 
-ZorvSide::ZorvSide(const cmr::DiscSource& disc) : disc_(disc) {
+cmr::SpeciesTable read_species_table(const cmr::DiscSource& disc) {
   std::optional<base::Bytes> module;
-  cmr::use_disc_file(disc, "common.fsys", [&] { module = cmr::read_common_rel(disc.read("common.fsys")); });
+  cmr::read_disc_file(disc, "common.fsys", [&](base::ByteView archive) { module = cmr::read_common_rel(archive); });
   if (!module) throw Fail("this does not look like the ZORV disc (common_rel is missing)", kUnusableInput);
-  const std::optional<std::size_t> species_table = cmr::find_species_table(*module);
-  if (!species_table)
-    throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
+  std::optional<cmr::SpeciesTable> table = cmr::find_species_table(std::move(*module));
+  if (!table) throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
+  return std::move(*table);
+}
+
+ZorvSide::ZorvSide(const cmr::DiscSource& disc) : disc_(disc) {
+  const cmr::SpeciesTable species = read_species_table(disc);
   const base::Bytes model_table = read_model_table(disc);
   const std::map<std::uint32_t, ZorvModel> archives = models_by_archive_id(disc);
 
   namespace field = cmr::species_row;
-  for (std::size_t number = 1; number <= cmr::kLastSpeciesRow; ++number) {
-    const base::BigEndian row(base::BigEndian(*module).Slice(*species_table + number * field::kSize, field::kSize));
+  for (int number = 1; number <= cmr::kLastSpeciesRow; ++number) {
+    const base::BigEndian row = species.row(number);
     if (row.size() < field::kSize) break;
     const int nat = row.U16(field::kNational);
     const std::uint32_t model = row.U32(field::kModel);

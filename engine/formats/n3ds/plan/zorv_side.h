@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/cmr/rows/species_table.h"
 
 #include <map>
 #include <memory>
@@ -16,6 +17,9 @@ namespace n3ds {
 // Throws for what isn't a disc image.
 std::unique_ptr<cmr::DiscSource> open_iso(const std::string& path);
 
+// Throws for a disc without the game's tables.
+cmr::SpeciesTable read_species_table(const cmr::DiscSource& disc);
+
 struct ZorvModel {
   std::string archive; // as the disc spells it
   int member = 0;
@@ -24,7 +28,7 @@ struct ZorvModel {
 
 class ZorvSide {
 public:
-  // Reads every model archive once. The disc must outlive this. Throws for a disc without the game's tables.
+  // Reads every model archive once. The disc must outlive this. Throws as `read_species_table` does.
   explicit ZorvSide(const cmr::DiscSource& disc);
 
   // The model file of a species; throws when it has none. Any number of threads may ask at once.

@@ -2,12 +2,12 @@
 #include "base/text.h"
 #include "engine/formats/cmr/pack/cry_lines.h"
 #include "engine/formats/cmr/rows/numbering.h"
-#include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/packs/gen57/steps.h"
+#include "engine/formats/n3ds/plan/zorv_side.h"
 #include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
@@ -19,26 +19,12 @@ using engine::formats::FsysMember;
 
 constexpr int kFirstGroup = 256; // a header and a body for each cry
 
-// Which row of the sound-data table each of the game's own species cries with.
-class Voices {
-public:
-  explicit Voices(const cmr::DiscSource& disc) {
-    std::optional<base::Bytes> module = cmr::read_common_rel(disc.read("common.fsys"));
-    const std::optional<std::size_t> table = module ? cmr::find_species_table(*module) : std::nullopt;
-    if (!table) throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
-    module_ = std::move(*module);
-    table_ = *table;
-  }
-
-  int of_row(int row) const {
-    const cmr::CheckedBigEndian in(module_, "the species table has no row " + std::to_string(row));
-    return in.u16(table_ + cmr::species_row::kSize * static_cast<std::uint32_t>(row) + cmr::species_row::kVoice);
-  }
-
-private:
-  base::Bytes module_;
-  std::size_t table_;
-};
+// The row of the sound-data table that one of the game's own species cries with.
+int voice_of(const cmr::SpeciesTable& species, int number) {
+  const base::BigEndian row = species.row(number);
+  if (row.size() < cmr::species_row::kSize) throw Fail("the species table has no row " + std::to_string(number));
+  return row.U16(cmr::species_row::kVoice);
+}
 
 void check_reserve(const std::vector<std::string>& gen4_lines) {
   for (const std::string_view start : {"row snd_file ", "wave "}) {
@@ -63,7 +49,7 @@ cmr::Json report_of(const DumpCry& cry) {
 
 Cries add_cries(const Build& build, const cmr::Json& cry_waves, const cmr::DiscSource& disc) {
   const std::vector<std::string> gen4_lines = split_lines(read_text(build.options.gen4_pack + "/tables.txt"));
-  const Voices voices(disc);
+  const cmr::SpeciesTable own_species = read_species_table(disc);
   check_reserve(gen4_lines);
 
   Cries cries;
@@ -75,7 +61,7 @@ Cries add_cries(const Build& build, const cmr::Json& cry_waves, const cmr::DiscS
     const int made = static_cast<int>(bodies.size());
     const int place = kCryRowsReserved + made, group = kFirstGroup + 2 * made;
     cries.table_lines.push_back(cmr::sound_file_line(place, kGen57CryArchive, group));
-    cries.table_lines.push_back(cmr::sound_data_line(place, voices.of_row(cmr::map_at(build.stand_ins, nat))));
+    cries.table_lines.push_back(cmr::sound_data_line(place, voice_of(own_species, cmr::map_at(build.stand_ins, nat))));
     cries.table_lines.push_back(cmr::wave_line(nat, cry.header, cry.body));
     cries.by_nat[nat] = {cmr::gen4::cry_number(place), cmr::gen4::sound_row(place), report_of(cry)};
     members.push_back(member_of(cmr::kCryHeaderMember, group, std::move(cry.header)));
