@@ -1,10 +1,14 @@
 #include "engine/formats/n3ds/plan/model_results.h"
 
+#include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/n3ds/convert/convert.h"
+#include "engine/formats/n3ds/dump/byte_file.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/plan/lists.h"
 #include "engine/formats/n3ds/support/files.h"
 
+#include <algorithm>
+#include <string_view>
 #include <utility>
 
 namespace n3ds {
@@ -20,9 +24,11 @@ const Json& figure_of(const Json& report, const char* key) {
 
 // A model alone has the size that its report names; an archive around it ends with its mark.
 bool is_whole(const std::filesystem::path& model, std::int64_t size) {
-  const std::string file = text_or_empty(model);
-  if (model.extension() != ".fsys") return std::ssize(file) == size;
-  return std::ssize(file) > size && file.ends_with("FSYS");
+  constexpr std::string_view kMark = "FSYS";
+  const ByteFile file(model);
+  if (model.extension() != ".fsys") return std::cmp_equal(file.size, size);
+  if (std::cmp_less_equal(file.size, size) || file.size < kMark.size()) return false;
+  return std::ranges::equal(file.read(file.size - kMark.size(), kMark.size()), kMark);
 }
 
 Json lost_model_report() {
@@ -77,6 +83,8 @@ std::optional<Json> read_whole_report(const std::filesystem::path& report, const
     Json told = Json::parse(text_or_empty(report));
     if (told.find("error") || is_whole(model, figure_of(told, "size").integer)) return told;
     return std::nullopt;
+  } catch (const cmr::DriveFailed&) {
+    throw;
   } catch (const Fail&) {
     return std::nullopt;
   }
