@@ -1,9 +1,11 @@
 #include "engine/formats/n3ds/cries/dump_cries.h"
 
+#include "base/text.h"
 #include "engine/audio/adpcm.h"
 #include "engine/formats/n3ds/fail.h"
 
 #include <algorithm>
+#include <cinttypes>
 #include <stdexcept>
 
 namespace n3ds {
@@ -11,6 +13,7 @@ namespace {
 
 constexpr char kCryArchive[] = "a/0/7/3";
 constexpr std::int64_t kFirstWaveEntry = 4368;
+constexpr char kWaveList[] = "gen57_cry_waves.json";
 constexpr char kArchiveCut[] = "a cry archive is cut short";
 
 // Wave archives and wave files begin alike: with the places of a block of information and a block of data.
@@ -38,13 +41,13 @@ std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat) {
   const cmr::Json* const wave = waves.find(std::to_string(nat));
   if (!wave) return std::nullopt;
   if (wave->kind != cmr::Json::Kind::integer)
-    throw Fail("gen57_cry_waves.json: the wave of " + std::to_string(nat) + " is no whole number");
+    throw Fail(base::Fmt("%s: the wave of %d is no whole number", kWaveList, nat));
   return wave->integer;
 }
 
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave) {
   const Garc& archive = nuvo.garc(kCryArchive);
-  if (!has_wave(archive, wave)) throw std::out_of_range("the dump has no cry " + std::to_string(wave));
+  if (!has_wave(archive, wave)) throw Fail(base::Fmt("%s: the dump has no cry %" PRId64, kWaveList, wave));
   return read_part("cry " + std::to_string(wave), [&] {
     const base::Bytes entry = archive.read(static_cast<std::size_t>(kFirstWaveEntry + wave));
     DumpCry cry{.wave = static_cast<int>(wave)};

@@ -24,7 +24,7 @@ struct DumpCry {
 // The wave that the document "gen57_cry_waves.json" gives a species. Throws when that is no whole number.
 std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat);
 
-// Reads this wave alone. Throws `std::out_of_range` for one that the dump lacks.
+// Reads this wave, which the document gives some species, alone. Throws when the dump lacks it.
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave);
 
 // By species. One that the document gives no wave, or a wave that the dump lacks, is left out.

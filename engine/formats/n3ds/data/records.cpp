@@ -3,7 +3,6 @@
 #include "engine/formats/n3ds/dump/packing.h"
 
 #include <cstdint>
-#include <limits>
 #include <stdexcept>
 
 namespace n3ds {
@@ -51,11 +50,6 @@ MoveRec parse_move(int id, base::ByteView record) {
 }
 
 } // namespace
-
-int PersonalRec::record_of_form(int form) const {
-  if (form < 0 || form > std::numeric_limits<std::uint16_t>::max()) throw std::out_of_range("no such form");
-  return form_index + form - 1;
-}
 
 bool PersonalRec::learns_machine(std::size_t machine) const {
   if (machine / 8 >= machine_bits.size()) throw std::out_of_range("a personal record is too short");

@@ -30,7 +30,7 @@ struct PersonalRec {
   int egg_group1 = 0, egg_group2 = 0;
   base::Bytes machine_bits; // the rest of the record, which may be empty
 
-  int record_of_form(int form) const;
+  int record_of_form(int form) const { return form_index + form - 1; }
   bool learns_machine(std::size_t machine) const;
 };
 

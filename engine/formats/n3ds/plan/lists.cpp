@@ -1,8 +1,11 @@
 #include "engine/formats/n3ds/plan/lists.h"
 
 #include "base/environment.h"
+#include "base/text.h"
 #include "engine/formats/cmr/drive_failed.h"
 #include "engine/formats/cmr/source/names.h"
+#include "engine/formats/n3ds/data/numbering.h"
+#include "engine/formats/n3ds/data/records.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "engine/formats/n3ds/support/fingerprint.h"
@@ -50,6 +53,15 @@ void require_elements(std::size_t count, std::size_t needed, std::string_view li
   if (count >= needed) return;
   throw std::out_of_range(std::string(list) + ": " + std::string(array) + " has fewer than " + std::to_string(needed) +
                           " elements");
+}
+
+int record_of_listed_form(const Garc& personal, int nat, int form) {
+  const int records = static_cast<int>(personal.count());
+  if (nat >= 1 && nat <= kLastGen57Species && form >= 1 && form < records) {
+    const int record = read_personal(personal, nat).record_of_form(form);
+    if (record < records) return record;
+  }
+  throw Fail(base::Fmt("gen57_forms.json: the dump has no form %d of species %d", form, nat));
 }
 
 ModelNumbers::ModelNumbers(const fs::path& lists) : list_(json_read_file(lists / "gen57_model_numbers.json")) {

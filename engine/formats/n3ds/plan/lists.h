@@ -1,6 +1,7 @@
 // The lists that come with the converter: what the dump doesn't tell of its own models.
 #pragma once
 
+#include "engine/formats/n3ds/dump/garc.h"
 #include "engine/formats/n3ds/support/json_value.h"
 
 #include <filesystem>
@@ -26,6 +27,10 @@ inline constexpr std::string_view kPartialLists = "partial ";
 
 // For an array in the file `list`: throws `std::out_of_range`, with a sentence that names both, when it is too short.
 void require_elements(std::size_t count, std::size_t needed, std::string_view list, std::string_view array);
+
+// The dump's record of a form that "gen57_forms.json" names. Throws, with a sentence that names the list, when the dump
+// has no such form.
+int record_of_listed_form(const Garc& personal, int nat, int form);
 
 // Up to here a species' model has its national number.
 inline constexpr int kLastSpeciesNumberedAlike = 649;

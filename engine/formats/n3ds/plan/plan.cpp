@@ -170,7 +170,7 @@ private:
       PlanItem item{.pack = "form",
                     .name = name,
                     .nat = nat,
-                    .scale = static_cast<double>(personal_of(personal_of(nat).record_of_form(form)).height),
+                    .scale = static_cast<double>(personal_of(record_of_listed_form(personal_, nat, form)).height),
                     .step = steps.of_form(name),
                     .gid = archive,
                     .file_id = kModelFileId,

@@ -125,7 +125,9 @@ void write_language_files(const Build& build, const std::vector<Prep>& forms, co
 void write_patch_files(const Build& build) {
   const Json& patch = jget(build.tables, "patch");
   for (const auto& [folder, language] : jget(patch, "folders").members) {
-    if (leaves_its_folder(folder)) throw Fail("a patch folder lies outside the pack: " + folder);
+    if (leaves_its_folder(folder)) {
+      throw Fail("a patch folder lies outside the pack: " + folder + in_file(patch.file));
+    }
     if (!std::filesystem::is_directory(build.path_of(folder))) continue;
     Json items;
     items.set(kPatchItem, listed_item_row(build, jget(patch, "doc"), text_of(language), jget(patch, "coupon")));

@@ -3,6 +3,7 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/packs/forms/internal.h"
+#include "engine/formats/n3ds/plan/lists.h"
 
 #include <algorithm>
 
@@ -33,8 +34,8 @@ void add_signature_move(Prep& form, const Json& settings) {
 }
 
 void describe(Prep& form, Nuvo& dump, const Json& entry) {
+  form.record = record_of_listed_form(dump.garc(dump.found.personal), form.nat, form.form);
   form.base_name = dump.line("en", kSpeciesNames, form.nat);
-  form.record = dump.personal(form.nat).record_of_form(form.form);
   form.name = form_key(form.base_name, form.kind, form.form, form.nat, text_or(entry, "label", ""));
   form.model_code = form_model_code(text_or(entry, "model", ""), form.kind, form.form);
 }

@@ -5,6 +5,7 @@
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/packs/gen57/steps.h"
+#include "engine/formats/n3ds/support/json_value.h"
 
 #include <algorithm>
 #include <array>
@@ -32,12 +33,16 @@ Json odds_of_earlier_rows(const cmr::SpotTable& spot) {
   return rows;
 }
 
-std::string spot_lines(const cmr::SpotTable& spot, const std::vector<int>& species) {
-  if (species.size() > kRateOf.size()) throw Fail("spots57 has more than five species for " + spot.table);
+std::string spot_lines(const cmr::SpotTable& spot, const Json& spots57) {
+  const std::vector<int> species = ints_of(jget(spots57, spot.table));
+  if (species.size() > kRateOf.size())
+    throw Fail("spots57 has more than five species for " + spot.table + in_file(spots57.file));
   std::string lines;
   for (std::size_t position = 0; position < species.size(); ++position) {
     const int nat = species[position];
-    if (nat < 1 || nat > kLastGen57Species) throw Fail(base::Fmt("spots57 names the unknown species %d", nat));
+    if (nat < 1 || nat > kLastGen57Species) {
+      throw Fail(base::Fmt("spots57 names the unknown species %d", nat) + in_file(spots57.file));
+    }
     const std::size_t like = kRateOf[position];
     lines += base::Fmt("row %s %zu 1 %zu 0:1:10 1:1:%d 2:2:%d 4:4:%d 8:4:%d\n", spot.table.c_str(),
                        kOrig.size() + kGen4Rows + position, like, spot.max_level, gen57_species_row(nat), kGen57Odds,
@@ -60,7 +65,7 @@ void add_spots(const Build& build, const std::vector<cmr::SpotTable>& spots) {
   std::string lines = "format 1\n";
   for (const cmr::SpotTable& spot : spots) {
     odds.set(spot.table, odds_of_earlier_rows(spot));
-    lines += spot_lines(spot, ints_of(jget(spots57, spot.table)));
+    lines += spot_lines(spot, spots57);
   }
   build.files.write("optional/spots.json", odds.dump(1, true));
   build.files.write("optional/spots_tables.txt", lines);

@@ -1,5 +1,6 @@
 #include "engine/formats/n3ds/plan/plan.h"
 
+#include "base/text.h"
 #include "engine/formats/cmr/source/tests/memory_source.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/fail.h"
@@ -153,6 +154,15 @@ TEST_F(Planning, DerivesTheGen4SpeciesFromAListWithoutRows) {
 TEST_F(Planning, RefusesALabelThatLeadsOutOfTheOutputFolder) {
   folder_.Write("nuvo_gen4_plan.json", R"({"plan": {"387": ["../../x", 1]}})");
   EXPECT_THROW(plan_of({"gen4"}), Fail);
+}
+
+TEST_F(Planning, NamesTheListWhoseFormTheDumpLacks) {
+  for (const auto& [nat, form] : {std::pair{0, 1}, {808, 1}, {6, 0}, {6, 99999}, {6, 800}}) {
+    folder_.Write("gen57_forms.json", base::Fmt(R"({"forms": [{"nat": %d, "form": %d, "kind": "alt"}]})", nat, form));
+    EXPECT_THAT(
+        [&] { plan_of({"form"}); },
+        ThrowsMessage<Fail>(StrEq(base::Fmt("gen57_forms.json: the dump has no form %d of species %d", form, nat))));
+  }
 }
 
 TEST_F(Planning, KeepsWhatItCannotConvertWithTheReason) {

@@ -193,9 +193,10 @@ TEST_F(FormsPack, IsWholeWithoutAnyForm) {
 TEST_F(FormsPack, RefusesListsThatItCannotFollow) {
   const auto failure = [&] { return failure_of([&] { build(); }); };
   lists["gen57_tables.json"] = replace_all(lists["gen57_tables.json"], R"("data_jp")", R"("data/../..")");
-  EXPECT_EQ(failure(), "a patch folder lies outside the pack: data/../..");
+  EXPECT_THAT(failure(), testing::MatchesRegex(
+                             "a patch folder lies outside the pack: data/\\.\\./\\.\\. \\(.*/gen57_tables.json\\)"));
   list_forms(R"({"nat": 808, "form": 1, "kind": "alt"})");
-  EXPECT_EQ(failure(), "text file 60 (en) has no line 808");
+  EXPECT_EQ(failure(), "gen57_forms.json: the dump has no form 1 of species 808");
   lists["gen57_forms.json"] = R"({"forms": []})";
   EXPECT_THAT(failure(), testing::MatchesRegex("a table is missing the key stone_copy \\(.*/gen57_forms.json\\)"));
 }

@@ -96,7 +96,7 @@ TEST_F(CriesAndFaces, NoArchiveIsWrittenWithoutCriesOrAfterAFailure) {
     EXPECT_EQ(failure_of([&] { cries("{}", full + more); }),
               "the Gen 4 pack has more cries than the Gen 5-7 pack left room for");
   }
-  EXPECT_EQ(failure_of([&] { cries(R"({"494": 1, "496": 40})"); }), "the dump has no cry 40");
+  EXPECT_EQ(failure_of([&] { cries(R"({"494": 1, "496": 40})"); }), "gen57_cry_waves.json: the dump has no cry 40");
   EXPECT_EQ(failure_of([&] { cries(R"({"494": "7"})"); }), "gen57_cry_waves.json: the wave of 494 is no whole number");
   disc_.files[0].content.clear();
   EXPECT_EQ(failure_of([&] { cries("{}"); }), "this does not look like the ZORV disc (common_rel is missing)");
