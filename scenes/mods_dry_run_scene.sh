@@ -74,9 +74,11 @@ ends_with_1 "$tool" $disc --mods nowhere guide/mods.ini
 ends_with_1 "$tool" $disc --tables >/dev/full
 
 # A data file or a script that is rubbish is no success.
-mkdir -p rubbish/{data/data,battle/battle,script/fsys/M1_town.fsys}
-for mod in data battle script; do echo "{\"id\": \"$mod\", \"game\": \"zorv\"}" >rubbish/$mod/mod.json; done
-echo '{' | tee rubbish/data/data/a.json >rubbish/battle/battle/a.json
+mkdir -p rubbish/{data/data,battle/battle,script/fsys/M1_town.fsys,code/scripts}
+for mod in data battle script code; do
+  echo "{\"id\": \"$mod\", \"game\": \"zorv\", \"scripts\": true}" >rubbish/$mod/mod.json
+done
+echo '{' | tee rubbish/data/data/a.json rubbish/code/scripts/a.luau >rubbish/battle/battle/a.json
 echo rubbish >rubbish/script/fsys/M1_town.fsys/'#0.scd'
 while IFS='|' read -r mod complaint; do
   printf '[default]\n%s = on\n' "$mod" >rubbish.ini
@@ -87,4 +89,5 @@ done <<'END'
 data|data/a.json is not valid JSON
 battle|battle/a.json
 script|it does not start with a TCOD chunk
+code|The mod "code", scripts/a.luau:
 END

@@ -8,6 +8,7 @@
 #include "engine/mods/finder.h"
 #include "engine/mods/layout.h"
 #include "engine/mods/load.h"
+#include "engine/script/syntax/syntax.h"
 #include "games/zorv/content/load_options.h"
 #include "games/zorv/modrules/checks.h"
 #include "games/zorv/port/main_program.h"
@@ -65,8 +66,8 @@ void PrintMessages(const LoadResult& result) {
   std::printf("mods on: %s\n", result.active.empty() ? "none" : result.ActiveText().c_str());
 }
 
-// The game program reads these files by itself, so the loader says nothing of them.
-bool CheckBattleFiles(const std::filesystem::path& mods_folder, const LoadResult& result) {
+// The game program reads battle files and scripts by itself, so the loader says nothing of their content.
+bool CheckWhatTheGameReads(const std::filesystem::path& mods_folder, const LoadResult& result) {
   std::vector<Message> unused;
   const std::vector<engine::mods::ModFolder> mods = engine::mods::FindMods(mods_folder, unused);
   engine::modcheck::Report report;
@@ -74,8 +75,13 @@ bool CheckBattleFiles(const std::filesystem::path& mods_folder, const LoadResult
     const engine::mods::ModFolder* const mod = engine::mods::FindById(mods, manifest.id);
     if (mod != nullptr) modrules::CheckBattleEffects({{.folder = mod->folder}, manifest}, report);
   }
+  for (const engine::mods::ScriptFile& script : result.scripts) {
+    std::string error;
+    if (engine::script::CheckSyntax({script.name, script.text}, error)) continue;
+    report.Problem("lua-syntax", script.name, 0, "The mod \"" + script.mod + "\", " + error);
+  }
   for (const engine::modcheck::Finding& finding : report.findings) {
-    std::printf("[mods] problem: %s\n", finding.text.c_str());
+    std::printf("[mods] problem: %s\n", Printable(finding.text).c_str());
   }
   return report.findings.empty();
 }
@@ -204,7 +210,7 @@ int RunMods(Tool& tool, const ModsRun& run) {
     std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
     return 0;
   }
-  const bool complete = CheckBattleFiles(run.mods_folder, result) && result.complete;
+  const bool complete = CheckWhatTheGameReads(run.mods_folder, result) && result.complete;
   if (!complete) tool.Verdict(false, "something of the mods that are on can't be used: see the problems above");
   if (!result.added_rows.empty()) {
     PrintAddedRows(result);
