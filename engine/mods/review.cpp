@@ -86,7 +86,7 @@ std::string DetailOf(const FineConflict& conflict) {
 class Reviewer {
 public:
   Reviewer(const ModList::Profile& profile, const std::vector<ModFolder>& folders, std::string_view target)
-      : installed_(folders), target_(target) {
+      : installed_(folders), target_(target), scripts_off_(profile.no_scripts.begin(), profile.no_scripts.end()) {
     for (const auto& [id, is_on] : profile.entries) {
       ReviewRow& row = rows_.emplace_back();
       row.id = id;
@@ -211,7 +211,11 @@ private:
 
   // One warning for all clashes of a kind that two mods have.
   void FindFineClashes() {
-    const std::vector<FineConflict> conflicts = FineConflicts(choice_.Used(), target_);
+    std::vector<FineConflict> conflicts = FineConflicts(choice_.Used(), target_);
+    std::erase_if(conflicts, [this](const FineConflict& conflict) {
+      return conflict.kind == FineConflict::ScriptHook &&
+             (ContainsId(scripts_off_, conflict.first) || ContainsId(scripts_off_, conflict.second));
+    });
     const auto is_another = [](const FineConflict& a, const FineConflict& b) {
       return a.kind != b.kind || a.first != b.first || a.second != b.second;
     };
@@ -247,6 +251,7 @@ private:
 
   ModsById installed_;
   std::string_view target_;
+  const std::vector<std::string> scripts_off_; // ids
   std::vector<ReviewRow> rows_;
   Choice choice_;
   std::map<const ModFolder*, ReviewRow*> row_of_; // the mods that are on

@@ -112,6 +112,8 @@ texpack-GQVE01
 
 old-save (off)
 )");
+  profile.no_scripts = {"VALUES"};
+  EXPECT_THAT(Show(profile, "GQVE01"), testing::Not(testing::HasSubstr("script hook")));
 }
 
 TEST_F(Review, NeedsNoGame) {
