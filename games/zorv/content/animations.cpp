@@ -42,7 +42,7 @@ public:
 
 private:
   static std::string NoSuchMove(const std::string& name) {
-    return Fmt(Tr("\"%s\" is not a move the game has (or one the mod adds before this one); the move keeps the "
+    return Fmt(Tr("\"%s\" is not a move the game has (or another one that a mod adds); the move keeps the "
                   "animation of the one it copies."),
                name.c_str());
   }

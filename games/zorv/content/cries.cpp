@@ -115,7 +115,7 @@ public:
     AddedRow& row = (*step_.job.rows)[place];
     if (step_.CopyFromSpecies(row, species, {kSound, kWaveform, kSoundAgain})) return;
     step_.Warn(row, "cry",
-               Fmt(Tr("\"%s\" is not a species the game has (or one the mod adds before this one) and not a .wav file "
+               Fmt(Tr("\"%s\" is not a species the game has (or another one that a mod adds) and not a .wav file "
                       "of the mod; the species keeps the cry of the one it copies."),
                    species.c_str()));
   }

@@ -121,7 +121,7 @@ private:
     if (like && like->size() >= field_.ElementOffset(1) + field_.width) {
       return Faces{engine::mods::ReadDataField(*like, field_, 0), engine::mods::ReadDataField(*like, field_, 1)};
     }
-    error = Fmt(Tr(": \"%s\" is not a species the game has (or one the mod adds before this one) and not a .png "
+    error = Fmt(Tr(": \"%s\" is not a species the game has (or another one that a mod adds) and not a .png "
                    "picture of the mod; the species keeps the face of the one it copies."),
                 name.c_str());
     return std::nullopt;

@@ -79,7 +79,7 @@ public:
     std::string error;
     if (!base::AsciiLower(model).ends_with(".pkx")) {
       if (step_.CopyFromSpecies(row, model, {kModel})) return;
-      error = Fmt(Tr("\"%s\" is not a species the game has (or one the mod adds before this one) and not a .pkx file "
+      error = Fmt(Tr("\"%s\" is not a species the game has (or another one that a mod adds) and not a .pkx file "
                      "of the mod; the species keeps the model of the one it copies."),
                   model.c_str());
     } else if (const std::optional<std::uint32_t> number = FromFile(row, model, error)) {

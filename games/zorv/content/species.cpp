@@ -1,7 +1,5 @@
 #include "games/zorv/content/species.h"
 
-#include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "games/zorv/content/species_step.h"
 
 #include <algorithm>
@@ -16,8 +14,7 @@ Taken sTaken;
 void SetTaken(const Taken& taken) { sTaken = taken; }
 
 void Step::Warn(const AddedRow& row, const char* what, const std::string& why) const {
-  content::SayProblem(job, base::Fmt(engine::i18n::Tr("The mod \"%s\", the %s of \"%s\" (%s): %s"), row.mod.c_str(),
-                                     what, row.name.c_str(), row.where.c_str(), why.c_str()));
+  content::SayProblemOf(job, row, what, why);
 }
 
 bool Step::CopyFromSpecies(AddedRow& row, const std::string& name, std::initializer_list<const char*> fields) const {

@@ -1,6 +1,7 @@
 #include "games/zorv/content/tables.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -10,6 +11,8 @@ namespace zorv::content {
 namespace {
 
 namespace toc = engine::formats::toc;
+using base::Fmt;
+using engine::i18n::Tr;
 
 constexpr const char* kArchiveList = "Jnfsys.toc";
 constexpr std::uint32_t kLastArchiveOfTheGame = 5000;
@@ -76,6 +79,11 @@ AddedRow RowFor(const AddedRow& owner, std::string table, std::uint32_t number, 
   return row;
 }
 
+void SayProblemOf(const RowsJob& job, const AddedRow& row, const char* setting, const std::string& why) {
+  SayProblem(job, Fmt(Tr("The mod \"%s\", the %s of \"%s\" (%s): %s"), row.mod.c_str(), setting, row.name.c_str(),
+                      row.where.c_str(), why.c_str()));
+}
+
 std::optional<std::uint64_t> ParseWhole(const std::string& text) {
   char* end = nullptr;
   const std::uint64_t number = std::strtoull(text.c_str(), &end, 10);
@@ -84,7 +92,7 @@ std::optional<std::uint64_t> ParseWhole(const std::string& text) {
 }
 
 NamedRows::NamedRows(const RowsJob& job, std::string_view list, std::string_view table)
-    : rows_(*job.rows), table_(job, table) {
+    : job_(job), rows_(*job.rows), table_(job, table) {
   for (std::size_t place = 0; place < rows_.size(); ++place) {
     const AddedRow& row = rows_[place];
     if (row.table != table) continue;
@@ -123,26 +131,40 @@ std::optional<std::uint32_t> NamedRows::NumberOf(const std::string& text, const 
   return std::nullopt;
 }
 
+std::optional<std::size_t> NamedRows::PlaceNamedBy(const AddedRow& row, const char* setting, Match match) const {
+  const auto name = row.settings.find(setting);
+  if (name == row.settings.end()) return std::nullopt;
+  const std::optional<std::uint32_t> number = NumberOf(name->second, row, match);
+  const auto place = number ? places_.find(*number) : places_.end();
+  if (place == places_.end()) return std::nullopt;
+  return place->second;
+}
+
 std::vector<std::size_t> NamedRows::BehindThoseTheyName(std::span<const char* const> settings, Match match) const {
   std::vector<std::size_t> ordered;
-  std::set<std::size_t> met, done;
+  std::set<std::size_t> met, done, closing; // those that are met but not done lead to each other
   std::vector<std::size_t> waiting(in_order_.rbegin(), in_order_.rend()); // the last one is next
   while (!waiting.empty()) {
     const std::size_t place = waiting.back();
     const AddedRow& row = rows_[place];
-    const bool is_new = met.insert(place).second;
-    bool has_setting = false;
-    for (const char* const key : settings) {
-      const auto setting = row.settings.find(key);
-      if (setting == row.settings.end()) continue;
-      has_setting = true;
-      const std::optional<std::uint32_t> number = is_new ? NumberOf(setting->second, row, match) : std::nullopt;
-      const auto named = number ? places_.find(*number) : places_.end();
-      if (named != places_.end() && !met.contains(named->second)) waiting.push_back(named->second);
+    if (!met.insert(place).second) {
+      waiting.pop_back();
+      const bool has_setting = std::ranges::any_of(settings, [&](auto key) { return row.settings.contains(key); });
+      if (done.insert(place).second && has_setting && !closing.contains(place)) ordered.push_back(place);
+      continue;
     }
-    if (is_new) continue; // it is met again once those that it names are done
-    waiting.pop_back();
-    if (has_setting && done.insert(place).second) ordered.push_back(place);
+    for (const char* const setting : settings) { // it is met again once those that it names are done
+      const std::optional<std::size_t> named = PlaceNamedBy(row, setting, match);
+      if (!named || done.contains(*named)) continue;
+      if (!met.contains(*named)) {
+        waiting.push_back(*named);
+      } else if (closing.insert(place).second) {
+        SayProblemOf(job_, row, setting,
+                     Fmt(Tr("\"%s\" takes its own from here, directly or by way of others; it stays that of the one "
+                            "it copies."),
+                         row.settings.at(setting).c_str()));
+      }
+    }
   }
   return ordered;
 }

@@ -47,6 +47,9 @@ std::uint32_t NextRow(const RowsJob& job, std::string_view table, std::uint32_t 
 // A row that belongs to what the mod of `owner` adds.
 AddedRow RowFor(const AddedRow& owner, std::string table, std::uint32_t number, std::string name, base::Bytes bytes);
 
+// Tells of a setting of a row, such as "cry", that can't be honoured. `why` goes on behind a colon.
+void SayProblemOf(const RowsJob& job, const AddedRow& row, const char* setting, const std::string& why);
+
 // A whole number as "12" or "+12", with nothing behind it. One that is too large becomes the largest.
 std::optional<std::uint64_t> ParseWhole(const std::string& text);
 
@@ -63,15 +66,18 @@ public:
   std::optional<base::Bytes> Find(const std::string& text, const AddedRow& self, Match match) const;
 
   // Places in the job's rows: those that mods add with any of these settings. Each comes behind the rows that its
-  // settings name, so that what it takes over from them is theirs for good. Where rows name each other in a circle, one
-  // is first.
+  // settings name, so that what it takes over from them is theirs for good. Where rows name each other in a circle, the
+  // one that closes it is told as a problem and left out.
   std::vector<std::size_t> BehindThoseTheyName(std::span<const char* const> settings, Match match) const;
 
   const GameTable& table() const { return table_; }
 
 private:
   std::optional<std::uint32_t> NumberOf(const std::string& text, const AddedRow& self, Match match) const;
+  // The place of the added row that the setting names; nothing for any other setting.
+  std::optional<std::size_t> PlaceNamedBy(const AddedRow& row, const char* setting, Match match) const;
 
+  const RowsJob& job_;
   const std::vector<AddedRow>& rows_;
   GameTable table_;
   std::vector<std::size_t> in_order_;           // places of the added rows in `rows_`

@@ -107,6 +107,21 @@ TEST_F(ModSpecies, KeepWhatTheyCopyWhenASettingIsNoGood) {
   EXPECT_EQ(result_.added_rows.size(), 4U);
 }
 
+TEST_F(ModSpecies, AreToldOfCirclesInWhichNobodyHasAnything) {
+  Add("one", "Ay", "'face': 'Bee', 'model': 'Bee', 'cry': 'Bee'");
+  Add("one", "Bee", "'face': 'Cee', 'model': 'Ay', 'cry': '#416'"); // itself
+  Add("one", "Cee", "'face': 'Ay', 'model': 'Ay'");                 // not in the circle of the models
+  Write("one/data/moves.json", R"({'add': {'moves': {
+    'Do': {'copy': 'Tackle', 'text': {'name': 'd'}, 'animation_attack': 'Undo'},
+    'Undo': {'copy': 'Tackle', 'text': {'name': 'a'}, 'animation': 'Do'}}}})");
+  Load({"one"});
+  EXPECT_THAT(Told(),
+              ElementsAre(HasSubstr("the face of \"Cee\" (data/Cee.json line 1): \"Ay\" takes its own from here"),
+                          HasSubstr("the model of \"Bee\" (data/Bee.json line 1): \"Ay\" takes"),
+                          HasSubstr("the cry of \"Bee\" (data/Bee.json line 1): \"#416\" takes"),
+                          HasSubstr("the animation of \"Undo\" (data/moves.json line 3): \"Do\" takes")));
+}
+
 TEST_F(ModSpecies, MovesCombineAnimations) {
   Write("one/data/moves.json", R"({'add': {'moves': {
     'Above': {'copy': 'Tackle', 'text': {'name': 'd'}, 'animation': 'Parts'},
