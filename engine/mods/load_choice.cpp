@@ -1,6 +1,7 @@
 // Which of the mods in the list are used.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/checked_mods.h"
 #include "engine/mods/games.h"
 #include "engine/mods/loader.h"
 
@@ -91,7 +92,20 @@ void Loader::SayMissing(const std::string& id) {
 // What may only change with a new playthrough stays as the playthrough began, whatever the list says.
 bool Loader::IsWanted(const ModFolder& mod, bool is_on) {
   if (!options_.playthrough || VerdictOf(mod).effective != Applies::NewPlaythrough) return is_on;
-  return ContainsId(options_.playthrough_mods, mod.manifest.id);
+  if (!ContainsId(options_.playthrough_mods, mod.manifest.id)) return false;
+  if (is_on || WasChecked(mod)) return true;
+  Say(Message::Problem,
+      Fmt(Tr("This playthrough was set up with the mod \"%s\". It is not used: it is off, and its files were never "
+             "checked as they are now. Switch it on in the launcher, which checks it."),
+          mod.manifest.name.c_str()));
+  return false;
+}
+
+// By the launcher, which also checks the mods that are on.
+bool Loader::WasChecked(const ModFolder& mod) const {
+  CheckedMods checked;
+  checked.Read(CheckedModsFile(options_.list_file));
+  return checked.Has(mod.manifest.id, ContentOf(mod.folder));
 }
 
 void Loader::WarnOfOrder(const Choice& choice) {

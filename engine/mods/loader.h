@@ -72,6 +72,7 @@ private:
   // load_choice.cpp
   UsedMods Choose(const ModList::Profile& profile);
   bool IsWanted(const ModFolder& mod, bool is_on);
+  bool WasChecked(const ModFolder& mod) const;
   void SayMissing(const std::string& id);
   void WarnOfOrder(const Choice& choice);
   const AppliesVerdict& VerdictOf(const ModFolder& mod);

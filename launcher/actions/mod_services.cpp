@@ -83,7 +83,7 @@ void App::InitModTools() {
   host.notice = [this](const Text& text) { Tell(*this, text); };
   host.log = Log;
   host.work_folder = info.settings_folder / "mod_tools";
-  if (!info.player_files_read_only) host.checked_file = info.settings_folder / "checked_mods.txt";
+  if (!info.player_files_read_only) host.checked_file = engine::mods::CheckedModsFile(info.mod_list_file);
   mod_tools.Init(host);
 }
 

@@ -1,5 +1,6 @@
 // The list of save slots, as the launcher knows it.
 #include "base/folders.h"
+#include "base/stamp.h"
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
@@ -16,7 +17,7 @@ constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that no
 std::string StampOf(const fs::path& folder) {
   std::string stamp;
   for (const fs::directory_entry& entry : base::ListFolder(folder)) {
-    stamp += entry.path().string() + " " + sys::StampOf(entry.path()) + "\n";
+    stamp += entry.path().string() + " " + base::StampOf(entry.path()) + "\n";
   }
   return stamp;
 }

@@ -205,6 +205,12 @@ void Updater::BeginTurnOn(const std::string& id) {
   });
 }
 
+bool Updater::IsOn(const std::string& id, const std::string& profile) const {
+  return std::ranges::any_of(host_.mod_list->Named(profile).entries, [&](const auto& entry) {
+    return entry.second && base::SameIgnoringCase(entry.first, id);
+  });
+}
+
 bool Updater::TurnsOn() const { return tools_.HasPending() || wanted_.contains(Question::kNeeds) || errand_.turn_on; }
 
 bool Updater::ReadyToPlay() {
@@ -222,12 +228,13 @@ bool Updater::ReadyToPlay() {
   if (unknown.empty()) return true;
   host_.reload_mods(); // their folders may have changed since
   for (const std::string& id : unknown) {
-    const auto decide = [this, id, profile = host_.mod_list->active](bool may_stay) {
-      if (may_stay) return;
+    const std::string profile = host_.mod_list->active;
+    const auto decide = [this, id, profile](bool may_stay) {
+      if (may_stay || !IsOn(id, profile)) return;
       TurnOff(host_.mod_list->Named(profile), id);
       host_.save_mod_list();
     };
-    tools_.BeforeOn(id, decide, true);
+    tools_.BeforeOn(id, decide, [this, id, profile] { return IsOn(id, profile); });
   }
   return !TurnsOn();
 }

@@ -79,10 +79,7 @@ void Updater::ApplyList() {
 void Updater::CheckListed(const std::shared_ptr<ImportPlan>& plan, const std::string& profile, std::size_t next) {
   if (next == plan->rows.size()) return ApplyChecked(*plan, profile);
   const ImportRow& row = plan->rows[next];
-  const bool is_on = std::ranges::any_of(host_.mod_list->Named(profile).entries, [&](const auto& entry) {
-    return entry.second && base::SameIgnoringCase(entry.first, row.mod.id);
-  });
-  if (is_on || row.state == ImportRow::missing) return CheckListed(plan, profile, next + 1);
+  if (IsOn(row.mod.id, profile) || row.state == ImportRow::missing) return CheckListed(plan, profile, next + 1);
   tools_.BeforeOn(row.mod.id, [this, plan, profile, next](bool may_go_on) {
     plan->rows[next].mod.on = may_go_on;
     CheckListed(plan, profile, next + 1);

@@ -61,10 +61,10 @@ void Tools::PackTo(const std::string& id, const std::string& zip) {
   Start(task);
 }
 
-void Tools::BeforeOn(const std::string& id, Checked done, bool is_on) {
+void Tools::BeforeOn(const std::string& id, Checked done, IsOn is_on) {
   const engine::mods::ModFolder* const mod = Find(id);
   if (mod != nullptr && mod->texture_pack) return done(true);
-  waiting_.push_back({id, std::move(done), is_on});
+  waiting_.push_back({id, std::move(done), std::move(is_on)});
   CheckNextWaiting();
 }
 
@@ -76,7 +76,7 @@ bool Tools::IsPending(const std::string& id, Pending which) const {
 }
 
 bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
-  return known_.Has(mod.manifest.id, ContentOf(mod.folder));
+  return known_.Has(mod.manifest.id, engine::mods::ContentOf(mod.folder));
 }
 
 // Downloaded mods aren't switched on before they were looked at, however busy the launcher is.
@@ -90,8 +90,7 @@ void Tools::CheckNextWaiting() {
       continue;
     }
     Task task = TaskFor(Kind::kCheckBeforeOn, *mod);
-    task.content = ContentOf(mod->folder);
-    task.is_on = next.is_on;
+    task.content = engine::mods::ContentOf(mod->folder);
     checked_ = std::move(next);
     if (approved_.contains({task.id, task.content})) {
       Decide(task, true);
@@ -99,6 +98,12 @@ void Tools::CheckNextWaiting() {
       Start(task);
     }
   }
+}
+
+bool Tools::AsksIfMayStayOn() const { return checked_ && checked_->is_on && checked_->is_on(); }
+
+bool Tools::WasSwitchedOff() const {
+  return checked_ && !AsksIfMayStayOn() && !IsPending(checked_->id, Pending::kToGoOn);
 }
 
 void Tools::Decide(const Task& task, bool may_be_on) {
@@ -198,6 +203,7 @@ void Tools::Poll() {
     if (running_.kind == Kind::kCheckBeforeOn) Decide(running_, false);
   };
   job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed, stopped);
+  if (window_open_ && WasSwitchedOff()) Close(false);
   UseScriptAnswer();
   CheckNextWaiting();
 }

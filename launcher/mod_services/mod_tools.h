@@ -1,9 +1,9 @@
 // Checks mods and packs them for others.
 #pragma once
 
+#include "engine/mods/checked_mods.h"
 #include "engine/modupdate/pack.h"
 #include "launcher/game/game_info.h"
-#include "launcher/mod_services/checked_mods.h"
 #include "launcher/sys/job.h"
 #include "platform/disc/disc_lease.h"
 
@@ -48,9 +48,11 @@ public:
   void StartCheck(const std::string& id);
   void StartPack(const std::string& id); // asks where to
   // Checks a mod that is to go on, or that is on already, and asks the player if anything is found. `done` learns
-  // whether it may be on, perhaps at once.
+  // whether it may be on, perhaps at once. For a mod that is on, `is_on` says whether it still is: once it isn't, the
+  // player isn't asked.
   using Checked = std::function<void(bool may_be_on)>;
-  void BeforeOn(const std::string& id, Checked done, bool is_on = false);
+  using IsOn = std::function<bool()>;
+  void BeforeOn(const std::string& id, Checked done, IsOn is_on = {});
   bool HasPending() const { return checked_ || !waiting_.empty(); } // until each `done` was called
   enum class Pending : bool { kToGoOn, kAny };                      // or because it is on already
   bool IsPending(const std::string& id, Pending which) const;
@@ -69,7 +71,6 @@ private:
     std::string disc;
     std::string zip;       // where to pack to
     std::string content{}; // as it was when the check began
-    bool is_on = false;
   };
 
   struct Result {
@@ -92,7 +93,7 @@ private:
   struct Waiting {
     std::string id;
     Checked done;
-    bool is_on = false;
+    IsOn is_on; // empty for a mod that is to go on
   };
 
   Task TaskFor(Kind kind, const engine::mods::ModFolder& mod) const;
@@ -103,6 +104,8 @@ private:
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
   void CheckNextWaiting();
+  bool AsksIfMayStayOn() const;
+  bool WasSwitchedOff() const;                   // the mod that Play asked about
   void Decide(const Task& task, bool may_be_on); // for all who wait for that mod
   void Close(bool switch_on);
   void UseScriptAnswer();
@@ -125,7 +128,7 @@ private:
   std::deque<Waiting> waiting_;                            // mods to be checked, one after the other
   std::optional<Waiting> checked_;                         // the one whose turn it is
   std::set<std::pair<std::string, std::string>> approved_; // ids and contents that need no further check
-  CheckedMods known_;
+  engine::mods::CheckedMods known_;
   Job<Result> job_; // the last member: its work uses the others
 };
 

@@ -45,7 +45,7 @@ void Tools::Draw(const modupd::Ui& ui) {
   const engine::modcheck::Report& report = result_.report;
   const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
   ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
-  if (task.is_on) {
+  if (AsksIfMayStayOn()) {
     WrappedText(kText,
                 Tr("It is on, and its files are new or have changed, so it was checked before the game starts."));
   }
@@ -143,7 +143,7 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   const bool has_problems = result_.Count(Severity::problem) > 0;
   bool switch_on = false;
   bool close = false;
-  const bool is_on = result_.task.is_on;
+  const bool is_on = AsksIfMayStayOn();
   const std::string off = is_on ? TrLbl("Switch it off") : TrLbl("Keep it off");
   if (asks && !has_problems) {
     switch_on = ui.Primary(is_on ? TrLbl("Leave it on") : TrLbl("Switch it on"));

@@ -141,6 +141,7 @@ private:
   const engine::mods::ModFolder* FindMod(const std::string& id) const {
     return engine::mods::FindById(*host_.mods, id);
   }
+  bool IsOn(const std::string& id, const std::string& profile) const;
   void Log(const std::string& text) const { host_.log("modupdates: " + text); }
   void FindTempFolder();
   void SaveChoices() const;

@@ -7,7 +7,6 @@
 #include "engine/i18n/i18n.h"
 
 #include <SDL3/SDL.h>
-#include <sys/stat.h>
 
 #include <cstdlib>
 
@@ -38,13 +37,6 @@ std::FILE* OpenFile(const fs::path& file, const char* mode) {
 }
 
 fs::path EnvPath(const char* variable) { return base::Environment(variable); }
-
-std::string StampOf(const fs::path& file) {
-  struct stat status {};
-  stat(file.c_str(), &status);
-  return base::Fmt("%ju %jd %jd.%ld", std::uintmax_t{status.st_ino}, std::intmax_t{status.st_size},
-                   std::intmax_t{status.st_ctim.tv_sec}, status.st_ctim.tv_nsec);
-}
 
 fs::path KnownFolder(Folder folder, bool create) {
   if (folder == Folder::ProgramsMenu) return {};

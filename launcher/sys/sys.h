@@ -57,8 +57,7 @@ std::filesystem::path ProgramFile();
 std::filesystem::path ProgramFolder();
 std::string ProgramName(const std::string& base_name);
 std::FILE* OpenFile(const std::filesystem::path& file, const char* mode);
-std::filesystem::path EnvPath(const char* variable);    // empty when it isn't set
-std::string StampOf(const std::filesystem::path& file); // another one whenever the file is written or replaced
+std::filesystem::path EnvPath(const char* variable); // empty when it isn't set
 
 enum class Folder : std::int32_t { Documents, Desktop, ProgramsMenu };
 std::filesystem::path KnownFolder(Folder folder, bool create); // empty when there is none

@@ -44,6 +44,7 @@ TEST_F(Loading, NeverWritesOverAListThatItCouldNotRead) {
   WriteMod("mine");
   WriteMod("story");
   Write("mods/story/files/plain.bin");
+  Check("story");
   Write("mods.ini/kept");
   options_.playthrough = true;
   options_.playthrough_mods = {"story"};
@@ -76,6 +77,7 @@ TEST_F(Loading, LeavesOutModsThatCantBeUsedTogether) {
 
 TEST_F(Loading, KeepsAPlaythroughsMods) {
   WriteMod("story");
+  Check("Story");
   WriteMod("new-story");
   WriteMod("colours", R"(, "applies": "any_time")");
   WriteMod("balance", R"(, "applies": "any_time")");
@@ -87,6 +89,13 @@ TEST_F(Loading, KeepsAPlaythroughsMods) {
   EXPECT_THAT(Show(result.messages),
               HasSubstr("0 This playthrough was set up with the mod \"removed\", which is not in "
                         "the mods folder any more.\n"));
+
+  // Its files are others now. Those of mods that are on were checked by the launcher.
+  Write("mods/story/files/plain.bin");
+  EXPECT_EQ(LoadMods("story = on\n").ActiveText(), "story");
+  const LoadResult unchecked = LoadMods("story = off\n");
+  EXPECT_EQ(unchecked.ActiveText(), "");
+  EXPECT_THAT(Show(unchecked.messages), HasSubstr("its files were never checked as they are now."));
 }
 
 } // namespace

@@ -1,8 +1,10 @@
 // Loads a folder of mods over a disc that exists in memory alone.
 #pragma once
 
+#include "base/text.h"
 #include "engine/formats/fsys_entry.h"
 #include "engine/formats/fsys_write.h"
+#include "engine/mods/checked_mods.h"
 #include "engine/mods/load.h"
 #include "engine/mods/tests/mods_folder.h"
 
@@ -61,6 +63,13 @@ protected:
       if (file != disc_.end()) out.assign(file->second.begin(), file->second.end());
       return file != disc_.end();
     };
+  }
+
+  // As the launcher does when the player ticks the mod.
+  void Check(const std::string& id) {
+    CheckedMods checked;
+    checked.Read(CheckedModsFile(options_.list_file));
+    checked.Add(id, ContentOf(root_ / "mods" / base::AsciiLower(id)));
   }
 
   LoadResult LoadMods(const std::string& list) {

@@ -254,7 +254,8 @@ TEST_F(ModUpdater, ChecksWhatIsOnAndHasChangedBeforeTheGameStarts) {
   EXPECT_THAT(ModsOn(), ElementsAre("a", "gone"));
 }
 
-// The player unticks a mod that Play is checking, and may tick it again. One answer serves both.
+// The player unticks a mod that Play is checking, and may tick it again. One answer serves both; without the second
+// tick nobody is asked.
 TEST_F(ModUpdater, LeavesTheTickAsThePlayerSetItWhilePlayChecksTheMod) {
   WriteClean("mods/a", "a");
   folder_.Write("mods/a/run.exe", std::string("MZ"));
@@ -271,6 +272,14 @@ TEST_F(ModUpdater, LeavesTheTickAsThePlayerSetItWhilePlayChecksTheMod) {
       EXPECT_EQ(ModsOn().size(), ticks_again && answer == "on" ? 1U : 0U);
     }
   }
+  folder_.Write("mods/a/run.exe", std::string("MZ"));
+  list_.Active().entries = {{"a", true}};
+  ASSERT_FALSE(updater_.ReadyToPlay());
+  Wait(); // for the question
+  EXPECT_FALSE(updater_.ReadyToPlay());
+  list_.Active().entries = {{"a", false}};
+  tools_.Poll();
+  EXPECT_TRUE(updater_.ReadyToPlay());
 }
 
 // The loader reads what lies there.
@@ -286,19 +295,6 @@ TEST_F(ModUpdater, ChecksAgainWhatIsNewBehindALink) {
     folder_.Write(file, std::string("{}"));
     EXPECT_FALSE(updater_.ReadyToPlay()) << file;
   }
-}
-
-TEST(CheckedMods, RemembersAnswersThatCouldNotBeSaved) {
-  const testkit::ScratchFolder folder;
-  modtools::CheckedMods known;
-  known.Read(folder.Write("checked", std::string("a old\n")));
-  std::filesystem::create_directories(folder / "checked.tmp/in the way");
-  known.Add("a", "new");
-  known.Add("b", "new");
-  EXPECT_TRUE(known.Has("a", "new") && known.Has("b", "new"));
-  std::filesystem::remove_all(folder / "checked.tmp");
-  known.Add("c", "new");
-  EXPECT_EQ(folder.Files()["checked"], "a new\nb new\nc new\n");
 }
 
 // Of a friend's list: the player has a newer version, the link is dead, the player doesn't want it, and at last one

@@ -1,12 +1,15 @@
 // Remembers which files of each mod were checked before it went on, also after the launcher has ended. What has taken
-// their place since wasn't.
+// their place since wasn't, and doesn't run.
 #pragma once
 
 #include <filesystem>
 #include <map>
 #include <string>
 
-namespace launcher::modtools {
+namespace engine::mods {
+
+// Where the launcher keeps them for the game.
+std::filesystem::path CheckedModsFile(const std::filesystem::path& list_file);
 
 // Of all files of a mod, also behind links: another one whenever any of them is written, replaced, added or removed.
 std::string ContentOf(const std::filesystem::path& mod);
@@ -26,4 +29,4 @@ private:
   Contents unsaved_; // of these, the ones that the file hasn't taken
 };
 
-} // namespace launcher::modtools
+} // namespace engine::mods

@@ -1,16 +1,16 @@
-#include "launcher/mod_services/checked_mods.h"
+#include "engine/mods/checked_mods.h"
 
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/hash.h"
+#include "base/stamp.h"
 #include "base/text.h"
-#include "launcher/sys/sys.h"
 
 #include <set>
 #include <sstream>
 #include <vector>
 
-namespace launcher::modtools {
+namespace engine::mods {
 namespace {
 
 namespace fs = std::filesystem;
@@ -19,6 +19,8 @@ constexpr std::uint64_t kMostBytes = 1 << 20;
 constexpr std::size_t kMostFolders = 20'000; // a link may lead to a whole disk
 
 } // namespace
+
+fs::path CheckedModsFile(const fs::path& list_file) { return list_file.parent_path() / "checked_mods.txt"; }
 
 // The loader follows links to folders too.
 std::string ContentOf(const fs::path& mod) {
@@ -32,7 +34,7 @@ std::string ContentOf(const fs::path& mod) {
         if (!entry.is_symlink(error) || linked.insert(fs::canonical(entry, error)).second) folders.push_back(entry);
       } else if (base::IsFile(entry)) {
         const std::string name = entry.path().lexically_relative(mod);
-        sum += base::Fnv1a(base::kFnvStandardStart, name + " " + sys::StampOf(entry));
+        sum += base::Fnv1a(base::kFnvStandardStart, name + " " + base::StampOf(entry));
       }
     }
   }
@@ -62,4 +64,4 @@ void CheckedMods::Add(const std::string& id, const std::string& content) {
   if (!base::ReplaceFile(file_, std::string_view(text))) unsaved_.clear();
 }
 
-} // namespace launcher::modtools
+} // namespace engine::mods
