@@ -44,6 +44,8 @@ struct GameRules {
   std::function<void(const std::string& path, const base::Bytes& bytes, Report& report)> check_story_file;
   std::vector<ExtraFolder> extra_folders;
   std::vector<Extra> extras;
+  // Adds the story flags that the game makes for the mods' rows. Saves know them by their numbers.
+  std::function<void(engine::mods::RowsJob& job)> build_marks;
 };
 
 } // namespace engine::modcheck

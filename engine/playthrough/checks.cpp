@@ -133,7 +133,7 @@ Check Compare(const Setup& setup, const std::vector<ModFolder>& folders) {
 
 std::span<const BoundTable> BoundTables() {
   static const std::array<BoundTable, 4> kTables = {{
-      {"vorling_data", {"vorling", "species"}, "species", "Vorling"},
+      {"vorling_data", {"vorling", "species"}, "species", "Vorling", {"dex"}},
       {"waza_data", {"moves", "move"}, "move", TrLater("move")},
       {"item_data_prime", {"items", "item"}, "item", TrLater("item")},
       {"flag_data", {"flags", "flag"}, "", TrLater("story flag")},

@@ -23,6 +23,7 @@ struct BoundTable {
   std::vector<std::string> other_names; // by which mods may call it
   const char* kind;                     // what a mod's "copy" may name, if anything
   const char* row;                      // what players call one; to be translated
+  std::vector<std::string> settings{};  // for which the game adds rows to one of these tables
 };
 std::span<const BoundTable> BoundTables();
 

@@ -153,7 +153,9 @@ private:
   void StartAsking(std::vector<Item> items);
   void ShowProgress();
   void StartDownload(const Item& item);
-  Download FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target, const StopFlag& stop);
+  std::vector<engine::mods::ModFolder> ModsInOrder() const;
+  Download FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target,
+                         const std::vector<engine::mods::ModFolder>& mods, const StopFlag& stop);
   void TakeOutcome(Outcome outcome);
   void TakeOffers();
 

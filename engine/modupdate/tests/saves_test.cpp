@@ -19,7 +19,7 @@ protected:
                  const std::string& new_namespace = "ann") {
     Write("old", before, old_namespace);
     Write("new", after, new_namespace);
-    return Analyse(scratch_ / "old", scratch_ / "new");
+    return Analyse(update_);
   }
 
   void Write(const std::string& mod, const std::string& data, const std::string& label_namespace) {
@@ -29,6 +29,7 @@ protected:
   }
 
   testkit::ScratchFolder scratch_;
+  Update update_ = {.old_folder = scratch_ / "old", .new_folder = scratch_ / "new", .mods = {scratch_ / "old"}};
 };
 
 TEST_F(Analysis, TellsWhatBecomesOfAddedRows) {
@@ -69,7 +70,30 @@ TEST_F(Analysis, TellsWhatBecomesOfAddedRows) {
 TEST_F(Analysis, SeesWhichFileCountsUntilItIsStopped) {
   scratch_.Write("new/games/zorv/data/a.JSON", std::string("{}"));
   EXPECT_TRUE(Compare(kAdded, kAdded).breaks_saves);
-  EXPECT_FALSE(Analyse(scratch_ / "old", scratch_ / "new", "", [] { return true; }).affects_saves);
+  EXPECT_FALSE(Analyse(update_, [] { return true; }).affects_saves);
+}
+
+// One more flag at the end moves those that the game makes itself, and those of mods further down the list.
+TEST_F(Analysis, KnowsWhatElseAnUpdateMoves) {
+  const std::string species = R"({"add": {"species": {"Egg": {"dex": "own"}}, "flags": {"met": {}}}})";
+  const std::string one_more = R"({"add": {"species": {"Egg": {"dex": "own"}}, "flags": {"met": {}, "left": {}}}})";
+  EXPECT_FALSE(Compare(species, one_more).breaks_saves);
+  modcheck::GameRules rules;
+  rules.build_marks = [](mods::RowsJob& job) {
+    const auto flags = std::ranges::count(*job.rows, "flag_data", &mods::AddedRow::table);
+    if (std::ranges::none_of(*job.rows, [](const auto& row) { return row.settings.contains("dex"); })) return;
+    job.rows->push_back({.table = "flag_data", .id = static_cast<std::uint32_t>(flags), .name = "seen", .mod = "demo"});
+  };
+  update_.rules = &rules;
+  EXPECT_TRUE(Compare(species, one_more).breaks_saves);
+  update_.rules = nullptr;
+
+  Write("other", R"({"add": {"flags": {"door": {}}}})", "");
+  scratch_.Write("other/mod.json", std::string(R"({"id": "other", "game": "zorv"})"));
+  update_.mods = {scratch_ / "other", scratch_ / "old"};
+  EXPECT_FALSE(Compare(species, one_more).breaks_saves);
+  update_.mods = {scratch_ / "old", scratch_ / "other"};
+  EXPECT_TRUE(Compare(species, one_more).breaks_saves);
 }
 
 TEST_F(Analysis, ComparesTheFilesOfEachGame) {

@@ -31,9 +31,8 @@ void AddMarks(Step& step) {
   if (!flags) return;
   std::uint32_t next = content::NextRow(step.job, "flag_data", flags.count() + step.taken.marks);
   std::uint32_t marks = CountMarks(step, flags);
-  for (const std::size_t place : step.species) {
-    AddedRow& row = (*step.job.rows)[place];
-    const std::string* const dex = FindSetting(row, "dex");
+  for (AddedRow& row : *step.job.rows) {
+    const std::string* const dex = row.table == "vorling_data" ? FindSetting(row, "dex") : nullptr;
     // The pack of extra creatures brings marks of its own.
     if (dex == nullptr || dex->empty() || row.mod == "gen4") continue;
     if (base::SameIgnoringCase(*dex, "copy")) continue;

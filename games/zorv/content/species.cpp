@@ -39,13 +39,16 @@ void BuildSpecies(RowsJob& job) {
   };
   if (std::ranges::none_of(*job.rows, has_settings)) return;
   Step step(job, sTaken);
-  for (std::size_t i = 0; i < job.rows->size(); ++i) {
-    if ((*job.rows)[i].table == "vorling_data") step.species.push_back(i);
-  }
   AddModels(step);
   AddCries(step);
   AddMarks(step);
   AddAnimations(step);
+  std::ranges::move(step.added, std::back_inserter(*job.rows));
+}
+
+void BuildMarks(RowsJob& job) {
+  Step step(job, sTaken);
+  AddMarks(step);
   std::ranges::move(step.added, std::back_inserter(*job.rows));
 }
 

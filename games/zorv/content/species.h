@@ -7,6 +7,9 @@ namespace zorv::species {
 
 void BuildSpecies(engine::mods::RowsJob& job);
 
+// Of all that, only the flags with which a save remembers the species.
+void BuildMarks(engine::mods::RowsJob& job);
+
 // How many numbers are in use beyond the game's own.
 struct Taken {
   std::uint32_t models = 0;

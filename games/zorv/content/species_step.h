@@ -19,8 +19,7 @@ struct Step {
   RowsJob& job;
   const Taken taken;
   const content::NamedRows named_species;
-  std::vector<std::size_t> species; // places in the job's rows
-  std::vector<AddedRow> added;      // the passes don't see each other's new rows
+  std::vector<AddedRow> added; // the passes don't see each other's new rows
 
   // `what` is the setting that can't be honoured, `why` goes on behind a colon.
   void Warn(const AddedRow& row, const char* what, const std::string& why) const;

@@ -8,6 +8,7 @@
 #include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
 #include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/content/species.h"
 #include "games/zorv/data/message_bank.h"
 #include "games/zorv/modrules/checks.h"
 
@@ -36,6 +37,7 @@ GameRules Rules() {
                  {"battle effects", CheckBattleEffects},
                  {"story objects", CheckStoryObjects},
                  {"sounds", CheckSounds}},
+      .build_marks = species::BuildMarks,
   };
 }
 

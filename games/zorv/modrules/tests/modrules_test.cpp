@@ -41,6 +41,17 @@ protected:
   testkit::ScratchFolder scratch_;
 };
 
+TEST(SaveMarks, ComeBehindTheFlagsOfMods) {
+  engine::mods::DataCatalog tables;
+  tables.tables = {{.name = "flag_data", .row_count = 1}};
+  std::vector<engine::mods::AddedRow> rows = {{.table = "vorling_data", .name = "Egg", .settings = {{"dex", "own"}}},
+                                              {.table = "flag_data", .id = 1, .row = 1, .name = "met"}};
+  engine::mods::RowsJob job{.rows = &rows, .catalog = &tables};
+  Rules().build_marks(job);
+  ASSERT_EQ(rows.size(), 4U);
+  EXPECT_EQ(rows[2].name + " " + std::to_string(rows[2].id), "seen mark of Egg 2");
+}
+
 TEST_F(ModRules, JudgeScriptsAndModels) {
   EXPECT_THAT(StoryFault({'T', 'C', 'O'}), IsEmpty());
   EXPECT_THAT(StoryFault(testkit::MakeScript(testkit::SmallScript())), IsEmpty());
