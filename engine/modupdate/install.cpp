@@ -1,10 +1,9 @@
 #include "engine/modupdate/install.h"
 
-#include "base/fail.h"
+#include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
 #include "engine/mods/finder.h"
@@ -13,19 +12,18 @@
 #include "engine/update/download.h"
 #include "platform/claim/folder_claim.h"
 
-#include <optional>
-#include <set>
-
 namespace engine::modupdate {
 namespace {
 
 namespace fs = std::filesystem;
-using base::Fail;
+using i18n::Fail;
+using i18n::Text;
 using modcheck::PathText;
 
+// What can't be looked at may be there.
 bool Exists(const fs::path& path) {
   std::error_code error;
-  return fs::exists(fs::symlink_status(path, error));
+  return fs::symlink_status(path, error).type() != fs::file_type::not_found;
 }
 
 void Remove(const fs::path& path) {
@@ -45,6 +43,7 @@ void RemoveVersion(const Folders& folders, const fs::path& folder) {
 // The copy is whole and on the disk, or not there. `half` is on its disk.
 std::error_code CopyFolder(const fs::path& from, const fs::path& to, const fs::path& half) {
   Remove(half);
+  if (Exists(half)) return std::make_error_code(std::errc::file_exists);
   base::MakeFolders(half.parent_path());
   base::MakeFolders(to.parent_path());
   std::error_code problem;
@@ -56,51 +55,35 @@ std::error_code CopyFolder(const fs::path& from, const fs::path& to, const fs::p
   return problem;
 }
 
-// After a failure the folder is where it was. From another disk it is copied; what can't be removed there stays.
-bool MoveFolder(const Folders& folders, const fs::path& from, const fs::path& to, const fs::path& half,
-                std::string& error) {
-  const auto fail = [&](const std::string& why) { return Fail(error, "couldn't move " + PathText(from) + ": " + why); };
-  if (Exists(to)) return fail("there is already something at " + PathText(to));
+// From the folder for state to where nothing is. After a failure the folder is where it was. From another disk it is
+// copied; what can't be removed there stays.
+std::error_code MoveFolder(const Folders& folders, const fs::path& from, const fs::path& to, const fs::path& half) {
+  if (Exists(to)) return std::make_error_code(std::errc::file_exists);
   base::MakeFolders(to.parent_path());
   std::error_code problem;
   fs::rename(from, to, problem);
-  if (!problem) return base::FlushName(to), true;
+  if (!problem) return base::FlushName(to), problem;
   problem = CopyFolder(from, to, half);
-  if (problem) return fail(problem.message());
-  RemoveVersion(folders, from);
-  return true;
+  if (!problem) RemoveVersion(folders, from);
+  return problem;
 }
 
-// Puts a folder where no mod is.
-bool MoveToMods(const Folders& folders, const fs::path& from, const fs::path& to, std::string& error) {
-  const bool done = MoveFolder(folders, from, to, HalfInMods(folders), error);
+std::error_code MoveToMods(const Folders& folders, const fs::path& from, const fs::path& to) {
+  const std::error_code problem = MoveFolder(folders, from, to, HalfInMods(folders));
   Remove(folders.BesideMods());
-  return done;
+  return problem;
 }
 
-// The same for two folders only if they hold the same files. Empty when one can't be read.
-std::string DigestOf(const fs::path& folder) {
-  std::set<std::string> files;
-  bool is_read = true;
-  base::VisitFilesBelow(folder, [&](const fs::directory_entry& file) {
-    std::string digest, unused;
-    is_read = update::Sha256File(file, digest, unused);
-    files.insert(digest + " " + PathText(file.path().lexically_relative(folder)));
-    return is_read;
-  });
-  return is_read ? update::Sha256Hex(base::Join(files, "\n")) : "";
-}
-
-std::string VersionOf(const fs::path& mod) {
+// Nothing when it can't be read.
+std::optional<std::string> VersionOf(const fs::path& mod) {
   mods::Manifest manifest;
   std::string error;
-  return mods::ReadManifest(mod, manifest, error) ? manifest.version : "";
+  return mods::ReadManifest(mod, manifest, error) ? std::optional(manifest.version) : std::nullopt;
 }
 
 struct Description {
   std::string version;
   std::string date;
-  std::string digest; // where the version doesn't tell it from the mod that it changes places with
 };
 
 // A version of a mod that lies beside those in the mods folder.
@@ -111,24 +94,17 @@ struct Version {
   fs::path Info() const { return folder / "info.json"; }
   fs::path Replaced() const { return folder / "replaced"; } // takes the place of `Mod` once that is in the mods folder
 
-  bool Describe(const std::string& version, const std::string& digest = "") const {
-    return WriteText(Info(), "{\"version\": " + JsonEscape(version) +
-                                 ", \"date\": " + JsonEscape(base::LocalTime("%Y-%m-%d %H:%M")) +
-                                 (digest.empty() ? "" : ", \"digest\": " + JsonEscape(digest)) + "}\n");
+  std::error_code Describe(const std::string& version) const {
+    return base::ReplaceFile(Info(), "{\"version\": " + JsonEscape(version) +
+                                         ", \"date\": " + JsonEscape(base::LocalTime("%Y-%m-%d %H:%M")) + "}\n");
   }
 
-  // Otherwise the mod hasn't changed places yet with the one that it is to replace: that one is described.
-  bool IsAsDescribed() const {
-    if (!Exists(Mod()) || !Exists(Info())) return false;
-    const Description told = Read();
-    return told.version == VersionOf(Mod()) && (told.digest.empty() || told.digest == DigestOf(Mod()));
-  }
-
-  Description Read() const {
+  // Nothing when it can't be read.
+  std::optional<Description> Read() const {
     const std::string text = ReadText(Info(), kMostStateBytes);
     json::Value info;
-    json::Reader{text}.Document(info);
-    return {TextIn(info, "version"), TextIn(info, "date"), TextIn(info, "digest")};
+    if (!json::Reader{text}.Document(info)) return {};
+    return Description{TextIn(info, "version"), TextIn(info, "date")};
   }
 };
 
@@ -138,6 +114,11 @@ constexpr std::string_view kNew = "~new";
 constexpr std::string_view kOld = "~old";
 
 fs::path WithEnding(fs::path name, std::string_view ending) { return name += ending; }
+
+std::string IdOf(const fs::path& folder) {
+  const std::string name = folder.filename().string();
+  return name.substr(0, name.find('~'));
+}
 
 // A link would lead elsewhere from the folder of kept versions.
 std::error_code MakeLinkAbsolute(const fs::path& mod, const fs::path& temporary) {
@@ -164,16 +145,44 @@ std::error_code ExchangeOverDisks(const Folders& folders, const fs::path& mod, c
 }
 
 // Lets the mod and another version change places, so that there is a mod at every moment. After a failure both are
-// where they were.
-bool Exchange(const Folders& folders, const fs::path& mod, const Version& other, std::string& error) {
+// where they were, and `Finish` puts the rest in order.
+std::error_code Exchange(const Folders& folders, const fs::path& mod, const Version& other) {
   std::error_code problem = MakeLinkAbsolute(mod, folders.BesideMods() / "link");
   if (!problem) problem = base::Swap(other.Mod(), mod, other.Replaced());
   if (problem == std::errc::cross_device_link) {
     problem = ExchangeOverDisks(folders, mod, other);
-    RemoveVersion(folders, other.Replaced());
+    if (!problem) RemoveVersion(folders, other.Replaced());
   }
   Remove(folders.BesideMods());
-  return !problem || Fail(error, "couldn't replace " + PathText(mod) + ": " + problem.message());
+  return problem;
+}
+
+// Puts the replaced version in the place of the one that was kept before.
+std::error_code Keep(const Folders& folders, const Version& replaced, const fs::path& kept) {
+  const fs::path old = WithEnding(kept, kOld);
+  std::error_code problem, unused;
+  if (Exists(kept)) {
+    RemoveVersion(folders, old);
+    fs::rename(kept, old, problem);
+  }
+  if (!problem) fs::rename(replaced.folder, kept, problem);
+  if (problem && !Exists(kept)) fs::rename(old, kept, unused);
+  if (!problem) RemoveVersion(folders, old);
+  return problem;
+}
+
+// Puts the new version in the mod's place and keeps the mod. After a failure the mod and the version that was kept
+// before are where they were, and `Finish` puts the rest in order.
+std::error_code Replace(const Folders& folders, const mods::ModFolder& mod, const fs::path& fresh,
+                        const fs::path& kept) {
+  const Version version{WithEnding(kept, kNew)};
+  std::error_code problem = MoveFolder(folders, fresh, version.Mod(), HalfInState(folders));
+  if (!problem) problem = version.Describe(mod.manifest.version);
+  if (!problem) problem = Exchange(folders, mod.folder, version);
+  if (problem) return problem;
+  problem = Keep(folders, version, kept);
+  const bool is_kept_later = problem && Exchange(folders, mod.folder, version); // by `Finish`
+  return is_kept_later ? std::error_code() : problem;
 }
 
 // The folders that aren't those of a kept version alone.
@@ -181,81 +190,92 @@ std::vector<fs::path> LeftBehind(const Folders& folders) {
   std::vector<fs::path> left;
   for (const fs::directory_entry& entry : base::ListFolder(folders.Previous())) {
     const std::string name = entry.path().filename().string();
-    if (name.ends_with(kNew) || name.ends_with(kOld) || Exists(Version{entry.path()}.Replaced())) left.push_back(entry);
+    if (name.ends_with(kNew) || name.ends_with(kOld) || Exists(Version{entry}.Replaced())) left.push_back(entry);
   }
   return left;
 }
 
-// Puts the replaced version in the place of the one that was kept before.
-bool Keep(const Version& replaced, const fs::path& kept, std::string& error) {
-  const fs::path old = WithEnding(kept, kOld);
-  Remove(old);
-  std::error_code unused, problem;
-  fs::rename(kept, old, unused);
-  fs::rename(replaced.folder, kept, problem);
-  if (problem) fs::rename(old, kept, unused);
-  Remove(old);
-  return !problem || Fail(error, "couldn't move " + PathText(replaced.folder) + ": " + problem.message());
+// A link may lead to a disk that isn't there just now.
+bool IsHalfRemoved(const fs::path& mod) {
+  std::error_code unused;
+  return !fs::is_symlink(mod, unused) && !Exists(mod / mods::kManifestFile);
 }
 
-// Of an exchange that was broken off. False when the mod isn't where it belongs yet.
-bool FinishExchange(const Folders& folders, const Version& other, const std::string& id, const mods::ModFolder* mod) {
-  if (!Exists(other.Replaced())) return true;
-  std::string unused;
-  // The new one wasn't there yet.
-  if (mod == nullptr) return MoveToMods(folders, other.Replaced(), folders.mods / id, unused);
-  // Between two disks, one of the two that lie here is a copy of the mod. One without a manifest is half removed.
-  bool is_in_place = false;
-  if (base::IsFile(other.Mod() / mods::kManifestFile)) {
-    const std::string here = DigestOf(other.Mod()), there = DigestOf(mod->folder);
-    if (here.empty() || there.empty()) return false;
-    is_in_place = here != there;
+// Of an exchange that was broken off. Of the two versions here, only a copy of the mod is removed. Where there is none,
+// or it can't be read, both stay.
+void FinishExchange(const Folders& folders, const Version& other, const std::string& id, const mods::ModFolder* mod) {
+  const fs::path replaced = other.Replaced();
+  if (!Exists(replaced)) return;
+  if (mod == nullptr) { // the new one wasn't there yet
+    MoveToMods(folders, replaced, folders.mods / id);
+    return;
   }
-  RemoveVersion(folders, is_in_place ? other.Replaced() : other.Mod());
-  return is_in_place || MoveFolder(folders, other.Replaced(), other.Mod(), HalfInState(folders), unused);
+  if (Exists(other.Mod())) {
+    const auto files = update::Sha256Lines(mod->folder);
+    const auto is_spare = [&](const fs::path& version) {
+      return IsHalfRemoved(version) || (files && update::Sha256Lines(version) == files);
+    };
+    if (is_spare(replaced)) return RemoveVersion(folders, replaced);
+    if (!is_spare(other.Mod())) return;
+    RemoveVersion(folders, other.Mod());
+  }
+  std::error_code unused;
+  if (!Exists(other.Mod())) fs::rename(replaced, other.Mod(), unused);
+}
+
+// Of an update that was broken off before or after the exchange. What can't be read stays.
+void FinishUpdate(const Folders& folders, const Version& version, const fs::path& kept) {
+  if (!Exists(version.Info()) || IsHalfRemoved(version.Mod())) return RemoveVersion(folders, version.folder);
+  const std::optional<Description> replaced = version.Read();
+  const std::optional<std::string> here = VersionOf(version.Mod());
+  if (!replaced || !here) return;
+  if (replaced->version == *here) {
+    Keep(folders, version, kept);
+  } else {
+    RemoveVersion(folders, version.folder);
+  }
+}
+
+// Of a version that was to go once another one was kept.
+void FinishKeeping(const Folders& folders, const fs::path& old, const fs::path& kept) {
+  std::error_code unused;
+  if (Exists(kept)) {
+    RemoveVersion(folders, old);
+  } else {
+    fs::rename(old, kept, unused);
+  }
 }
 
 // What was broken off before it could tell how it ended.
 void Finish(const Folders& folders) {
   Remove(folders.BesideMods());
   Remove(HalfInState(folders));
-  std::vector<fs::path> left = LeftBehind(folders);
+  const std::vector<fs::path> left = LeftBehind(folders);
   if (left.empty()) return;
   std::vector<mods::Message> unused;
   const std::vector<mods::ModFolder> mods = mods::FindMods(folders.mods, unused);
   for (const fs::path& folder : left) {
-    const std::string name = folder.filename().string();
-    const std::string id = name.substr(0, name.find('~'));
     const Version version{folder};
-    if (!FinishExchange(folders, version, id, mods::FindById(mods, id)) || name == id) continue;
-    std::string error;
-    const bool has_replaced = name.ends_with(kNew) && version.IsAsDescribed();
-    if (!has_replaced || Keep(version, folders.Previous() / id, error)) RemoveVersion(folders, folder);
+    const std::string id = IdOf(folder);
+    const fs::path kept = folders.Previous() / id;
+    FinishExchange(folders, version, id, mods::FindById(mods, id));
+    if (Exists(version.Replaced())) continue;
+    if (folder == WithEnding(kept, kNew)) FinishUpdate(folders, version, kept);
+    if (folder == WithEnding(kept, kOld)) FinishKeeping(folders, folder, kept);
   }
 }
 
-// Puts `fresh` in the mod's place and keeps the mod. After a failure the mod and the version that was kept before are
-// where they were.
-bool Replace(const Folders& folders, const fs::path& mod, const fs::path& fresh, const fs::path& kept,
-             std::string& error) {
-  const Version version{WithEnding(kept, kNew)};
-  bool done = MoveFolder(folders, fresh, version.Mod(), HalfInState(folders), error);
-  const std::string old = VersionOf(mod);
-  const std::string digest = old == VersionOf(version.Mod()) ? DigestOf(mod) : "";
-  if (done && !version.Describe(old, digest)) done = Fail(error, "couldn't write " + PathText(version.Info()));
-  if (done && Exchange(folders, mod, version, error)) {
-    std::string unused;
-    if (Keep(version, kept, error) || !Exchange(folders, mod, version, unused))
-      return true; // or the next start keeps it
-  }
-  RemoveVersion(folders, version.folder);
-  return false;
-}
-
-// One launcher at a time changes versions.
-bool Begin(const Folders& folders, port_claim::FolderClaims& claims, std::string& error) {
-  if (!claims.Take(folders.Previous())) return Fail(error, "another launcher is changing mods");
+// One launcher at a time changes versions. It touches no mod of which the only copy of a version may still lie where a
+// broken off change left it.
+bool Begin(const Folders& folders, const std::string& mod_id, port_claim::FolderClaims& claims, Text& error) {
+  if (!claims.Take(folders.Previous())) return Fail(error, Text("another launcher is changing mods"));
   Finish(folders);
+  for (const fs::path& left : LeftBehind(folders)) {
+    if (!base::SameIgnoringCase(IdOf(left), mod_id)) continue;
+    return Fail(error,
+                Text("an earlier update of the mod was broken off, and what is left of it in %s can't be put in order",
+                     PathText(left)));
+  }
   return true;
 }
 
@@ -275,37 +295,57 @@ std::optional<mods::ModFolder> FindMod(const Folders& folders, const std::string
   return mod == nullptr ? std::nullopt : std::optional(*mod);
 }
 
-bool IsSameVersion(const mods::ModFolder& mod, const fs::path& other) {
-  return mod.manifest.version == VersionOf(other) && DigestOf(mod.folder) == DigestOf(other);
+Text Changed() { return Text("the mod has changed since you were asked"); }
+
+Text CouldntMove(const fs::path& folder, std::error_code problem) {
+  return Text("couldn't move %s: %s", PathText(folder), problem.message());
+}
+
+Text CouldntReplace(const mods::ModFolder& mod, std::error_code problem) {
+  return Text("couldn't replace %s: %s", PathText(mod.folder), problem.message());
+}
+
+bool Add(const Folders& folders, const fs::path& fresh, const fs::path& target, Text& error) {
+  if (Exists(target)) {
+    return Fail(error, Text("There is already a folder %s in the mods folder", PathText(target)));
+  }
+  const std::error_code problem = MoveToMods(folders, fresh, target);
+  return !problem || Fail(error, CouldntMove(fresh, problem));
+}
+
+// `before` is the version that the player was told of.
+bool Update(const Folders& folders, const mods::ModFolder& mod, const std::string& before, const fs::path& fresh,
+            PreviousInfo& kept, Text& error) {
+  const std::string& version = mod.manifest.version;
+  kept = Previous(folders, mod.manifest.id);
+  if (kept.exists && kept.version == before && version == VersionOf(fresh)) return true; // by another launcher
+  if (version != before) return Fail(error, Changed());
+  const std::error_code problem = Replace(folders, mod, fresh, KeptFolder(folders, mod.manifest.id));
+  kept = {.exists = true, .version = version};
+  return !problem || Fail(error, CouldntReplace(mod, problem));
 }
 
 } // namespace
 
-InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id, Was was,
-                      const std::string& key) {
+InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id,
+                      const std::optional<std::string>& before, const std::string& key) {
   InstallResult result;
   if (!mods::ValidModId(mod_id)) {
-    result.error = "\"" + mod_id + "\" is not a valid mod id";
+    result.error = Text("\"%s\" is not a valid mod id", mod_id);
     return result;
   }
   if (const std::error_code problem = base::FlushTree(staged.mod)) {
-    result.error = "couldn't move " + PathText(staged.mod) + ": " + problem.message();
+    result.error = CouldntMove(staged.mod, problem);
     return result;
   }
   port_claim::FolderClaims claims;
-  if (!Begin(folders, claims, result.error)) return result;
+  if (!Begin(folders, mod_id, claims, result.error)) return result;
   const std::optional<mods::ModFolder> mod = FindMod(folders, mod_id);
-  const fs::path target = mod ? mod->folder : folders.mods / mod_id;
-  if (mod && was == Was::kInstalled) {
-    result.kept = Previous(folders, mod_id);
-    if (!result.kept.exists || !IsSameVersion(*mod, staged.mod)) { // otherwise another launcher has installed it
-      if (!Replace(folders, target, staged.mod, KeptFolder(folders, mod_id), result.error)) return result;
-      result.kept = {.exists = true, .version = mod->manifest.version};
-    }
-  } else if (Exists(target)) {
-    result.error = "There is already a folder " + PathText(target) + " in the mods folder.";
-    return result;
-  } else if (!MoveToMods(folders, staged.mod, target, result.error)) {
+  result.folder = mod ? mod->folder : folders.mods / mod_id;
+  result.ok = mod && before ? Update(folders, *mod, *before, staged.mod, result.kept, result.error)
+                            : Add(folders, staged.mod, result.folder, result.error);
+  if (!result.ok) {
+    Finish(folders);
     return result;
   }
 
@@ -315,31 +355,30 @@ InstallResult Install(const Folders& folders, const Staged& staged, const std::s
     result.key_lost = !SaveKeys(folders, store);
   }
   DropStaged(staged);
-  result.ok = true;
-  result.folder = target;
   return result;
 }
 
 PreviousInfo Previous(const Folders& folders, const std::string& mod_id) {
   const Version kept{KeptFolder(folders, mod_id)};
   if (!mods::ValidModId(mod_id) || !base::IsFolder(kept.Mod())) return {};
-  const Description told = kept.Read();
-  const std::string version = VersionOf(kept.Mod());
-  return {true, version.empty() ? told.version : version, told.date};
+  const Description told = kept.Read().value_or(Description{});
+  return {true, VersionOf(kept.Mod()).value_or(told.version), told.date};
 }
 
-bool RollBack(const Folders& folders, const std::string& mod_id, const std::string& version, std::string& error) {
+bool RollBack(const Folders& folders, const std::string& mod_id, const std::string& version, Text& error) {
   port_claim::FolderClaims claims;
-  if (!Begin(folders, claims, error)) return false;
+  if (!Begin(folders, mod_id, claims, error)) return false;
   const std::optional<mods::ModFolder> mod = FindMod(folders, mod_id);
   const PreviousInfo previous = Previous(folders, mod_id);
   if (!mod || !previous.exists || previous.version != version) {
     const bool is_done = mod && mod->manifest.version == version; // by another launcher
-    return is_done || Fail(error, i18n::Tr("The mod has changed since you were asked, so nothing was done. Look at it "
-                                           "again."));
+    return is_done || Fail(error, Changed());
   }
   const Version kept{KeptFolder(folders, mod_id)};
-  if (!Exchange(folders, mod->folder, kept, error)) return false;
+  if (const std::error_code problem = Exchange(folders, mod->folder, kept)) {
+    Finish(folders);
+    return Fail(error, CouldntReplace(*mod, problem));
+  }
   kept.Describe(mod->manifest.version);
   return true;
 }

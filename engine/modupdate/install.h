@@ -1,9 +1,11 @@
 // Puts a downloaded version in a mod's place and keeps the one it replaces, so that players can go back.
 #pragma once
 
+#include "engine/i18n/text.h"
 #include "engine/modupdate/offer.h"
 
 #include <filesystem>
+#include <optional>
 #include <string>
 
 namespace engine::modupdate {
@@ -19,24 +21,23 @@ PreviousInfo Previous(const Folders& folders, const std::string& mod_id);
 
 struct InstallResult {
   bool ok = false;
-  std::string error;            // then nothing was changed
+  i18n::Text error;             // a reason without a full stop; then nothing was changed
   std::filesystem::path folder; // of the mod
   PreviousInfo kept;            // what the mod was before, if it was there
   bool key_lost = false;        // the mod is installed, but its author's key could not be remembered
 };
 
-// What the player was told about a mod. Another launcher, or the player, may have changed it since.
-enum class Was : bool { kMissing, kInstalled };
-
+// `before` is the version that the mod had when the update was prepared, which is an older one; nothing for a mod that
+// wasn't there. An update of a mod that has changed since is refused, unless another launcher has installed the same.
 // The key is remembered for the mod unless it is empty.
-InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id, Was was,
-                      const std::string& key);
+InstallResult Install(const Folders& folders, const Staged& staged, const std::string& mod_id,
+                      const std::optional<std::string>& before, const std::string& key);
 
 // At a launcher's start: puts in order what an `Install` or `RollBack` left that didn't come to its end.
 void FinishBrokenOff(const Folders& folders);
 
 // Swaps the mod with the version that was kept, which must still be the one that the player was asked about. False with
-// a sentence in `error`.
-bool RollBack(const Folders& folders, const std::string& mod_id, const std::string& version, std::string& error);
+// a reason in `error`, as above.
+bool RollBack(const Folders& folders, const std::string& mod_id, const std::string& version, i18n::Text& error);
 
 } // namespace engine::modupdate

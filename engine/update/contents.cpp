@@ -14,26 +14,12 @@ namespace fs = std::filesystem;
 
 constexpr char kListFile[] = "package_files.txt"; // as sha256sum reads and writes it
 constexpr std::uint64_t kLongestList = 64 << 20;
+constexpr std::size_t kDigestLength = 64 + 2; // with the blanks behind it
 
-// A line for each file and link below the folder but the list, sorted. Nothing when one can't be read.
+// Of all but the list.
 std::optional<std::vector<std::string>> Contents(const fs::path& folder) {
-  std::vector<std::string> lines;
-  std::error_code problem;
-  for (fs::recursive_directory_iterator entry(folder, problem), end; !problem && entry != end;
-       entry.increment(problem)) {
-    const std::string name = entry->path().lexically_relative(folder);
-    const fs::file_type type = entry->symlink_status(problem).type();
-    if (problem || type == fs::file_type::directory || name == kListFile) continue;
-    std::string digest, error;
-    if (type == fs::file_type::symlink) {
-      digest = Sha256Hex("link to " + fs::read_symlink(*entry, problem).string());
-    } else if (type != fs::file_type::regular || !Sha256File(*entry, digest, error)) {
-      return {};
-    }
-    lines.push_back(digest + "  " + name);
-  }
-  if (problem) return {};
-  std::ranges::sort(lines);
+  auto lines = Sha256Lines(folder);
+  if (lines) std::erase_if(*lines, [](const std::string& line) { return line.substr(kDigestLength) == kListFile; });
   return lines;
 }
 

@@ -5,8 +5,10 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace engine::update {
 
@@ -30,5 +32,7 @@ bool FetchToString(const std::string& address, const FetchOptions& options, std:
 // 64 hexadecimal digits.
 std::string Sha256Hex(std::string_view bytes);
 bool Sha256File(const std::filesystem::path& file, std::string& hex, std::string& error);
+// A sorted line for each file and link at any depth below the folder. Nothing when one of them can't be read.
+std::optional<std::vector<std::string>> Sha256Lines(const std::filesystem::path& folder);
 
 } // namespace engine::update

@@ -8,6 +8,7 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <memory>
@@ -15,6 +16,7 @@
 namespace engine::update {
 namespace {
 
+namespace fs = std::filesystem;
 using i18n::Tr;
 
 constexpr std::size_t kBlock = 65536;
@@ -53,6 +55,26 @@ bool Sha256File(const std::filesystem::path& file, std::string& hex, std::string
   if (std::ferror(in.get())) return base::Fail(error, Tr("the downloaded package couldn't be read"));
   hex = sum.Finish();
   return true;
+}
+
+std::optional<std::vector<std::string>> Sha256Lines(const fs::path& folder) {
+  std::vector<std::string> lines;
+  std::error_code problem;
+  for (fs::recursive_directory_iterator entry(folder, problem), end; !problem && entry != end;
+       entry.increment(problem)) {
+    const fs::file_type type = entry->symlink_status(problem).type();
+    if (problem || type == fs::file_type::directory) continue;
+    std::string digest, error;
+    if (type == fs::file_type::symlink) {
+      digest = Sha256Hex("link to " + fs::read_symlink(*entry, problem).string());
+    } else if (type != fs::file_type::regular || !Sha256File(*entry, digest, error)) {
+      return {};
+    }
+    lines.push_back(digest + "  " + entry->path().lexically_relative(folder).string());
+  }
+  if (problem) return {};
+  std::ranges::sort(lines);
+  return lines;
 }
 
 } // namespace engine::update

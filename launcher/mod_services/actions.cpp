@@ -124,17 +124,15 @@ void Updater::FinishInstall() {
   wanted_.erase(Question::kInstall);
   const Item& item = download.item;
   const engine::modcheck::UpdateFile& file = item.offer.file;
-  using engine::modupdate::Was;
   const engine::modupdate::InstallResult result = engine::modupdate::Install(
-      Folders(), download.staged, item.id, item.is_new ? Was::kMissing : Was::kInstalled, file.public_key);
+      Folders(), download.staged, item.id, item.is_new ? std::nullopt : std::optional(item.version), file.public_key);
   if (!result.ok) {
-    const std::string why = result.error.substr(0, result.error.find_last_not_of('.') + 1);
-    const std::string failure =
-        Fmt(Tr("Couldn't install %s: %s. Nothing was changed."), item.name.c_str(), why.c_str());
+    const Text failure("Couldn't install %s: %s. Nothing was changed.", item.name, result.error);
     if (!errand_.from_list) host_.failure(failure);
-    Log("install failed: " + result.error);
+    Log("install failed: " + result.error.English());
     DropStaged(download.staged);
-    return GoOn(failure);
+    host_.reload_mods(); // another launcher may have changed it
+    return GoOn(failure.Words());
   }
 
   const engine::modupdate::PreviousInfo& kept = result.kept;
@@ -188,10 +186,11 @@ void Updater::RollBack() {
   if (mod == nullptr) return;
   if (host_.read_only) return host_.failure(Text("Test run on the player's own files: nothing is changed."));
   const std::string name = mod->manifest.name;
-  std::string error;
+  Text error;
   if (!engine::modupdate::RollBack(Folders(), return_.id, return_.kept.version, error)) {
     host_.reload_mods();
-    return host_.failure(error);
+    return host_.failure(
+        Text("Couldn't bring back %s %s: %s. Nothing was changed.", name, return_.kept.version, error));
   }
   host_.notice(Text("%s is back to version %s.", name, return_.kept.version));
   Log("rolled back " + return_.id + " to " + return_.kept.version);

@@ -194,8 +194,10 @@ void Updater::TakeOffers() {
 }
 
 bool Updater::Offers(const std::string& id, std::string& version, std::string* text) const {
+  const engine::mods::ModFolder* const mod = FindMod(id);
   const auto item = std::ranges::find_if(items_, [&](const Item& known) {
-    return base::SameIgnoringCase(known.id, id) && !known.is_new && known.offer.error.empty() && known.offer.newer;
+    const bool is_for_mod = mod != nullptr && mod->folder == known.folder && mod->manifest.version == known.version;
+    return is_for_mod && known.offer.error.empty() && known.offer.newer;
   });
   if (item == items_.end()) return false;
   version = item->offer.file.version;

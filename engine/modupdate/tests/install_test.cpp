@@ -40,8 +40,8 @@ protected:
 
 TEST_F(InstallTest, KeepsTheReplacedVersion) {
   WriteMod("mods/My Demo", "1.0");
-  const InstallResult result = Install(folders_, Stage("1.1"), "Demo", Was::kInstalled, std::string(64, 'a'));
-  ASSERT_TRUE(result.ok) << result.error;
+  const InstallResult result = Install(folders_, Stage("1.1"), "Demo", "1.0", std::string(64, 'a'));
+  ASSERT_TRUE(result.ok) << result.error.English();
   EXPECT_EQ(result.kept.version, "1.0");
   EXPECT_THAT(Installed(), HasSubstr("1.1"));
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
@@ -49,9 +49,9 @@ TEST_F(InstallTest, KeepsTheReplacedVersion) {
   EXPECT_EQ(LoadKeys(folders_).Pinned("demo"), std::string(64, 'a'));
   EXPECT_FALSE(fs::exists(scratch_ / "state/tmp/x"));
 
-  std::string error;
+  i18n::Text error;
   for (const char* version : {"1.0", "1.1"}) {
-    ASSERT_TRUE(RollBack(folders_, "Demo", version, error)) << error;
+    ASSERT_TRUE(RollBack(folders_, "Demo", version, error)) << error.English();
     EXPECT_THAT(Installed(), HasSubstr(version));
   }
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
@@ -60,18 +60,21 @@ TEST_F(InstallTest, KeepsTheReplacedVersion) {
 // Two launchers had the same question open, and the player said yes in both.
 TEST_F(InstallTest, DoesOnceWhatTwoLaunchersWereAskedFor) {
   WriteMod("mods/My Demo", "1.0");
-  std::string error;
+  i18n::Text error;
   for (int launcher = 0; launcher < 2; ++launcher) {
-    EXPECT_EQ(Install(folders_, Stage("2.0"), "demo", Was::kInstalled, "").kept.version, "1.0");
+    EXPECT_EQ(Install(folders_, Stage("2.0"), "demo", "1.0", "").kept.version, "1.0");
   }
-  for (int launcher = 0; launcher < 2; ++launcher) EXPECT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error;
+  for (int launcher = 0; launcher < 2; ++launcher)
+    EXPECT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error.English();
   EXPECT_THAT(Installed(), HasSubstr("1.0"));
   EXPECT_EQ(Previous(folders_, "demo").version, "2.0");
   EXPECT_FALSE(RollBack(folders_, "demo", "1.5", error));
+  EXPECT_FALSE(Install(folders_, Stage("1.5"), "demo", "1.2", "").ok);
+  EXPECT_EQ(Previous(folders_, "demo").version, "2.0");
 
   fs::remove_all(mod_);
   EXPECT_FALSE(RollBack(folders_, "demo", "2.0", error));
-  const InstallResult result = Install(folders_, Stage("3.0"), "demo", Was::kInstalled, "");
+  const InstallResult result = Install(folders_, Stage("3.0"), "demo", "1.0", "");
   EXPECT_TRUE(result.ok && !result.kept.exists);
 }
 
@@ -81,28 +84,28 @@ TEST_F(InstallTest, MovesBetweenDisks) {
   unsetenv("TMPDIR");
   folders_.state = other_disk.path();
   WriteMod("mods/My Demo", "1.0");
-  const InstallResult result = Install(folders_, Stage("1.1"), "demo", Was::kInstalled, "");
-  ASSERT_TRUE(result.ok) << result.error;
+  const InstallResult result = Install(folders_, Stage("1.1"), "demo", "1.0", "");
+  ASSERT_TRUE(result.ok) << result.error.English();
   EXPECT_THAT(Installed(), HasSubstr("1.1"));
-  std::string error;
-  ASSERT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error;
+  i18n::Text error;
+  ASSERT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error.English();
   EXPECT_THAT(Installed(), HasSubstr("1.0"));
   EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
 }
 
 TEST_F(InstallTest, PutsNewModsWhereNothingIs) {
-  EXPECT_TRUE(Install(folders_, Stage("1.0"), "demo", Was::kMissing, "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.0"), "demo", std::nullopt, "").ok);
   EXPECT_FALSE(Previous(folders_, "demo").exists);
   const Staged staged = Stage("1.1");
-  EXPECT_THAT(Install(folders_, staged, "demo", Was::kMissing, "").error, HasSubstr("There is already a folder"));
+  EXPECT_THAT(Install(folders_, staged, "demo", std::nullopt, "").error.English(),
+              HasSubstr("There is already a folder"));
   EXPECT_TRUE(fs::exists(staged.mod));
 }
 
 TEST_F(InstallTest, LeavesTheModAloneWhenTheNewOneIsGone) {
   WriteMod("mods/My Demo", "1.0");
-  const InstallResult result =
-      Install(folders_, {.mod = scratch_ / "gone"}, "demo", Was::kInstalled, std::string(64, 'a'));
-  EXPECT_THAT(result.error, HasSubstr("couldn't move"));
+  const InstallResult result = Install(folders_, {.mod = scratch_ / "gone"}, "demo", "1.0", std::string(64, 'a'));
+  EXPECT_THAT(result.error.English(), HasSubstr("couldn't move"));
   EXPECT_THAT(Installed(), HasSubstr("1.0"));
   EXPECT_FALSE(fs::exists(folders_.Keys()));
 }
@@ -111,7 +114,7 @@ TEST_F(InstallTest, LeavesTheModAloneWhenTheNewOneIsGone) {
 TEST_F(InstallTest, TakesNoIdThatLeadsElsewhere) {
   WriteMod("mods/My Demo", "1.0");
   ASSERT_TRUE(SaveKeys(folders_, {}));
-  EXPECT_FALSE(Install(folders_, Stage("1.1"), "..", Was::kInstalled, "").ok);
+  EXPECT_FALSE(Install(folders_, Stage("1.1"), "..", "1.0", "").ok);
   EXPECT_TRUE(fs::exists(folders_.Keys()));
 }
 
@@ -128,8 +131,7 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
     std::string new_version;
     std::string after;
   };
-  for (const Case& it :
-       {Case{false, "1.1", "new, kept mod"}, Case{false, "1.0", "new, kept mod"}, Case{true, "", "old, kept mod"}}) {
+  for (const Case& it : {Case{false, "1.1", "new, kept mod"}, Case{true, "", "old, kept mod"}}) {
     for (testkit::ScratchFolder* const state : {&scratch_, &other_disk}) {
       for (const auto interruption : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
         folders_.state = *state / "state";
@@ -146,9 +148,9 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
               staged = {.ok = true, .folder = *state / "state/tmp/x", .mod = *state / "state/tmp/x/mod"};
             },
             [&] {
-              std::string error;
+              i18n::Text error;
               it.rolls_back ? RollBack(folders_, "demo", "0.9", error)
-                            : Install(folders_, staged, "demo", Was::kInstalled, "").ok;
+                            : Install(folders_, staged, "demo", "1.0", "").ok;
             },
             [&] {
               EXPECT_TRUE(fs::exists(mod_ / "mod.json"));
@@ -205,6 +207,24 @@ TEST_F(InstallTest, KeepsBothVersionsWhenItIsBrokenOffAgain) {
   }
 }
 
+// The player has changed a file of the mod meanwhile, or one can't be read, so nothing tells a copy from the only one.
+TEST_F(InstallTest, LeavesVersionsAloneWhileNothingTellsThemApart) {
+  WriteMod("mods/My Demo", "1.1");
+  scratch_.Write("mods/My Demo/notes.txt", std::string("mine"));
+  for (const std::string kept : {"state/previous/demo", "state/previous/demo~new"}) {
+    WriteMod(kept + "/mod", "1.1");
+    WriteMod(kept + "/replaced", "1.0");
+    const std::map<std::string, std::string> before = scratch_.Files();
+    i18n::Text error;
+    EXPECT_FALSE(RollBack(folders_, "demo", "1.1", error));
+    EXPECT_THAT(error.English(), HasSubstr("can't be put in order"));
+    EXPECT_FALSE(Install(folders_, Stage("1.2"), "demo", "1.1", "").ok);
+    fs::remove_all(scratch_ / "state/tmp");
+    EXPECT_EQ(scratch_.Files(), before);
+    fs::remove_all(scratch_ / "state/previous");
+  }
+}
+
 TEST_F(InstallTest, TakesNoHalfRemovedFolderForAVersion) {
   WriteMod("mods/My Demo", "1.1");
   scratch_.Write("state/previous/demo/mod/data/a.json", std::string("{}"));
@@ -218,25 +238,25 @@ TEST_F(InstallTest, FindsTheWayBackToALinkedFolder) {
   WriteMod("dev/demo", "1.0");
   fs::create_directories(scratch_ / "mods");
   fs::create_directory_symlink("../dev/demo", mod_);
-  ASSERT_TRUE(Install(folders_, Stage("1.1"), "demo", Was::kInstalled, "").ok);
+  ASSERT_TRUE(Install(folders_, Stage("1.1"), "demo", "1.0", "").ok);
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
-  std::string error;
-  ASSERT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error;
+  i18n::Text error;
+  ASSERT_TRUE(RollBack(folders_, "demo", "1.0", error)) << error.English();
   EXPECT_TRUE(fs::equivalent(mod_, scratch_ / "dev/demo"));
 }
 
 // An earlier launcher was closed between two moves, so the mod is nowhere else.
 TEST_F(InstallTest, NeverDeletesAModThatWasOnItsWay) {
   WriteMod("state/previous/demo~1/mod", "1.0");
-  EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", Was::kMissing, "").ok);
-  EXPECT_TRUE(Install(folders_, Stage("1.2"), "demo", Was::kInstalled, "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", std::nullopt, "").ok);
+  EXPECT_TRUE(Install(folders_, Stage("1.2"), "demo", "1.1", "").ok);
   EXPECT_THAT(scratch_.Files()["state/previous/demo~1/mod/mod.json"], HasSubstr("1.0"));
   EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
 }
 
 TEST_F(InstallTest, TellsOfAKeyThatCouldNotBeSaved) {
   fs::create_directories(scratch_ / "state/mod_keys.json.tmp/x");
-  const InstallResult result = Install(folders_, Stage("1.1"), "demo", Was::kMissing, std::string(64, 'a'));
+  const InstallResult result = Install(folders_, Stage("1.1"), "demo", std::nullopt, std::string(64, 'a'));
   EXPECT_TRUE(result.ok && result.key_lost);
 }
 

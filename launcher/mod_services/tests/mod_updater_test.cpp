@@ -138,12 +138,12 @@ TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
   Do("modupdate", "check");
   Do("modupdate", "yes");
   Do("modupdate", "get");
-  Write("mods/a", "a", R"(, "version": "3")"); // so that only "b" is offered now
+  WriteClean("mods/a", "a"); // without a link, so that only "b" is offered now
   Reload();
   Do("modupdate", "check");
   Do("modupdate", "install");
   EXPECT_EQ(VersionOf("a"), "2");
-  EXPECT_THAT(log_, Contains("modupdates: installed a 2 (version 3 kept for roll back)"));
+  EXPECT_THAT(log_, Contains("modupdates: installed a 2 (version 1 kept for roll back)"));
   EXPECT_EQ(VersionOf("b"), "1");
 
   std::string version;
@@ -155,6 +155,21 @@ TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
   EXPECT_EQ(VersionOf("b"), "2");
   EXPECT_THAT(ModsOn(), ElementsAre("a")); // "b" is new again
   EXPECT_FALSE(updater_.Offers("B", version, nullptr));
+}
+
+// Another launcher has installed it, or the player has unpacked it there.
+TEST_F(ModUpdater, PutsNoPreparedUpdateOverANewerVersion) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  for (const char* step : {"check", "yes", "get"}) Do("modupdate", step);
+  Write("mods/a", "a", R"(, "version": "3")");
+  Do("modupdate", "install");
+  EXPECT_THAT(log_, Contains("failure: Couldn't install N: the mod has changed since you were asked. Nothing was "
+                             "changed."));
+  EXPECT_EQ(VersionOf("a"), "3");
+  std::string version;
+  EXPECT_FALSE(updater_.Offers("a", version, nullptr));
 }
 
 TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
