@@ -9,6 +9,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
+#include <optional>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -31,23 +32,21 @@ void Unlock(int file) {
   close(file);
 }
 
-// The path of the folder's lock file, the same for every way to name the folder. Empty when there is nothing to lock.
-std::string LockFileOf(const fs::path& folder) {
+// The paths of the folder's lock files, the same for every way to name the folder. None when there is nothing to lock.
+// Programs that were started with different temporary folders, from a desktop and from a terminal, meet in /tmp.
+std::vector<std::string> LockFilesOf(const fs::path& folder) {
   if (folder.empty()) return {};
   std::error_code error;
   const fs::path resolved = base::Resolved(folder, error);
   if (error) return {};
+  const std::string name =
+      base::Fmt("/PortFolderClaim-%016llx.lock",
+                static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, resolved.native())));
+  std::vector<std::string> files = {"/tmp" + name};
   const std::string temporary = base::Environment("TMPDIR");
-  return base::Fmt("%s/PortFolderClaim-%016llx.lock", temporary.empty() ? "/tmp" : temporary.c_str(),
-                   static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, resolved.native())));
+  if (!temporary.empty() && !fs::equivalent(temporary, "/tmp", error)) files.push_back(temporary + name);
+  return files;
 }
-
-// -1 when there is none to be had.
-int OpenLockFile(const std::string& path) {
-  return path.empty() ? -1 : open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-}
-
-int OpenLockFileOf(const char* folder) { return folder != nullptr ? OpenLockFile(LockFileOf(folder)) : -1; }
 
 // The process that a restarted game takes over from; 0 when there is none.
 pid_t ProcessBefore() {
@@ -68,54 +67,66 @@ Lock LockAfter(pid_t process, int file) {
   return lock;
 }
 
+void UnlockAll(const std::vector<int>& files) {
+  for (const int file : files) Unlock(file);
+}
+
+// Opens and locks the files, as far as they can be. Nothing when somebody else holds one, also after the process
+// `before` has ended.
+std::optional<std::vector<int>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
+  std::vector<int> locked;
+  for (const std::string& path : paths) {
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file < 0) continue;
+    Lock lock = TryLock(file);
+    if (lock == Lock::kElsewhere && before != 0) lock = LockAfter(before, file);
+    if (lock == Lock::kHeld) {
+      locked.push_back(file);
+      continue;
+    }
+    close(file);
+    if (lock == Lock::kFailed) continue;
+    UnlockAll(locked);
+    return std::nullopt;
+  }
+  return locked;
+}
+
+std::vector<std::string> LockFilesOf(const char* folder) {
+  return folder != nullptr ? LockFilesOf(fs::path(folder)) : std::vector<std::string>();
+}
+
 } // namespace
 
 bool PortFolderClaim_Take(const char* folder) {
-  const int file = OpenLockFileOf(folder);
-  if (file < 0) return true;
-  Lock lock = TryLock(file);
-  if (const pid_t before = ProcessBefore(); lock == Lock::kElsewhere && before != 0) lock = LockAfter(before, file);
-  if (lock == Lock::kHeld) return true; // the file stays open, and with it the lock, until the process ends
-  close(file);
-  return lock == Lock::kFailed;
+  return LockAll(LockFilesOf(folder), ProcessBefore()).has_value(); // the files stay open until the process ends
 }
 
 bool PortFolderClaim_IsFree(const char* folder) {
-  const int file = OpenLockFileOf(folder);
-  if (file < 0) return true;
-  const Lock lock = TryLock(file);
-  if (lock == Lock::kHeld) {
-    Unlock(file);
-  } else {
-    close(file);
-  }
-  return lock == Lock::kHeld;
+  const std::optional<std::vector<int>> locked = LockAll(LockFilesOf(folder));
+  if (locked) UnlockAll(*locked);
+  return locked.has_value();
 }
 
 namespace port_claim {
 
 FolderClaims::~FolderClaims() {
-  for (const auto& [path, file] : locked_) Unlock(file);
+  for (const auto& [path, files] : locked_) UnlockAll(files);
 }
 
 bool FolderClaims::Take(const fs::path& folder) {
-  const std::string path = LockFileOf(folder);
-  if (locked_.contains(path)) return true;
-  const int file = OpenLockFile(path);
-  if (file < 0) return true;
-  const Lock lock = TryLock(file);
-  if (lock == Lock::kHeld) {
-    locked_.emplace(path, file);
-  } else {
-    close(file);
-  }
-  return lock != Lock::kElsewhere;
+  const std::vector<std::string> paths = LockFilesOf(folder);
+  if (paths.empty() || locked_.contains(paths.front())) return true;
+  std::optional<std::vector<int>> locked = LockAll(paths);
+  if (locked) locked_.emplace(paths.front(), *std::move(locked));
+  return locked.has_value();
 }
 
 void FolderClaims::GiveBack(const fs::path& folder) {
-  const auto found = locked_.find(LockFileOf(folder));
+  const std::vector<std::string> paths = LockFilesOf(folder);
+  const auto found = paths.empty() ? locked_.end() : locked_.find(paths.front());
   if (found == locked_.end()) return;
-  Unlock(found->second);
+  UnlockAll(found->second);
   locked_.erase(found);
 }
 

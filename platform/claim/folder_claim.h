@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 #include <string>
+#include <vector>
 
 extern "C" {
 
@@ -31,7 +32,7 @@ public:
   void GiveBack(const std::filesystem::path& folder);
 
 private:
-  std::map<std::string, int> locked_; // lock files that are open, by their paths
+  std::map<std::string, std::vector<int>> locked_; // open lock files, by the path of the first
 };
 
 } // namespace port_claim

@@ -1,5 +1,6 @@
 #include "platform/claim/folder_claim.h"
 
+#include "base/environment.h"
 #include "testkit/scratch.h"
 
 #include <gtest/gtest.h>
@@ -72,6 +73,20 @@ TEST(FolderClaim, AFolderBelongsToOneRunAtATime) {
   }
   EXPECT_TRUE(later.Take(scratch / "models"));
   fs::current_path("/");
+}
+
+TEST(FolderClaim, IsSharedByProgramsWithDifferentTemporaryFolders) {
+  const testkit::ScratchFolder scratch;
+  const std::string before = base::Environment("TMPDIR");
+  FolderClaims first;
+  for (const std::string& place : {std::string(scratch.path()), std::string("/tmp/"), std::string("/missing")}) {
+    setenv("TMPDIR", place.c_str(), 1);
+    EXPECT_TRUE(first.Take(scratch / "models"));
+    unsetenv("TMPDIR");
+    EXPECT_FALSE(FolderClaims().Take(scratch / "models")) << place;
+    first.GiveBack(scratch / "models");
+  }
+  if (!before.empty()) setenv("TMPDIR", before.c_str(), 1);
 }
 
 // One that is just being started has a copy of all open files.
