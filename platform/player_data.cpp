@@ -70,6 +70,8 @@ public:
   // The folders, and the folders and files behind links, resolved.
   const std::vector<fs::path>& places() const { return places_; }
   const std::vector<fs::path>& unread() const { return unread_; }
+  // Where links lead that stand for what converters make. Only for a walk without `visit`.
+  const std::vector<fs::path>& made() const { return made_; }
 
 private:
   struct Found {
@@ -85,7 +87,9 @@ private:
     if (entries.empty() && levels == kAllLevels) NoteUnread(folder.name);
     for (const fs::directory_entry& entry : entries) {
       std::error_code error;
-      if (entry.is_symlink(error)) {
+      if (is_made && entry.is_symlink(error)) {
+        made_.push_back(normalized_path(entry));
+      } else if (entry.is_symlink(error)) {
         TakeLink(entry, folder, levels - 1);
       } else if (entry.is_directory(error)) {
         const fs::path place = folder.place / entry.path().filename();
@@ -123,6 +127,7 @@ private:
   fs::path passed_over_;
   std::vector<fs::path> data_; // resolved
   std::vector<fs::path> places_;
+  std::vector<fs::path> made_;
   std::vector<fs::path> unread_;
   std::array<std::deque<Found>, kAllLevels + 1> waiting_; // by the levels that are still to be seen
   std::set<fs::path> seen_;
@@ -161,7 +166,7 @@ bool PlayerData::Holds(const fs::path& path) const {
   if (std::ranges::any_of(All(), holds)) return true;
   Walk walk(All());
   walk.Through(All());
-  return std::ranges::any_of(walk.places(), holds);
+  return std::ranges::any_of(walk.places(), holds) || std::ranges::any_of(walk.made(), holds);
 }
 
 bool PlayerData::LiesIn(const fs::path& folder) const {
@@ -169,7 +174,9 @@ bool PlayerData::LiesIn(const fs::path& folder) const {
   if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
   Walk walk(All());
   walk.Through(All());
-  return std::ranges::any_of(walk.places(), goes_along);
+  // What is made again in its place is no loss; what would go with another folder is.
+  const auto is_another = [&](const fs::path& place) { return goes_along(place) && !is_inside(folder, place); };
+  return std::ranges::any_of(walk.places(), goes_along) || std::ranges::any_of(walk.made(), is_another);
 }
 
 fs::path PlayerData::BoundTo(const fs::path& program_folder) const {

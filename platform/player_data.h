@@ -21,7 +21,8 @@ public:
   // Whether something at the path would lie among the data.
   bool Holds(const std::filesystem::path& path) const;
 
-  // Whether some of the data, or the choice of its place, would go with the folder.
+  // Whether some of the data, or the choice of its place, would go with the folder. That a link of the data leads to
+  // the folder doesn't count where converters make theirs: they may make it again.
   bool LiesIn(const std::filesystem::path& folder) const;
 
   // Data that a copy of the program elsewhere wouldn't find, or that lies in this one's own folder; empty when there is

@@ -72,3 +72,10 @@ expect log "extra: cmr: cancelled (Stopped. Nothing was changed.)"
 
 launch "extraremove:cmr|wait:extra"
 [ -z "$(ls -A "$assets")" ] || fail "not everything was removed"
+
+# They may lie behind a link, among the player's own folders.
+mkdir -p disk/cmr.{tmp,old,work} && touch disk/cmr.{tmp,old,work}/mine && ln -s "$PWD/disk/cmr" "$assets/cmr"
+launch "extramake:cmr|wait:extra|extramake:cmr|wait:extra"
+[ "$(grep -c "extra: cmr: done (250 made" log)" = 2 ] && [ -s disk/cmr/mod.json ] || fail "not made behind the link: $(cat log)"
+launch "extraremove:cmr|wait:extra"
+[ "$(cd disk && echo *)" = "cmr.old cmr.tmp cmr.work" ] && [ "$(echo disk/*/mine | wc -w)" = 3 ] || fail "the player's folders have gone"

@@ -2,9 +2,11 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/formats/made_folder.h"
 #include "engine/mods/manifest.h"
 #include "launcher/app.h"
 #include "launcher/extra/converters.h"
+#include "launcher/extra/json_file.h"
 #include "launcher/extra/made_folders.h"
 #include "launcher/sys/text.h"
 #include "platform/user_folder.h"
@@ -62,12 +64,41 @@ Text ConverterRefusal(App::ExtraState& state) {
   return state.found.converter_present ? Text() : Text("the converter isn't next to the game");
 }
 
-// Making and removing take the whole folders, so neither begins while some of the player's data lies in one.
-Text DataRefusal(const App& app, const Source& source) {
+// Whether the player's link in a made folder's place leads to something that no converter has made.
+bool LeadsToOtherFiles(const fs::path& folder, const std::string& description, const std::string& id) {
+  std::error_code error;
+  if (!fs::is_symlink(folder, error) || !fs::exists(folder, error)) return false;
+  if (base::IsFolder(folder) && base::ListFolder(folder).empty()) return false;
+  return engine::json::TextIn(ReadJsonFile(folder / description), "id") != id;
+}
+
+Text LinkRefusal(const Source& source, const extra::MadeFolders& folders) {
+  const auto refusal = [](const fs::path& link) {
+    return Text("the link %s leads to other files: remove it first", link);
+  };
+  if (LeadsToOtherFiles(folders[0], engine::mods::kManifestFile, source.mod_id)) return refusal(folders[0]);
+  for (std::size_t i = 0; i < source.products.size(); ++i) {
+    const Source::Product& product = source.products[i];
+    if (LeadsToOtherFiles(folders[i + 1], product.file, product.mod_id)) return refusal(folders[i + 1]);
+  }
+  return {};
+}
+
+// Making and removing take whole folders, so neither begins while one holds something of the player's own.
+Text OwnFilesRefusal(const App& app, const Source& source) {
+  const extra::MadeFolders folders = app.ExtraFolders(source);
+  if (const Text refusal = LinkRefusal(source, folders); !refusal.empty()) return refusal;
   const PlayerData data = app.DataOfPlayer();
-  const bool has_data =
-      std::ranges::any_of(app.ExtraFolders(source), [&](const fs::path& folder) { return data.LiesIn(folder); });
-  return has_data ? Text("your own saves or settings lie in the folder of these files: move them first") : Text();
+  for (const fs::path& folder : folders) {
+    const engine::formats::MadeFolder made(folder);
+    if (made.IsWholeDisk()) return Text("%s is a whole disk: use a folder on it instead", made.path());
+    for (const fs::path& place : made.WithAllBeside()) {
+      std::error_code error;
+      if (!fs::exists(place, error) || !data.LiesIn(place)) continue;
+      return Text("your own saves or settings lie in %s: move them first", place);
+    }
+  }
+  return {};
 }
 
 // Why the converter can't start; empty when it can.
@@ -87,7 +118,7 @@ Text Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game
   }
   if (app.info.player_files_read_only)
     return Text("this is a test run on the player's own files, which it never changes");
-  return app.data_job.Running() ? Text("your data is being copied to its new folder") : DataRefusal(app, source);
+  return app.data_job.Running() ? Text("your data is being copied to its new folder") : OwnFilesRefusal(app, source);
 }
 
 // Whether the player has to be told first how long it takes.
@@ -224,7 +255,7 @@ void App::ExtraRemove(int source) {
   ExtraState* const state = StateOf(*this, source);
   if (state == nullptr || state->job.running() || info.player_files_read_only || data_job.Running()) return;
   const Source& row = state->source;
-  if (const Text refusal = DataRefusal(*this, row); !refusal.empty()) {
+  if (const Text refusal = OwnFilesRefusal(*this, row); !refusal.empty()) {
     state->show_answer = true;
     state->make_message = Text("Not everything could be removed (%s).", refusal);
     return Log("extra: " + state->make_message.English());

@@ -2,6 +2,7 @@
 
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/formats/made_folder.h"
 #include "engine/mods/notice.h"
 #include "launcher/extra/json_file.h"
 
@@ -14,6 +15,7 @@ namespace {
 namespace fs = std::filesystem;
 namespace json = engine::json;
 using base::Fmt;
+using engine::formats::MadeFolder;
 
 std::int32_t Narrow(std::int64_t count) {
   return static_cast<std::int32_t>(std::min<std::int64_t>(count, std::numeric_limits<std::int32_t>::max()));
@@ -151,7 +153,7 @@ std::vector<std::string> ListNames(const fs::path& file) {
 
 bool HasUnfinishedWork(const fs::path& folder) {
   std::error_code error;
-  return fs::exists(fs::path(folder.string() + ".work") / "state.json", error);
+  return fs::exists(MadeFolder(folder).Beside(MadeFolder::kWork) / "state.json", error);
 }
 
 Bar BarOf(const GameInfo::ExtraSource& source, const MakeJob::Snapshot& run) {

@@ -1,6 +1,7 @@
 #include "launcher/extra/made_folders.h"
 
 #include "base/folders.h"
+#include "engine/formats/made_folder.h"
 #include "platform/claim/folder_claim.h"
 
 #include <algorithm>
@@ -10,11 +11,7 @@ namespace launcher::extra {
 namespace {
 
 namespace fs = std::filesystem;
-
-// Where a run builds the folder, and where one that is being removed ends.
-constexpr const char* kUnfinished = ".tmp";
-
-fs::path Beside(const fs::path& folder, const char* ending) { return folder.string() + ending; }
+using engine::formats::MadeFolder;
 
 bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
   return std::ranges::all_of(folders, [&](const fs::path& folder) { return claims.Take(folder); });
@@ -28,7 +25,7 @@ bool RemoveLeftovers(const MadeFolders& folders) {
   for (const fs::path& folder : folders) {
     if (folder.filename().empty()) continue; // it would name something in the folder, not beside it
     std::error_code error;                   // the next run replaces what stays
-    fs::remove_all(Beside(folder, kUnfinished), error);
+    fs::remove_all(MadeFolder(folder).Beside(MadeFolder::kUnfinished), error);
   }
   return true;
 }
@@ -38,8 +35,9 @@ std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
   if (!TakeAll(claims, folders)) return std::nullopt;
   std::error_code first_error;
   for (const fs::path& folder : folders | std::views::reverse) {
-    for (const char* ending : {".old", ".work", ".gen4src", ".reports", ""}) {
-      const std::error_code error = base::RemoveByWayOf(Beside(folder, ending), Beside(folder, kUnfinished));
+    const MadeFolder made(folder);
+    for (const fs::path& place : made.WithAllBeside()) {
+      const std::error_code error = base::RemoveByWayOf(place, made.Beside(MadeFolder::kUnfinished));
       if (!first_error) first_error = error;
     }
   }

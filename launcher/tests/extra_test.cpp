@@ -85,8 +85,16 @@ TEST_F(ExtraTest, RemovesWhatWasMade) {
 TEST_F(ExtraTest, LeavesTheFolderInWhichSavesLie) {
   folder_.Write("data/extra_assets/clash/card/save.gci", std::string("save"));
   SetVariable("ZORV_CARD_DIR", Path("data/extra_assets/clash/card"));
-  EXPECT_THAT(Run("wait:extra|extraremove|quit"), HasSubstr("your own saves or settings lie in the folder"));
+  EXPECT_THAT(Run("wait:extra|extraremove|quit"), HasSubstr("your own saves or settings lie in "));
   EXPECT_TRUE(std::filesystem::exists(folder_ / "data/extra_assets/clash/card/save.gci"));
+}
+
+TEST_F(ExtraTest, LeavesWhatNoConverterHasMadeBehindALink) {
+  folder_.Write("data/mods/mine/mod.json", std::string(R"({"id": "mine", "game": "GQVE01"})"));
+  std::filesystem::create_directories(folder_ / "data/extra_assets");
+  std::filesystem::create_directory_symlink("../mods/mine", folder_ / "data/extra_assets/clash");
+  EXPECT_THAT(Run("wait:extra|extraremove|quit"), HasSubstr("extra_assets/clash leads to other files"));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "data/mods/mine/mod.json"));
 }
 
 // The source's first button is far below its texts.

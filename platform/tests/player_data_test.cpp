@@ -62,6 +62,11 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
   fs::create_directories(folder_ / "data/extra_assets/models.work/packs");
   fs::create_directory_symlink(folder_ / "data/extra_assets/models", folder_ / "data/extra_assets/models.work/packs/a");
   EXPECT_FALSE(data_.LiesIn(folder_ / "data/extra_assets/models")) << "a run that was stopped has linked to its files";
+  Write("disk/models/mod.json");
+  fs::create_directory_symlink(folder_ / "disk/models", folder_ / "data/extra_assets/linked");
+  EXPECT_FALSE(data_.LiesIn(folder_ / "disk/models")) << "it can be made again";
+  EXPECT_TRUE(data_.LiesIn(folder_ / "disk"));
+  EXPECT_TRUE(data_.Holds(folder_ / "disk/models/x"));
   Write("game-1.0/data_location.json");
   EXPECT_TRUE(data_.LiesIn(folder_ / "game-1.0"));
 }

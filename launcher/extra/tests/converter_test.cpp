@@ -235,6 +235,18 @@ TEST(MadeFoldersTest, AreThereWholeOrNotAtAllWhereverTheirRemovalEnds) {
   EXPECT_EQ(home.Files().size(), 0);
 }
 
+TEST(MadeFoldersTest, GoFromBehindALinkWithoutThePlayersFoldersBesideThem) {
+  const testkit::ScratchFolder home;
+  for (const char* file : {"disk/out/mod.json", "disk/out.old/mine", "disk/out.tmp/mine"}) {
+    home.Write(file, std::string());
+  }
+  std::filesystem::create_directory_symlink("disk/out", home / "out");
+  EXPECT_TRUE(RemoveLeftovers({home / "out"}));
+  EXPECT_EQ(RemoveMade({home / "out"}), std::error_code());
+  EXPECT_THAT(home.Files(), testing::ElementsAre(testing::Key("disk/out.old/mine"), testing::Key("disk/out.tmp/mine")));
+  EXPECT_TRUE(std::filesystem::is_symlink(home / "out")) << "what is made next belongs there too";
+}
+
 TEST_F(ConverterRunTest, AsksForTheVersionWithPatienceOnlyForAWhile) {
   const auto ask = [&](const std::string& commands, int patience) {
     return QueryVersion(Program(commands), folder_ / "version.txt", patience, "jp");

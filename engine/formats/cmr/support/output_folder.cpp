@@ -7,15 +7,14 @@
 #include "engine/formats/cmr/drive_failed.h"
 
 #include <algorithm>
+#include <unistd.h>
 
 namespace cmr {
 namespace {
 
 namespace fs = std::filesystem;
+using engine::formats::MadeFolder;
 
-// Not inside or under the name of the work folder, which the launcher removes before every run.
-constexpr std::string_view kAside = ".old";
-constexpr std::string_view kUnfinished = ".tmp";
 constexpr std::uint64_t kLongestMark = 16 << 20;
 
 DriveFailed cannot_write(const fs::path& path, std::error_code error) {
@@ -28,6 +27,17 @@ bool may_replace(const fs::path& folder, const OwnWork& own_work) {
   std::error_code error;
   const std::optional<std::string> mark = base::ReadTextFile(folder / own_work.file, kLongestMark, error);
   return mark && mark->find(own_work.text) != std::string::npos;
+}
+
+// The folder gets its place by a new name, which may be hours later.
+void check_replaceable(const MadeFolder& folder) {
+  if (folder.IsWholeDisk()) {
+    throw Fail(folder.path().string() + " is a whole disk, which can't be replaced: name a folder on it.",
+               kUnusableInput);
+  }
+  fs::path above = folder.path().parent_path();
+  while (!fs::exists(above) && above.has_relative_path()) above = above.parent_path();
+  if (access(above.c_str(), W_OK | X_OK) != 0) throw cannot_write(above, {errno, std::generic_category()});
 }
 
 bool holds(const fs::path& folder, const fs::path& other) {
@@ -45,7 +55,7 @@ fs::path resolved(const fs::path& named) {
 
 void refuse_scratch_name(const fs::path& named) {
   const std::string path = named.empty() ? "" : resolved(named).string();
-  for (const std::string_view ending : {kUnfinished, kAside}) {
+  for (const std::string_view ending : {MadeFolder::kUnfinished, MadeFolder::kAside}) {
     if (!path.ends_with(ending)) continue;
     throw Fail(path + " would be removed by a run that makes " + path.substr(0, path.size() - ending.size()) +
                    ": name another folder.",
@@ -53,32 +63,28 @@ void refuse_scratch_name(const fs::path& named) {
   }
 }
 
-OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
-                           std::vector<std::string_view> scratch_endings)
-    : scratch_endings_(std::move(scratch_endings)) {
+OutputFolder::OutputFolder(const fs::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data)
+    : folder_(named) {
   if (named.empty()) throw Fail("An output folder has no name.", kUnusableInput);
-  path_ = resolved(named);
-  const fs::path aside = beside(kAside);
-  for (const fs::path& earlier : {path_, aside}) {
-    if (!fs::exists(earlier)) continue;
-    if (!may_replace(earlier, own_work)) {
-      throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
-                 kUnusableInput);
-    }
-    if (holds_player_data && !fs::is_empty(earlier) && holds_player_data(earlier)) {
-      throw Fail("Your saves or settings lie in " + earlier.string() + ", which would be replaced: move them first.",
-                 kUnusableInput);
-    }
+  resolved(named); // throws for one that can't be looked at
+  for (const fs::path& earlier : {path(), aside()}) {
+    if (!fs::exists(earlier) || may_replace(earlier, own_work)) continue;
+    throw Fail(earlier.string() + " was not made by this program and would be replaced: name a new or empty folder.",
+               kUnusableInput);
   }
-  if (!fs::exists(path_) && fs::exists(aside)) fs::rename(aside, path_);
+  for (const fs::path& earlier : folder_.WithAllBeside()) {
+    if (!holds_player_data || !fs::exists(earlier) || fs::is_empty(earlier) || !holds_player_data(earlier)) continue;
+    throw Fail("Your saves or settings lie in " + earlier.string() + ", which would be replaced: move them first.",
+               kUnusableInput);
+  }
+  check_replaceable(folder_);
+  if (!fs::exists(path()) && fs::exists(aside())) fs::rename(aside(), path());
 }
 
-fs::path OutputFolder::beside(std::string_view ending) const { return fs::path(path_) += ending; }
-
 bool OutputFolder::takes_with_it(const fs::path& other) const {
-  const auto lies_in = [target = resolved(other)](const fs::path& folder) { return holds(resolved(folder), target); };
-  return lies_in(path_) || lies_in(work()) || lies_in(beside(kAside)) ||
-         std::ranges::any_of(scratch_endings_, [&](std::string_view ending) { return lies_in(beside(ending)); });
+  return std::ranges::any_of(folder_.WithAllBeside(), [target = resolved(other)](const fs::path& folder) {
+    return holds(resolved(folder), target);
+  });
 }
 
 fs::path OutputFolder::begin() const {
@@ -90,16 +96,16 @@ fs::path OutputFolder::begin() const {
 void OutputFolder::replace_with(const fs::path& fresh) const {
   flush_folder(fresh);
   std::error_code error;
-  if (base::IsFolder(path_)) {
-    error = base::Swap(fresh, path_, beside(kAside));
+  if (base::IsFolder(path())) {
+    error = base::Swap(fresh, path(), aside());
   } else {
-    fs::rename(fresh, path_, error);
+    fs::rename(fresh, path(), error);
   }
-  if (error) throw Fail("cannot replace " + path_.string() + " (" + error.message() + ")");
+  if (error) throw Fail("cannot replace " + path().string() + " (" + error.message() + ")");
 
   // The new folder is in place, and the next run removes what stays of the old.
   fs::remove_all(fresh, error);
-  if (base::IsFolder(beside(kAside))) base::RemoveByWayOf(beside(kAside), work());
+  if (base::IsFolder(aside())) base::RemoveByWayOf(aside(), work());
 }
 
 void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<fs::path>& inputs) {

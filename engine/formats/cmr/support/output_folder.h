@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/made_folder.h"
 
 #include <filesystem>
 #include <functional>
@@ -34,16 +35,14 @@ using HoldsPlayerData = std::function<bool(const std::filesystem::path& folder)>
 class OutputFolder {
 public:
   // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
-  // run's work, or holds the player's data. Puts back a folder that a killed run had set aside. `scratch_endings` name
-  // the further folders beside it that the run empties or removes.
-  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data,
-               std::vector<std::string_view> scratch_endings = {});
+  // run's work; when it or one of those beside it holds the player's data; and when it couldn't be replaced at the end.
+  // Puts back a folder that a killed run had set aside.
+  OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data);
 
-  // Resolved: a link to the folder stays as it is.
-  const std::filesystem::path& path() const { return path_; }
-  // The path with an ending added to its last part.
-  std::filesystem::path beside(std::string_view ending) const;
-  std::filesystem::path work() const { return beside(".tmp"); }
+  const std::filesystem::path& named() const { return folder_.named(); }
+  const std::filesystem::path& path() const { return folder_.path(); }
+  std::filesystem::path beside(std::string_view ending) const { return folder_.Beside(ending); }
+  std::filesystem::path work() const { return beside(engine::formats::MadeFolder::kUnfinished); }
   // Whether the run would remove this path with the folder, or with one of those beside it.
   bool takes_with_it(const std::filesystem::path& other) const;
 
@@ -55,8 +54,9 @@ public:
   void replace_with(const std::filesystem::path& fresh) const;
 
 private:
-  std::filesystem::path path_;
-  std::vector<std::string_view> scratch_endings_;
+  std::filesystem::path aside() const { return beside(engine::formats::MadeFolder::kAside); }
+
+  engine::formats::MadeFolder folder_;
 };
 
 // Throws `Fail` when replacing one of the folders would take another of them with it, or one of the run's inputs.

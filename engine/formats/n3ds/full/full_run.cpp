@@ -28,14 +28,13 @@ FullArgs settled(FullArgs args) {
 } // namespace
 
 OutputFolders::OutputFolders(const FullArgs& args)
-    : models(args.out, {"mod.json", std::string(R"("id": ")") + kModelsModId + '"'}, args.holds_player_data,
-             {kGen4SourceEnding, kReportsEnding}) {
+    : models(args.out, {"mod.json", std::string(R"("id": ")") + kModelsModId + '"'}, args.holds_player_data) {
   std::vector<cmr::OutputFolder> all = {models};
   if (!args.gen4_pack.empty()) {
     all.push_back(gen4.emplace(args.gen4_pack, cmr::kGen4PackWork, args.holds_player_data));
   }
   if (!args.gen57_pack.empty()) {
-    all.push_back(gen57.emplace(args.gen57_pack, kGen57PackWork, args.holds_player_data, std::vector{kWorkEnding}));
+    all.push_back(gen57.emplace(args.gen57_pack, kGen57PackWork, args.holds_player_data));
   }
   const Destinations others = destinations_of(args);
   cmr::check_apart(all, {args.rom, args.zorv_disc, args.data, args.zorv_exe, others.entries, others.pictures});

@@ -28,7 +28,7 @@ using cmr::Json;
 
 constexpr std::size_t kMostProblemsTold = 4;
 
-fs::path work_folder_of(const FullRun& run) { return run.folders.gen57->beside(kWorkEnding); }
+fs::path work_folder_of(const FullRun& run) { return run.folders.gen57->beside(engine::formats::MadeFolder::kWork); }
 
 void remove_work_folder(const FullRun& run) {
   std::error_code only_costs_room;

@@ -11,13 +11,8 @@
 #include <optional>
 #include <set>
 #include <string>
-#include <string_view>
 
 namespace n3ds {
-
-// The endings of the folders that a run keeps beside the models mod, and beside the Gen 5-7 pack.
-inline constexpr std::string_view kGen4SourceEnding = ".gen4src", kReportsEnding = ".reports";
-inline constexpr std::string_view kWorkEnding = ".work";
 
 // The three folders that a run replaces. Wrong ones are refused when this is made.
 struct OutputFolders {
@@ -25,9 +20,9 @@ struct OutputFolders {
 
   // Empty when the run has none.
   std::filesystem::path gen4_path() const { return gen4 ? gen4->path() : std::filesystem::path(); }
-  std::filesystem::path gen4_source() const { return models.beside(kGen4SourceEnding); }
+  std::filesystem::path gen4_source() const { return models.beside(engine::formats::MadeFolder::kGen4Source); }
   // There from the start of the model stage until the Gen 4 pack is made of its models.
-  std::filesystem::path reports() const { return models.beside(kReportsEnding); }
+  std::filesystem::path reports() const { return models.beside(engine::formats::MadeFolder::kReports); }
 
   cmr::OutputFolder models;
   std::optional<cmr::OutputFolder> gen4;

@@ -1,5 +1,6 @@
 #include "engine/formats/n3ds/run/steps.h"
 
+#include "base/files.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/packs/gen4/gen4_source.h"
 #include "engine/formats/n3ds/run/model_job.h"
@@ -18,7 +19,7 @@ std::unique_ptr<cmr::DiscSource> open_zorv_iso(const std::string& path) {
 void make_absolute(const std::vector<std::string*>& paths) {
   for (std::string* named : paths) {
     if (named->empty()) continue;
-    const std::filesystem::path path = std::filesystem::absolute(*named);
+    const std::filesystem::path path = base::WithoutTrailingSeparators(std::filesystem::absolute(*named));
     *named = std::filesystem::weakly_canonical(path.parent_path()) / path.filename();
   }
 }

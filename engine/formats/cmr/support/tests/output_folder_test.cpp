@@ -72,14 +72,31 @@ TEST(OutputFolder, WhatAKilledRunLeftIsPutBackOrRemoved) {
   EXPECT_EQ(home.Files(), kNew);
 }
 
-TEST(OutputFolder, IsMadeWhereALinkLeads) {
+TEST(OutputFolder, IsMadeWhereALinkLeadsAmongThePlayersOwnFolders) {
   const testkit::ScratchFolder home;
-  fs::create_directory_symlink("other/disk/models", home / "link");
-  make(home / "link");
-  EXPECT_TRUE(fs::is_symlink(home / "link"));
-  EXPECT_TRUE(fs::exists(home / "link/mod.json"));
-  make(home / "link/");
-  EXPECT_EQ(base::ListFolder(home / "other/disk").size(), 1);
+  Files expected = kNew;
+  for (const char* file : {"models.tmp/mine", "models.old/mine", "models.work/mine"}) {
+    expected[file] = "mine";
+    home.Write(file, "mine");
+  }
+  fs::create_directory_symlink("models", home / "link");
+  for (const char* named : {"link", "link/", "./link/."}) {
+    make(home / named);
+    EXPECT_TRUE(fs::is_symlink(home / "link"));
+    EXPECT_EQ(home.Files(), expected) << named;
+  }
+}
+
+TEST(OutputFolder, RefusesToTakeThePlayersDataWithIt) {
+  const testkit::ScratchFolder home;
+  home.Write("models/mod.json", "ours");
+  for (const char* folder : {"models", "models.tmp", "models.work", "models.gen4src", "models.reports"}) {
+    home.Write(std::string(folder) + "/save.gci", "save");
+    const auto holds_data = [&](const fs::path& asked) { return asked.filename() == folder; };
+    EXPECT_THAT(failure_of([&] { OutputFolder(home / "models", kMark, holds_data); }),
+                StartsWith("Your saves or settings lie in "))
+        << folder;
+  }
 }
 
 TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
