@@ -1,6 +1,5 @@
 #include "engine/formats/made_folder.h"
 
-#include "base/files.h"
 #include "base/links.h"
 
 #include <fcntl.h>
@@ -9,10 +8,21 @@
 namespace engine::formats {
 
 namespace fs = std::filesystem;
+namespace {
 
-MadeFolder::MadeFolder(const fs::path& named) {
+// By way of no other links; the last part of the path may be one.
+fs::path ItsOwnName(const fs::path& named) {
+  std::error_code error;
+  fs::path path = fs::absolute(named, error);
+  while (path.has_relative_path() && (path.filename().empty() || path.filename() == ".")) path = path.parent_path();
+  const fs::path above = base::Resolved(path.parent_path(), error);
+  return error ? path : above / path.filename();
+}
+
+} // namespace
+
+MadeFolder::MadeFolder(const fs::path& named) : named_(ItsOwnName(named)) {
   std::error_code error, no_link;
-  named_ = base::WithoutTrailingSeparators(fs::absolute(named, error).lexically_normal());
   path_ = base::Resolved(named, error);
   if (error) path_ = named_;
   start_of_names_ = path_;

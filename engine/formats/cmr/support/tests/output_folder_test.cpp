@@ -80,7 +80,9 @@ TEST(OutputFolder, IsMadeWhereALinkLeadsAmongThePlayersOwnFolders) {
     home.Write(file, "mine");
   }
   fs::create_directory_symlink("models", home / "link");
-  for (const char* named : {"link", "link/", "./link/."}) {
+  fs::create_directories(home / "far/away");
+  fs::create_directory_symlink("far/away", home / "away");
+  for (const char* named : {"link", "link/", "./link/.", "away/../../link"}) {
     make(home / named);
     EXPECT_TRUE(fs::is_symlink(home / "link"));
     EXPECT_EQ(home.Files(), expected) << named;
