@@ -7,6 +7,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+bool lies_in_own_folder = false;
+
 // "game", or "game-" and a version: one of several game folders that share what lies above them.
 bool IsGameFolder(std::string_view name) {
   constexpr std::string_view kVersioned = "game-";
@@ -39,5 +41,8 @@ Places PlacesOf(const fs::path& executable) {
 Places FindPlaces() {
   std::error_code error;
   const fs::path executable = fs::read_symlink("/proc/self/exe", error);
-  return error ? Places{} : PlacesOf(executable);
+  if (error) return {};
+  return PlacesOf(lies_in_own_folder ? executable.parent_path() : executable);
 }
+
+void UsePlacesOfGame() { lies_in_own_folder = true; }

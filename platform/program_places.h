@@ -12,3 +12,7 @@ struct Places {
 
 Places PlacesOf(const std::filesystem::path& executable);
 Places FindPlaces();
+
+// For a converter's `main`, before anything asks for a place. A converter lies in a folder of its own beside the game's
+// programs; its places are theirs from now on, so that it knows of the player's data what they know.
+void UsePlacesOfGame();

@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string_view>
 
 namespace {
@@ -32,7 +33,7 @@ struct Folder {
   int mode = kPortUserDefault;
   bool is_fallback = false;
   fs::path defaultPath;
-  std::string choices; // `ChoicesOnDisk` at the start
+  std::optional<std::string> choices; // `ChoicesOnDisk` at the start
   std::unique_ptr<vantor::data::Manager> manager;
 };
 
@@ -100,22 +101,23 @@ Choice ChoiceOfManager(const vantor::data::Manager& manager) {
   }
 }
 
-// The folder that serves when there is no other.
+// The folder that serves when there is no other. It is made for those who use it, not for those who ask where it lies.
 Choice Fallback(const std::string& name, const vantor::data::Status& status) {
   std::error_code ignored;
-  const fs::path folder = fs::absolute(name, ignored);
-  fs::create_directories(folder, ignored);
-  return {folder, base::Fmt("Vantor couldn't set up the data folder (code %d at %s: %s), so the old one",
-                            static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
+  return {fs::absolute(name, ignored),
+          base::Fmt("Vantor couldn't set up the data folder (code %d at %s: %s), so the old one",
+                    static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
 }
 
-// What all the descriptors say that have a word in where the folder lies.
-std::string ChoicesOnDisk(const fs::path& default_folder) {
+// What all the descriptors say that have a word in where the folder lies. Nothing while one is there but can't be read.
+std::optional<std::string> ChoicesOnDisk(const fs::path& default_folder) {
   const Places places = FindPlaces();
   std::string choices;
   for (const fs::path& folder : {places.programFolder, places.aboveFolder, default_folder}) {
     std::error_code error;
-    choices += base::ReadTextFile(folder / kDescriptorName, kLongestDescriptor, error).value_or("") + '\n';
+    const auto text = base::ReadTextFile(folder / kDescriptorName, kLongestDescriptor, error);
+    if (!text && error != std::errc::no_such_file_or_directory && error != std::errc::not_a_directory) return {};
+    choices += text.value_or("") + '\n';
   }
   return choices;
 }
@@ -130,9 +132,9 @@ void ExportCacheFolder(const fs::path& folder) {
 
 Folder SetUp(const std::string& name) {
   Folder folder;
-  folder.manager =
-      std::make_unique<vantor::data::Manager>(vantor::AppInfo{.organization = {}, .application = name},
-                                              vantor::data::Options{.portable_folder_name = kPortableName});
+  folder.manager = std::make_unique<vantor::data::Manager>(
+      vantor::AppInfo{.organization = {}, .application = name},
+      vantor::data::Options{.portable_folder_name = kPortableName, .program_folder = FindPlaces().programFolder});
 
   Choice choice = ChoiceForThisRun();
   const vantor::data::Status status = folder.manager->initialize(choice.path);
@@ -167,6 +169,13 @@ const Folder& Find(const char* name) {
   auto entry = folders.find(key);
   if (entry == folders.end()) entry = folders.emplace(key, SetUp(key)).first;
   return entry->second;
+}
+
+const Folder& FindForUse(const char* name) {
+  const Folder& folder = Find(name);
+  std::error_code ignored;
+  if (folder.is_fallback) fs::create_directories(folder.path, ignored);
+  return folder;
 }
 
 // Why nothing can be written to a folder; empty when it can. Tried once for each folder.
@@ -214,13 +223,15 @@ bool RemoveChoices(const PortUserLocation& location, const fs::path& kept, std::
 
 } // namespace
 
-fs::path PortUser_Folder(const char* name) { return Find(name).path; }
+fs::path PortUser_Folder(const char* name) { return FindForUse(name).path; }
 bool PortUser_FolderIsFallback(const char* name) { return Find(name).is_fallback; }
 bool PortUser_WasMoved(const char* name) {
   const Folder& folder = Find(name);
-  return folder.mode != kPortUserThisRun && !folder.is_fallback && ChoicesOnDisk(folder.defaultPath) != folder.choices;
+  if (folder.mode == kPortUserThisRun || folder.is_fallback) return false;
+  const std::optional<std::string> choices = ChoicesOnDisk(folder.defaultPath);
+  return choices && folder.choices && choices != folder.choices;
 }
-const char* PortUser_FolderUtf8(const char* name) { return Find(name).utf8.c_str(); }
+const char* PortUser_FolderUtf8(const char* name) { return FindForUse(name).utf8.c_str(); }
 const char* PortUser_FolderNote(const char* name) { return Find(name).note.c_str(); }
 
 PortUserLocation PortUser_Location(const char* name) {

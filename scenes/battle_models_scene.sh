@@ -27,7 +27,14 @@ expect pack/gen4.json '"models": 2'
 mkdir models/mine && echo save >models/mine/alex.gci
 ZORV_DATA_FOLDER=$PWD/models/mine refused 2 "Your saves or settings lie in $(pwd -P)/models, which would be replaced" --out models
 expect models/mine/alex.gci save
+mkdir -p games/game-1.2
+cp -r "$DIST/cmr_models" games/game-1.2
+echo '{"mode": "custom", "customPath": "../models/mine"}' >games/data_location.json
+CONVERTER=$PWD/games/game-1.2/cmr_models/cmr_models refused 2 "Your saves or settings lie in" --out models
+expect models/mine/alex.gci save
 rm -r models/mine
+(unset HOME XDG_DATA_HOME && convert --out models >said 2>&1)
+[ ! -e "Vorling ZORV" ] || fail "who only asked for the player's folder has made one"
 
 touch models/earlier
 # A limit on the size of files stands for a full disk.

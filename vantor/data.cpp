@@ -53,7 +53,7 @@ detail::Environment this_machine(const AppInfo& app_info, const Options& options
     kLog.report(LogLevel::ERROR, "Unable to get the SDL preference path: {}", SDL_GetError());
   }
   environment.legacy_preference_paths = legacy_preference_paths(options.legacy_identities);
-  environment.base_path = path_or_empty(SDL_GetBasePath());
+  environment.base_path = options.program_folder.empty() ? path_or_empty(SDL_GetBasePath()) : options.program_folder;
   environment.home_path = path_or_empty(SDL_GetUserFolder(SDL_FOLDER_HOME));
   environment.documents_path = path_or_empty(SDL_GetUserFolder(SDL_FOLDER_DOCUMENTS));
   return environment;

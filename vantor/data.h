@@ -42,7 +42,8 @@ struct MigrationRules {
 struct Options {
   bool use_documents_folder = false;
   bool use_executable_directory = false;
-  std::string portable_folder_name{}; // empty: no portable mode
+  std::string portable_folder_name{};     // empty: no portable mode
+  std::filesystem::path program_folder{}; // empty: the running program's own
   std::vector<LegacyAppIdentity> legacy_identities{};
   MigrationRules migration{};
 };

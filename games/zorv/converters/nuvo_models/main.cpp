@@ -6,6 +6,7 @@
 #include "engine/formats/n3ds/support/output.h"
 #include "platform/disc/disc_lease.h"
 #include "platform/player_data.h"
+#include "platform/program_places.h"
 
 #include <csignal>
 #include <string>
@@ -37,6 +38,7 @@ int Report(const std::exception& failure, int status) {
 
 int main(int argc, char** argv) {
   std::signal(SIGCHLD, SIG_DFL); // who ignores it passes that on, and then no started program's end can be told
+  UsePlacesOfGame();
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();
   try {

@@ -5,6 +5,7 @@
 #include "platform/disc/disc.h"
 #include "platform/disc/disc_lease.h"
 #include "platform/player_data.h"
+#include "platform/program_places.h"
 #include "platform/user_folder.h"
 
 #include <cstdio>
@@ -13,10 +14,11 @@ namespace {
 
 constexpr const char* kDataFolder = "Vorling ZORV"; // the player's
 
-// Only a Wii disc may need the key, and asking for the player's data folder makes it.
+// Only a Wii disc may need the key, and asking where the player's data lies makes the folder among the user's files.
 std::unique_ptr<cmr::DiscSource> OpenDisc(const std::string& path) {
   if (PortDisc_Probe(path.c_str(), nullptr, nullptr, 0) == kPortDiscWii) {
-    PortDisc_SetWiiKeyFile(std::filesystem::absolute(PortUser_Folder(kDataFolder) / "wii_common_key.bin").c_str());
+    PortDisc_SetWiiKeyFile(
+        std::filesystem::absolute(PortUser_Location(kDataFolder).path / "wii_common_key.bin").c_str());
   }
   return cmr::open_disc_image(path);
 }
@@ -31,6 +33,7 @@ void PrintLine(const std::string& line) {
 } // namespace
 
 int main(int argc, char** argv) {
+  UsePlacesOfGame();
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   return cmr::cmr_models_main({argv + 1, argv + argc}, {.open_disc = OpenDisc,
                                                         .make_tables = cmr_make_zorv_tables,
