@@ -12,8 +12,12 @@ App::App(const GameInfo& description)
   if (!info.player_files_read_only) browser.recent_file = info.settings_folder / "launcher_recent_folders.txt";
 }
 
-App::~App() {
+App::~App() { EndWork(); }
+
+void App::EndWork() {
   StopWorker();
+  mod_tools.EndWork();
+  mod_updater.EndWork();
   update_job.Drop();
   summary_job.Drop();
   import_job.Drop();

@@ -60,7 +60,7 @@ class App : public SettingsState,
             public DataFolderState {
 public:
   explicit App(const GameInfo& description);
-  ~App(); // waits for every thread, but leaves the game alone
+  ~App();
   App(const App&) = delete;
   App& operator=(const App&) = delete;
 
@@ -69,6 +69,7 @@ public:
 
   // Start, main loop and end; returns the exit code.
   int Run();
+  void EndWork(); // of every thread, and waits for it; the game is left alone
 
   // Puts a state in the place of the one that there is.
   template <typename State>
@@ -157,7 +158,7 @@ public:
   void LookAtSlots(bool force);
   const engine::memcard::slots::Slot* OpenSlot() const;
   bool SavesInUse(); // by a game, whoever started it
-  bool SlotsLocked(Text& why, AskedBy asked_by = AskedBy::kChange);
+  bool SlotsLocked(Text& why);
   bool SlotDone(bool ok, const Text& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
@@ -234,14 +235,19 @@ public:
   void RestartLauncher();
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
-  bool DataLocked(Text& reason, AskedBy asked_by = AskedBy::kChange);
+  bool DataLocked(Text& reason);
   void AskMoveData(bool portable);
   void StartMoveData();
   void TakeMovedData(); // once a frame
+  // Whether the data lies in another folder by now, whoever has moved it there. From then on the launcher does nothing
+  // but start again: what it wrote would be lost, and would keep the data from coming back.
+  bool DataHasMoved();
+  void LeaveMovedData(const Text& news);
   void AskRemoveData();
   void RemoveAllData();
   void OpenDataFolder();
   void DrawDataCard();
+  void DrawMovedData(); // in place of all pages and other windows
 };
 
 } // namespace launcher

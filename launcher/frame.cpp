@@ -156,6 +156,31 @@ void DrawPageArea(App& app, float height) {
   EndArea();
 }
 
+void DrawPages(App& app) {
+  const float scale = app.scale;
+  const ImGuiStyle& style = ImGui::GetStyle();
+  const float hidden =
+      app.controller_mode ? std::max(app.prompt_bar_height + 8 * scale - style.WindowPadding.y, 0.0F) : 0;
+  const float height = ImGui::GetContentRegionAvail().y - hidden - PlayBarHeight(app) - style.ItemSpacing.y;
+  TakeShortcuts(app);
+  DrawNavigation(app, height);
+  ImGui::SameLine(0, 14 * scale);
+  DrawPageArea(app, height);
+  app.DrawBottomBar();
+}
+
+void DrawWindows(App& app) {
+  app.DrawDiscardQuestion();
+  DrawStartQuestion(app);
+  app.DrawNotOpened();
+  app.DrawDataWindows();
+  app.DrawWelcome();
+  app.DrawUpdateWindows();
+  app.DrawModWindows();
+  app.DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
+  app.DrawBrowser();
+}
+
 // What only controllers need.
 void DrawControllerMode(App& app) {
   if (app.keyboard.open) {
@@ -186,28 +211,13 @@ void App::Frame() {
   DrawHeader(*this, ground != nullptr ? 0.35F : 1);
 
   prompt_bar_height = controller_mode ? kPromptBarHeight * scale : 0;
-  const ImGuiStyle& style = ImGui::GetStyle();
-  const float hidden = controller_mode ? std::max(prompt_bar_height + 8 * scale - style.WindowPadding.y, 0.0F) : 0;
-  const float height = ImGui::GetContentRegionAvail().y - hidden - PlayBarHeight(*this) - style.ItemSpacing.y;
-  TakeShortcuts(*this);
-  DrawNavigation(*this, height);
-  ImGui::SameLine(0, 14 * scale);
-  DrawPageArea(*this, height);
-  DrawBottomBar();
+  if (!data_moved) DrawPages(*this);
   if (ground != nullptr) { // the windows in front are solid
     ImGui::PopStyleVar();
     ImGui::PopStyleColor(2);
   }
 
-  DrawDiscardQuestion();
-  DrawStartQuestion(*this);
-  DrawNotOpened();
-  DrawDataWindows();
-  DrawWelcome();
-  DrawUpdateWindows();
-  DrawModWindows();
-  DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
-  DrawBrowser();
+  data_moved ? DrawMovedData() : DrawWindows(*this);
   if (controller_mode) DrawControllerMode(*this);
   ImGui::End();
   browser_drawn = false;

@@ -33,25 +33,30 @@ void MainLoop::Run() {
     if (app_.rebuild_fonts) app_.LoadLook(display_);
     UpdateControllers();
     EndSlowCapture();
-    app_.browser.Poll();
-    app_.TakeDialogAnswers();
-    app_.WatchGame();
-    app_.TakeDiscResults();
-    app_.TakeImportOffers();
-    if (app_.mods_outdated) app_.ReloadMods();
-    app_.mod_tools.Poll();
-    app_.mod_updater.Poll();
-    app_.TakeUpdateResults();
-    app_.ExtraPoll();
     app_.TakeMovedData();
+    if (!app_.DataHasMoved()) TakeResults();
     app_.RunScript();
     app_.FollowLanguage();
     app_.UpdatePresence(app_.game_running || app_.play_pending);
     DrawFrame();
     if (std::exchange(close_asked_, false)) app_.AskToQuit();
     // A slider still held has not found its value yet.
-    if (!ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();
+    if (!app_.data_moved && !ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();
   }
+}
+
+// What follows from them is done at once, and may change the player's files.
+void MainLoop::TakeResults() {
+  app_.browser.Poll();
+  app_.TakeDialogAnswers();
+  app_.WatchGame();
+  app_.TakeDiscResults();
+  app_.TakeImportOffers();
+  if (app_.mods_outdated) app_.ReloadMods();
+  app_.mod_tools.Poll();
+  app_.mod_updater.Poll();
+  app_.TakeUpdateResults();
+  app_.ExtraPoll();
 }
 
 bool MainLoop::Lively() const {

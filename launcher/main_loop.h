@@ -21,6 +21,7 @@ private:
   void UpdateControllers();
   void PressForScript();
   void EndSlowCapture();
+  void TakeResults();
   void DrawFrame();
   void SaveShot();
 

@@ -131,7 +131,7 @@ void RunWindow(App& app) {
 
   MainLoop(app, display).Run();
 
-  app.SaveSettings();
+  if (!app.DataHasMoved()) app.SaveSettings();
   app.StopWorker();
   sys::Close(std::exchange(app.game, nullptr)); // it goes on
   sys::End();

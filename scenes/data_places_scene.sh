@@ -52,15 +52,14 @@ mkdir -p "$user"
 cp -r fixtures/save_folder/. "$user"
 export ZORV_SETTINGS_DIR=$user
 launch late pair/zorv_launcher \
-  "disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|importslot:$rose|deleteslot|set:audio.music_volume=20|wait:30" &
+  "disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|importslot:$rose|set:audio.music_volume=20|mod:x=on|page:save|wait:30" &
 late=$!
 until grep -qs "step: wait:game" late; do sleep 0.1; done
 launch first pair/zorv_launcher "data:move=yes|wait:data"
 expect first "data folder: moved to $PWD/pair/portable"
 touch moved
 wait $late
-[ "$(grep -c "saves: Your data was moved to another folder" late)" = 2 ] || { cat late >&2; fail "the other launcher went on"; }
-expect late "settings: Your data was moved to another folder"
+[ "$(grep -c "refused: Your data was moved to another folder" late)" = 4 ] || { cat late >&2; fail "the other launcher went on"; }
 [ ! -e "$user" ] || fail "something lies where nobody will look"
 diff -r fixtures/save_folder/saves pair/portable/saves
 

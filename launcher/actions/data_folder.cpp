@@ -57,11 +57,9 @@ Text PlayerFilesState::SaveAsRefusal(const std::filesystem::path& target) const 
   return DataOfPlayer().Holds(target) ? Text("That place lies in your data folder: choose another one.") : Text();
 }
 
-bool App::DataLocked(Text& reason, AskedBy asked_by) {
+bool App::DataLocked(Text& reason) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();
-  } else if (Text moved = DataMovedAway(asked_by); !moved.empty()) {
-    reason = std::move(moved);
   } else if (play_pending || SavesInUse()) {
     reason = Text("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {
@@ -106,8 +104,7 @@ void App::AskMoveData(bool portable) {
 
 void App::TakeMovedData() {
   const auto moved = [this](JobDone) {
-    data_message_ok = true;
-    data_message = TellOldFolder(*this);
+    LeaveMovedData(TellOldFolder(*this));
     Log("data folder: moved to " + data_to.string());
   };
   const auto failed = [this](const Text& sentence) {
@@ -119,6 +116,25 @@ void App::TakeMovedData() {
                     [&] { failed(std::string("Stopped. Nothing was moved; your data is where it was.")); })) {
     data_state = DataState::kShown;
   }
+}
+
+bool App::DataHasMoved() {
+  if (!data_moved && !data_job.Running() && PortUser_WasMoved(info.name.c_str())) {
+    LeaveMovedData(
+        Text("Your data was moved to another folder while this launcher was open: close it and start it again."));
+    Log("data folder: " + data_message.English());
+  }
+  return data_moved;
+}
+
+void App::LeaveMovedData(const Text& news) {
+  data_moved = data_message_ok = true;
+  data_message = news;
+  data_state = DataState::kShown;
+  open_data_move = true;
+  browser.open = false; // its window would come along
+  EndWork();
+  Set(SaveEditorState{}); // nobody can save the changes any more
 }
 
 void App::AskRemoveData() {

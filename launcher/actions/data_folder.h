@@ -14,6 +14,7 @@ enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 
 struct DataFolderState {
+  bool data_moved = false;                       // as `App::DataHasMoved` last saw it
   std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
   engine::i18n::Text data_message;
   bool data_message_ok = false;

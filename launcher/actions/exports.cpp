@@ -147,8 +147,7 @@ int PlayerFilesState::CountSaves() const {
 void App::ExportAllSaves(const fs::path& folder) {
   data_message_ok = false;
   Answered(Answer::kData);
-  data_message = DataMovedAway();
-  if (data_message.empty()) data_message = SaveAsRefusal(folder);
+  data_message = SaveAsRefusal(folder);
   if (data_message.empty()) {
     base::MakeFolders(folder); // a failure shows when the first copy is written
     CopyAll copies(*this, folder);
@@ -160,7 +159,6 @@ void App::ExportAllSaves(const fs::path& folder) {
 }
 
 bool App::ExportSlot(const std::string& id, const std::string& path) {
-  if (const Text moved = DataMovedAway(); !moved.empty()) return SlotDone(false, moved);
   LookAtSlots(true);
   const store::Slot* const slot = slots.Find(id);
   if (slot == nullptr) return SlotDone(false, Text("Open a save first (click its row)."));

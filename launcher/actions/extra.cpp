@@ -224,9 +224,6 @@ void App::ExtraMake(int source, bool confirmed) {
   const Source& row = state->source;
   const extra::GameDiscChoice game_disc = FindGameDisc(*this, row);
   state->show_answer = true;
-  if (state->make_message = DataMovedAway(); !state->make_message.empty()) {
-    return Log("extra: " + state->make_message.English());
-  }
   if (const Text refusal = Refusal(*this, *state, game_disc); !refusal.empty()) {
     state->make_message = Text("Can't start: %s.", refusal);
     return Log("extra: " + state->make_message.English());

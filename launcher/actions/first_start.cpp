@@ -79,7 +79,7 @@ void App::AnswerDataFirst(bool portable) {
   std::filesystem::create_directories(folder, ignored);
   base::ReplaceFile(folder / "launcher.ini", "# The launcher's own memory.\r\ndata_asked=yes\r\n");
   Log("data folder: portable, " + folder.string());
-  data_asked = true;
+  data_asked = data_moved = true;
   RestartForData();
 }
 

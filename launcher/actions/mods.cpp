@@ -32,7 +32,6 @@ void App::SaveMods() {
   review_dirty = true;
   mods_error = {};
   if (info.player_files_read_only) return Log("mods: " + info.read_only_notice);
-  if (mods_error = DataMovedAway(); !mods_error.empty()) return Log("mods: " + mods_error.English());
   // The running game and a second launcher write the file too: only the player's own change goes on top of theirs.
   engine::mods::ModList list;
   std::vector<std::string> problems;

@@ -29,7 +29,6 @@ bool MissesModChanges(const ModListState& list) {
 
 // Empty when nothing of the player's keeps the game from starting.
 Text WhyNotToPlay(App& app) {
-  if (Text moved = app.DataMovedAway(); !moved.empty()) return moved;
   app.LookAtSlots(true);
   if (Text reason = WrongSave(app); !reason.empty()) return reason;
   app.SaveMods();

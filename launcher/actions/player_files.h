@@ -7,15 +7,6 @@
 
 namespace launcher {
 
-enum class AskedBy { kChange, kFrame }; // a page that asks in every frame may get the answer of a moment ago
-
-// Why the launcher must write nothing more to its data folder: whatever it wrote after another launcher has moved the
-// data would be lost, and would keep the data from coming back. Empty while the folder is in use.
-Text WhyDataMovedAway(const GameInfo& info);
-
-// Whether the launcher's own memory, of which the player needn't hear, may be written now.
-bool MayRemember(const GameInfo& info);
-
 struct PlayerFilesState {
   struct EditionSaves {
     std::string edition; // empty for the plain game
@@ -28,18 +19,15 @@ struct PlayerFilesState {
   PlayerData DataOfPlayer() const;
   // Why the launcher saves nothing in a place that the player has chosen: it may be that of a save. Empty when it does.
   Text SaveAsRefusal(const std::filesystem::path& target) const;
-  int CountSaves() const;                                  // those that go with the data folder
-  Text DataFolderProblem() const;                          // empty unless a folder stands in for the player's
-  Text DataMovedAway(AskedBy asked_by = AskedBy::kChange); // empty while the folder is still the one in use
+  int CountSaves() const;         // those that go with the data folder
+  Text DataFolderProblem() const; // empty unless a folder stands in for the player's
   // To the trash, or to the folder that takes its place.
   bool BinFolder(const std::filesystem::path& folder, Text& error,
                  sys::OtherDisk other_disk = sys::OtherDisk::kCopy) const;
   Text BinName() const;
 
   const GameInfo& info;
-  std::string slots_key;                // the edition in use; empty for the plain game
-  std::uint64_t data_moved_seen_at = 0; // 0: never
-  Text data_moved;                      // `WhyDataMovedAway` as it was then
+  std::string slots_key; // the edition in use; empty for the plain game
 };
 
 } // namespace launcher

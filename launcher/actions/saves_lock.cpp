@@ -48,22 +48,7 @@ bool App::SavesInUse() {
   return saves_in_use;
 }
 
-Text WhyDataMovedAway(const GameInfo& info) {
-  if (!PortUser_WasMoved(info.name.c_str())) return {};
-  return Text("Your data was moved to another folder while this launcher was open: close it and start it again.");
-}
-
-bool MayRemember(const GameInfo& info) { return !info.player_files_read_only && !PortUser_WasMoved(info.name.c_str()); }
-
-Text PlayerFilesState::DataMovedAway(AskedBy asked_by) {
-  if (asked_by == AskedBy::kChange) data_moved_seen_at = 0;
-  if (LooksAgain(data_moved_seen_at)) data_moved = WhyDataMovedAway(info);
-  return data_moved;
-}
-
-bool App::SlotsLocked(Text& why, AskedBy asked_by) {
-  why = DataMovedAway(asked_by);
-  if (!why.empty()) return true;
+bool App::SlotsLocked(Text& why) {
   if (play_pending || SavesInUse()) {
     why = Text("Close the game first: it has the memory card open.");
   } else if (info.player_files_read_only) {

@@ -48,9 +48,6 @@ void SaveOrTellWhyNot(SettingsState& state) {
   state.settings_messages = state.settings.report.problems; // without those of the try before
   if (state.info.player_files_read_only) {
     Log("settings: " + state.info.read_only_notice);
-  } else if (Text moved = WhyDataMovedAway(state.info); !moved.empty()) {
-    state.settings_error = std::move(moved);
-    Log("settings: " + state.settings_error.English());
   } else if (WriteSettings(state)) {
     state.settings_existed = true;
   } else {
@@ -98,7 +95,7 @@ void SettingsState::ReadSettings() {
 }
 
 void SettingsState::TakeOthersSettings() {
-  if (!settings_error.empty() || !MayRemember(info)) return;
+  if (!settings_error.empty() || info.player_files_read_only) return;
   if (SettingsText(info) != settings_file_text) ReadSettings();
 }
 
@@ -146,7 +143,7 @@ void FirstStartState::ReadLauncherState() {
 }
 
 void FirstStartState::SaveLauncherState() const {
-  if (!MayRemember(info)) return;
+  if (info.player_files_read_only) return;
   std::string text =
       Line("# The launcher's own memory. Delete this file to be asked \"How do you want to play?\" again.");
   if (preset_asked) {

@@ -172,7 +172,7 @@ void VersionsState::ReadUpdaterState() {
 }
 
 void VersionsState::SaveUpdaterState() const {
-  if (!MayRemember(info)) return;
+  if (info.player_files_read_only) return;
   std::string text = "# The launcher's updater (docs/UPDATER.md). Delete this file to be asked again.\r\n";
   if (updates_asked) text.append(kAsked).append("\r\n");
   if (!skipped_version.empty()) text.append(kSkip).append(skipped_version).append("\r\n");

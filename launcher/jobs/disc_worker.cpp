@@ -76,7 +76,7 @@ private:
 void Rest(Background& work) { work.busy = work.preparing = work.shaders_pending = false; }
 
 void RememberPlainDisc(const DiscState& state, const std::string& disc) {
-  if (!MayRemember(state.info) || state.RememberedPlainDisc() == disc) return;
+  if (state.info.player_files_read_only || state.RememberedPlainDisc() == disc) return;
   std::error_code error;
   std::filesystem::create_directories(state.info.settings_folder, error);
   base::ReplaceFile(state.info.settings_folder / kPlainDiscFile, disc + "\n");
@@ -94,7 +94,7 @@ void TakeVerdict(App& app, DiscVerdict verdict) {
 
 void Prepare(DiscState& state) {
   const std::string disc = state.NamesDisc();
-  if (disc.empty() || !WhyDataMovedAway(state.info).empty()) return Rest(state.background);
+  if (disc.empty()) return Rest(state.background);
   state.background.work.Start([&state, disc, disc_id = state.background.verdict.disc_id](const StopFlag& stop) {
     DiscWork(state, disc, disc_id, stop).Prepare();
     return JobDone{};
@@ -109,12 +109,6 @@ void App::StartWorker(const std::string& disc) {
   StopWorker();
   background.disc = disc;
   background.disc_stamp = port_disc::StampOf(disc);
-  if (const Text moved = DataMovedAway(); !moved.empty()) { // the worker writes what it finds out
-    background.verdict = {.message = moved};
-    background.summary = {.state = SaveSummary::kUnreadable, .message = moved};
-    background.verdict_ready = background.summary_ready = true;
-    return;
-  }
   background.verdict_ready = background.summary_ready = false;
   background.check_progress.Reset();
   background.shader_progress.Reset();

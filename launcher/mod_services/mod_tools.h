@@ -42,6 +42,7 @@ public:
   bool WaitPending() const;    // until there is nothing left to do or the player has to answer
   bool Busy() const { return job_.Running() || checked_.has_value(); }
   void Poll();
+  void EndWork() { job_.Drop(); }
   void Draw(const modupd::Ui& ui);
   void DoStep(const std::string& name, const std::string& argument, bool& ok);
 

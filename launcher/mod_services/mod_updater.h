@@ -50,6 +50,7 @@ public:
   void OnStart();
   bool WaitPending() const; // until the result of a job is there
   void Poll();
+  void EndWork() { job_.Drop(); }
   void Draw(const Ui& ui);
   void DoStep(const std::string& name, const std::string& argument, bool& ok);
 

@@ -38,7 +38,7 @@ Text ImmovableReason(const PortUserLocation& location) {
 
 void DrawButtons(App& app, const PortUserLocation& location) {
   Text locked;
-  const bool is_locked = app.DataLocked(locked, AskedBy::kFrame);
+  const bool is_locked = app.DataLocked(locked);
   const Text immovable = ImmovableReason(location);
   const bool portable = location.mode == kPortUserPortable;
 

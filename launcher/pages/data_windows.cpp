@@ -200,6 +200,8 @@ void DrawRemove(App& app) {
 
 } // namespace
 
+void App::DrawMovedData() { DrawMove(*this); }
+
 void App::DrawDataWindows() {
   DrawFirstQuestion(*this);
   DrawMove(*this);

@@ -156,7 +156,7 @@ bool DrawButtons(App& app, bool locked) {
 
 void App::DrawEditSave() {
   Text why;
-  const bool locked = SlotsLocked(why, AskedBy::kFrame);
+  const bool locked = SlotsLocked(why);
   PageTitle(Tr("Edit save"), Tr("Change Vorling, the trainer and the bag. Nothing is written until you press Save "
                                 "changes, and a backup of the save as it is goes first."));
   const engine::memcard::slots::Slot* const slot = slots.Find(edit_slot);

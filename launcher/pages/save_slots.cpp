@@ -286,7 +286,7 @@ void App::DrawSlots() {
               Tr("Keep several saves side by side. The circle marks the one the game loads (CONTINUE, or New Game "
                  "when it is empty). Click a save to see what is in it."));
   Text why;
-  const bool locked = SlotsLocked(why, AskedBy::kFrame);
+  const bool locked = SlotsLocked(why);
   ImGui::BeginDisabled(locked);
   DrawActions(*this);
   ImGui::EndDisabled();

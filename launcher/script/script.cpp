@@ -77,6 +77,11 @@ bool IsOver(App& app, const std::string& name) {
   return wait == std::end(kWaits) || wait->is_over(app);
 }
 
+// What is left to do once the data has moved.
+bool LeavesData(const std::string& name, const std::string& argument) {
+  return name == "quit" || name == "wait" || name == "shot" || (name == "data" && argument == "restart");
+}
+
 } // namespace
 
 void App::RunScript() {
@@ -87,7 +92,7 @@ void App::RunScript() {
     return;
   }
   if (!script_wait.empty()) {
-    if (!IsOver(*this, script_wait)) return;
+    if (!data_moved && !IsOver(*this, script_wait)) return;
     Log("waited for " + script_wait);
     script_wait.clear();
     script_frames = 1;
@@ -104,6 +109,7 @@ void App::DoStep(const std::string& step) {
   const std::string name = base::AsciiLower(step.substr(0, colon));
   const std::string argument = colon < step.size() ? step.substr(colon + 1) : "";
   Log("step: " + step);
+  if (data_moved && !LeavesData(name, argument)) return Log("refused: " + data_message.English());
   if (!script_steps::Do(*this, name, argument)) Log("unknown step: " + step);
 }
 
