@@ -40,23 +40,6 @@ Text TellOldFolder(App& app) {
 
 } // namespace
 
-Text PlayerFilesState::DataFolderProblem() const {
-  if (info.stand_in_folder.empty()) return {};
-  return Text(
-      "Your data folder can't be used, so your saves and settings aren't here. For now they are kept in %s. (%s)",
-      info.stand_in_folder.string(), info.data_folder_note);
-}
-
-PlayerData PlayerFilesState::DataOfPlayer() const {
-  PlayerData data = PlayerData::Of(info.name.c_str());
-  for (const EditionSaves& edition : SavesOfAllEditions()) data.Add(edition.folder);
-  return data;
-}
-
-Text PlayerFilesState::SaveAsRefusal(const std::filesystem::path& target) const {
-  return DataOfPlayer().Holds(target) ? Text("That place lies in your data folder: choose another one.") : Text();
-}
-
 bool App::DataLocked(Text& reason) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();

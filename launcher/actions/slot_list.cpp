@@ -46,21 +46,6 @@ void ReadRows(App& app, const fs::path& folder) {
 
 } // namespace
 
-std::vector<PlayerFilesState::EditionSaves> PlayerFilesState::SavesOfAllEditions() const {
-  const GameInfo::Saves& saves = info.saves;
-  if (saves.saves_root.empty()) return {};
-  std::vector<EditionSaves> all = {{"", saves.saves_root}};
-  for (const std::string& edition : saves.other_editions) {
-    const fs::path folder = saves.saves_folder_of ? saves.saves_folder_of(edition) : fs::path{};
-    if (!folder.empty() && folder != saves.saves_root) all.push_back({edition, folder});
-  }
-  return all;
-}
-
-fs::path PlayerFilesState::SavesFolder() const {
-  return info.saves.saves_folder_of ? info.saves.saves_folder_of(slots_key) : info.saves.saves_root;
-}
-
 void App::UseEdition(const std::string& edition) {
   if (info.saves.use_saves_of) info.saves.use_saves_of(edition);
   if (edition == slots_key) return;

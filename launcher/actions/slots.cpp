@@ -1,8 +1,6 @@
 // What the player does with the list of saves: choosing, making, renaming, copying and deleting.
-#include "base/files.h"
 #include "base/text.h"
 #include "launcher/app.h"
-#include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
 
 #include <algorithm>
@@ -14,9 +12,6 @@ namespace {
 
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
-using base::Fmt;
-
-constexpr int kMostOfOneName = 999; // in the bin
 
 // Looks at what there is now, unless the saves must not be changed.
 bool MayChange(App& app) {
@@ -64,13 +59,6 @@ Text TellDeleted(const App& app, const store::Slot& slot, bool was_active) {
 }
 
 } // namespace
-
-// What the player chooses here counts more than what was named at the start.
-bool PlayerFilesState::MakeActive(const std::string& id, std::string& error) {
-  if (!store::SetActive(SavesFolder(), id, error)) return false;
-  if (info.saves.name_slot) info.saves.name_slot("");
-  return true;
-}
 
 bool App::SlotDone(bool ok, const Text& text) {
   slot_message_ok = ok;
@@ -159,35 +147,6 @@ bool App::DeleteSlot() {
   backups_looked_at = 0;
   if (deleted) return SlotDone(true, TellDeleted(*this, *slot, was_active));
   return SlotDone(false, not_binned.empty() ? error : not_binned);
-}
-
-Text PlayerFilesState::BinName() const {
-  const fs::path& bin = info.saves.save_bin_folder;
-  return bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
-}
-
-bool PlayerFilesState::BinFolder(const fs::path& folder, Text& error, sys::OtherDisk other_disk) const {
-  const fs::path& bin = info.saves.save_bin_folder;
-  if (bin.empty()) {
-    if (!sys::ToRecycleBin(folder, error, other_disk)) return false;
-    Log(std::string("saves: to ") + sys::RecycleBinName() + ": " + folder.string());
-    return true;
-  }
-  std::error_code problem;
-  fs::create_directories(bin, problem);
-  fs::path target;
-  Text reason;
-  for (int number = 1; number <= kMostOfOneName; ++number) {
-    target = bin / Fmt("%s_%d", folder.filename().c_str(), number);
-    problem = other_disk == sys::OtherDisk::kCopy ? datafolder::MoveToFreeName(folder, target, reason)
-                                                  : base::RenameToFreeName(folder, target);
-    if (problem != std::errc::file_exists) break;
-  }
-  if (problem) {
-    return Fail(error, Text("Can't move %s away (%s).", folder.string(), reason.empty() ? problem.message() : reason));
-  }
-  Log("saves: moved " + folder.string() + " to " + target.string());
-  return true;
 }
 
 void OpenSaveState::CopyCode(const std::string& code) {
