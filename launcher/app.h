@@ -153,8 +153,9 @@ public:
   void SaveSession(std::string session, const std::string& path);
 
   // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
-  // From here on the saves are those of this edition. What was chosen or offered for the others is dropped.
-  void UseEdition(const std::string& edition);
+  // From here on the saves are those of the disc's edition. What was chosen or offered for the others is dropped.
+  // False, and nothing happens, when they are that already, or while changes wait in the save editor.
+  bool UseSavesOfDisc();
   void LookAtSlots(bool force);
   const engine::memcard::slots::Slot* OpenSlot() const;
   bool SavesInUse(); // by a game, whoever started it

@@ -30,11 +30,7 @@ void App::TakeDiscResults() {
   // A settings file that was read again may name another disc.
   if (const std::string disc = settings.Text("system.disc_path"); disc != background.disc) StartWorker(disc);
   TakeWorkerEnd();
-  // The disc of another edition has other saves. They wait until no changes are left in the save editor.
-  if (!NamesDisc().empty() && background.verdict.edition != slots_key && edit.changes.empty()) {
-    UseEdition(background.verdict.edition);
-    ReadActiveSave();
-  }
+  if (UseSavesOfDisc()) ReadActiveSave();
   {
     const std::lock_guard lock(background.mutex);
     if (background.pictures_made != pictures_seen) {

@@ -14,6 +14,7 @@ Text WrongSave(App& app) {
   if (app.SavesInUse()) return Text("Close the game first: it has the memory card open.");
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.saves_root.empty() || !saves.save_file_of || !saves.wrong_edition_of) return {};
+  if (app.slots_key != app.background.verdict.edition) return {}; // the disc's own are judged once the editor is closed
   const std::filesystem::path file =
       saves.save_file_of(engine::memcard::slots::RootOf(app.SavesFolder(), app.slots.Active().id));
   return file.empty() ? Text() : saves.wrong_edition_of(file);
@@ -29,6 +30,7 @@ bool MissesModChanges(const ModListState& list) {
 
 // Empty when nothing of the player's keeps the game from starting.
 Text WhyNotToPlay(App& app) {
+  if (app.UseSavesOfDisc()) app.ReadActiveSave();
   app.LookAtSlots(true);
   if (Text reason = WrongSave(app); !reason.empty()) return reason;
   app.SaveMods();

@@ -46,10 +46,10 @@ void ReadRows(App& app, const fs::path& folder) {
 
 } // namespace
 
-void App::UseEdition(const std::string& edition) {
-  if (info.saves.use_saves_of) info.saves.use_saves_of(edition);
-  if (edition == slots_key) return;
-  slots_key = edition;
+bool App::UseSavesOfDisc() {
+  if (NamesDisc().empty() || background.verdict.edition == slots_key || !edit.changes.empty()) return false;
+  slots_key = background.verdict.edition;
+  if (info.saves.use_saves_of) info.saves.use_saves_of(slots_key);
   Set(SlotListState{});
   OpenSlotIs("");
   Set(TradeState{});
@@ -59,6 +59,7 @@ void App::UseEdition(const std::string& edition) {
   Set(ImportState{});
   if (!edit_slot.empty()) EditClose();
   LookAtSlots(true);
+  return true;
 }
 
 void App::LookAtSlots(bool force) {

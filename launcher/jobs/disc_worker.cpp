@@ -86,9 +86,9 @@ void RememberPlainDisc(const DiscState& state, const std::string& disc) {
 void TakeVerdict(App& app, DiscVerdict verdict) {
   Log("disc check: " + OnOneLine(verdict.message.English()));
   if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc(app, app.background.disc);
-  if (verdict.type != DiscVerdict::kUnusable && app.edit.changes.empty()) app.UseEdition(verdict.edition);
   app.background.verdict = std::move(verdict);
   app.background.verdict_ready = true;
+  app.UseSavesOfDisc();
   app.StartDiscWork();
 }
 

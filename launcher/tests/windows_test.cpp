@@ -220,6 +220,24 @@ TEST_F(WindowsTest, NothingLosesTheChangesInTheSaveEditorUnasked) {
         [] { FAIL() << "the window is still open"; }});
 }
 
+// The changes are those of another edition's save. Once they are given up, its saves don't matter any more.
+TEST_F(WindowsTest, PlayJudgesTheSavesOfTheDiscsEdition) {
+  MakeGame("exit 0");
+  std::vector<std::filesystem::path> judged;
+  info_.saves.wrong_edition_of = [&](const std::filesystem::path& save) {
+    judged.push_back(save.lexically_relative(folder_ / "data"));
+    return Text();
+  };
+  Play({[&] { app_.SelectDisc("good.iso"), app_.EditOpen(app_.slots.Active()); },
+        [&] { app_.EditSet("name", "ANN"), app_.SelectDisc("tessiv.iso"); }, [&] { app_.Play(false); },
+        [] {
+          EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("editdiscard")));
+          Press(SDL_SCANCODE_LEFT);
+        },
+        Enter});
+  EXPECT_THAT(judged, ElementsAre("Tessiv/USA/Card A/save.gci"));
+}
+
 TEST_F(WindowsTest, WhatIsBeingTypedCountsWhenTheWindowCloses) {
   ImGuiID field = 0;
   const auto watch = [&] {
