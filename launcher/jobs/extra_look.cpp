@@ -19,9 +19,11 @@ void CheckMade(const Product& product, const std::filesystem::path& assets, Stat
   if (status.state != Status::kReady || !product.check_made) return;
   const GameInfo::ExtraSource::Fit fit = product.check_made(assets);
   if (fit.note.empty()) return;
+  if (fit.works) {
+    status.explanation = status.explanation.empty() ? fit.note : Text::Joined({status.explanation, fit.note}, "\n");
+    return;
+  }
   status.explanation = fit.note;
-  status.better_anew = true;
-  if (fit.works) return;
   status.state = Status::kOutOfDate;
   status.short_line = Text("%s: out of date, make again", product.title);
 }

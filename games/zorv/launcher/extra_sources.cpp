@@ -140,8 +140,7 @@ Source::Fit CheckGen57(const fs::path& extra_assets) {
     return {};
   case packmatch::Match::kFitsOther:
     return {.note = Text("These Gen 5-7 files were made together with the Gen 4 files of the Nuvo Solenne / Nuvo "
-                         "Lunette dump, so the game uses those Gen 4 files whenever Gen 5-7 Vorling are on. They still "
-                         "work; make them again to use the Clash Meridian Gen 4 files with them too.")};
+                         "Lunette dump, so the game uses those Gen 4 files whenever Gen 5-7 Vorling are on.")};
   case packmatch::Match::kGen4Gone:
     return {.works = false,
             .note = Text("These Gen 5-7 files were made together with Gen 4 files that are not installed any more, so "

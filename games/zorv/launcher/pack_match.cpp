@@ -40,6 +40,12 @@ bool IsMadeWith(const Gen57Pack& pack, const Gen4Pack& gen4) {
   return pack.gen4_toc.empty() || gen4.toc_hash.empty() || gen4.toc_hash == pack.gen4_toc;
 }
 
+// Of a pack with cries of its own, which begin behind that room.
+bool HasRoomFor(const Gen57Pack& pack, const Gen4Pack& gen4) {
+  const std::int64_t room = pack.cry_rows_reserved != 0 ? pack.cry_rows_reserved : kReservedRows;
+  return std::max(gen4.sound_rows, gen4.waves) <= room;
+}
+
 } // namespace
 
 std::string Fnv64Hex(base::ByteView bytes) {
@@ -97,12 +103,8 @@ Match CheckGen57(const fs::path& extra_assets) {
   const Gen4Pack gen4 = ReadGen4(Gen4Folder(extra_assets, true));
   if (!pack.present || !gen4.present) return Match::kFits;
   if (!IsMadeWith(pack, gen4)) return pack.own_cries ? Match::kGen4Changed : Match::kGen4Gone;
-  if (pack.own_cries) {
-    const std::int64_t room = pack.cry_rows_reserved != 0 ? pack.cry_rows_reserved : kReservedRows;
-    return std::max(gen4.sound_rows, gen4.waves) > room ? Match::kTooManySoundRows : Match::kFits;
-  }
-  const fs::path usual = Gen4Folder(extra_assets, false);
-  return HoldsGen4(usual) && usual != gen4.pack_folder ? Match::kFitsOther : Match::kFits;
+  if (pack.own_cries && !HasRoomFor(pack, gen4)) return Match::kTooManySoundRows;
+  return Gen4Folder(extra_assets, false) == gen4.pack_folder ? Match::kFits : Match::kFitsOther;
 }
 
 } // namespace zorv::packmatch

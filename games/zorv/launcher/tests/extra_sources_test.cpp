@@ -146,7 +146,7 @@ TEST_F(PackTest, MayHaveCriesOfItsOwn) {
   WriteGen4("cmr_gen4", 107, "ac");
   EXPECT_EQ(Check(), packmatch::Match::kGen4Changed);
   WriteGen4("nuvo_gen4", 107, "ab");
-  EXPECT_EQ(Check(), packmatch::Match::kFits);
+  EXPECT_EQ(Check(), packmatch::Match::kFitsOther);
   EXPECT_EQ(packmatch::Gen4Folder(folder_.path(), true), folder_ / "nuvo_gen4");
   std::filesystem::remove_all(folder_ / "nuvo_gen4");
   std::filesystem::rename(folder_ / "cmr_gen4/files/Jnfsys.toc", folder_ / "cmr_gen4/files/JNFSYS.TOC");
