@@ -4,15 +4,29 @@
 #include "games/zorv/content/build_rooms.h"
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/port/main_program.h"
+#include "platform/disc/disc_file.h"
 
 namespace zorv::content {
+namespace {
+
+// The loader goes on without the mods' changes, and says why.
+bool BuildCatalog(const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog, std::string& error) {
+  try {
+    return data::BuildDataCatalog(read_entry, catalog, error);
+  } catch (const port_disc::ReadFailed& failure) {
+    error = failure.what();
+    return false;
+  }
+}
+
+} // namespace
 
 engine::mods::LoadOptions GameLoadOptions() {
   engine::mods::LoadOptions options;
   options.disc = engine::mods::OpenDiscView();
   // Each of the two games on such a disc has its own mods.
   options.disc.game = engine::mods::MakeTarget(options.disc.game, PortZORV_IsTessiv() != 0 ? "tessiv" : "zorv");
-  options.build_catalog = data::BuildDataCatalog;
+  options.build_catalog = BuildCatalog;
   options.check_entry = data::CheckModEntry;
   options.build_rows = data::BuildRooms;
   return options;

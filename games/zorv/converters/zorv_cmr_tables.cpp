@@ -42,12 +42,11 @@ public:
     char sentence[512] = "";
     if (program == nullptr || !PortZORV_LoadDolTables(program, size, sentence, sizeof sentence)) Refuse(sentence);
     std::string error;
-    const auto read_entry = [this](const std::string& archive, const std::string& entry, base::Bytes& out) {
-      const base::Bytes* const found = Find(archive, entry);
-      if (found != nullptr) out = *found;
-      return found != nullptr;
-    };
-    if (!zorv::data::BuildDataCatalog(read_entry, catalog_, error)) Refuse(error);
+    try {
+      if (!zorv::data::BuildDataCatalog(entries_.Reader(), catalog_, error)) Refuse(error);
+    } catch (const port_disc::ReadFailed& failure) {
+      throw cmr::drive_failure(source_, failure);
+    }
   }
 
   Names names(const std::string& list) override {

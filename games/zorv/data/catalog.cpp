@@ -358,12 +358,7 @@ bool Builder::Build(std::string& error) {
 bool BuildDataCatalog(const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog,
                       std::string& error) {
   catalog = {};
-  try {
-    return Builder(read_entry, catalog).Build(error);
-  } catch (const port_disc::ReadFailed& failure) {
-    error = failure.what();
-    return false;
-  }
+  return Builder(read_entry, catalog).Build(error);
 }
 
 } // namespace zorv::data

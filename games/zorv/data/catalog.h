@@ -8,7 +8,7 @@
 namespace zorv::data {
 
 // Reads archive entries through `read_entry`, and the names of the rooms from the disc that the process has open.
-// False, with a reason, when the disc's tables can't be found or read.
+// False, with a reason, when the disc hasn't the game's tables. Throws `port_disc::ReadFailed` when the drive fails.
 bool BuildDataCatalog(const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog,
                       std::string& error);
 

@@ -9,30 +9,32 @@
 #include "platform/disc/disc_lease.h"
 
 #include <mutex>
+#include <optional>
 
 namespace zorv {
 namespace {
 
-// Empty, with a reason, for a disc without the game's tables. Only with the lease of the open disc.
-NamesOfDisc ReadNames(const std::string& disc, std::string& error) {
+// Without names, and with a reason, for a disc that hasn't the game's tables; nothing, with a reason, when that can't
+// be told now. Only with the lease of the open disc.
+std::optional<NamesOfDisc> ReadNames(const std::string& disc, std::string& error) {
   char reason[512] = "";
   if (!PortDisc_Open(disc.c_str(), reason, sizeof reason)) {
     error = reason;
-    return {};
+    return std::nullopt;
   }
   data::DiscEntries entries;
   engine::mods::DataCatalog catalog;
-  NamesOfDisc read;
+  std::optional<NamesOfDisc> read(std::in_place);
   try {
     if (data::BuildDataCatalog(entries.Reader(), catalog, error)) {
-      read.names = std::make_shared<GameNames>(NamesIn(catalog));
+      read->names = std::make_shared<GameNames>(NamesIn(catalog));
       if (auto rules = legality::ReadRules(catalog, entries.Reader(), error)) {
-        read.rules = std::make_shared<legality::Rules>(std::move(*rules));
+        read->rules = std::make_shared<legality::Rules>(std::move(*rules));
       }
     }
   } catch (const port_disc::ReadFailed& failure) {
     error = failure.what();
-    read = {};
+    read.reset();
   }
   PortDisc_Close();
   return read;
@@ -62,9 +64,10 @@ NamesOfDisc NamesFrom(const std::string& disc, const launcher::StopFlag& stop) {
     const port_disc::DiscLease lease = port_disc::DiscLease::TakeUnlessStopped(stop);
     if (!lease) return {};
     std::string error;
-    sRead = ReadNames(disc, error);
+    const std::optional<NamesOfDisc> read = ReadNames(disc, error);
+    sRead = read.value_or(NamesOfDisc{});
     sRead.failed = sRead.names == nullptr;
-    sDisc = sRead.failed ? DiscFile{} : file; // a drive that failed may do better the next time
+    sDisc = read ? file : DiscFile{}; // a drive that failed may do better the next time
     if (sRead.failed) {
       launcher::Log("the save is shown without Vorling and item names: the names could not be read from the disc (" +
                     (error.empty() ? "no reason given" : error) + ")");

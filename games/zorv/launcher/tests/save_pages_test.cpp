@@ -6,6 +6,7 @@
 #include "engine/memcard/save_extension.h"
 #include "engine/playthrough/record.h"
 #include "games/zorv/card_root/playthrough_files.h"
+#include "games/zorv/launcher/disc_names.h"
 #include "games/zorv/launcher/languages.h"
 #include "games/zorv/launcher/saves.h"
 #include "games/zorv/launcher/tests/player_data.h"
@@ -111,6 +112,20 @@ TEST_F(SavePagesTest, KnowTheDiscThatHasTakenThePlaceOfAnother) {
   EXPECT_TRUE(opens()) << error_.English();
   fs::remove(disc); // unplugged
   EXPECT_TRUE(opens()) << error_.English();
+}
+
+// Every save of the list asks for the names.
+TEST_F(SavePagesTest, ADiscWithoutTheGamesTablesIsReadOnce) {
+  testkit::Disc made = testkit::TradeDisc();
+  std::erase_if(made.files, [](const testkit::DiscFile& file) { return file.path == "common.fsys"; });
+  const fs::path disc = PlayerData() / "no_tables.iso";
+  ASSERT_FALSE(MakeDiscImage(made).Write(disc));
+  testing::internal::CaptureStderr();
+  for (int save = 0; save < 2; ++save) EXPECT_TRUE(NamesFrom(disc, launcher::StopFlag(false)).failed);
+  const std::string log = testing::internal::GetCapturedStderr();
+  const std::size_t told = log.find("common.fsys");
+  EXPECT_NE(told, log.npos);
+  EXPECT_EQ(log.find("common.fsys", told + 1), log.npos) << log;
 }
 
 TEST_F(SavePagesTest, TheEditorChangesWhatThePlayerDidAndNothingElse) {
