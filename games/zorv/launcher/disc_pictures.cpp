@@ -119,6 +119,7 @@ bool ReadDiscPictures(const std::string& disc, std::vector<launcher::GameInfo::D
     return false;
   }
   Pictures list(pictures);
+  bool readable = true;
   try {
     list.AddLogos();
     list.AddBanner(banner);
@@ -129,9 +130,10 @@ bool ReadDiscPictures(const std::string& disc, std::vector<launcher::GameInfo::D
     }
   } catch (const port_disc::ReadFailed& failure) {
     error = failure.what();
+    readable = false;
   }
   PortDisc_Close();
-  return !pictures.empty();
+  return readable && !pictures.empty();
 }
 
 } // namespace zorv

@@ -79,5 +79,14 @@ TEST_F(DiscTest, LeavesOutWhatItLacks) {
   EXPECT_NE(error_, "");
 }
 
+// What it lacks may come when it is read again.
+TEST_F(DiscTest, GivesNoPicturesWhenTheImageEndsTooSoon) {
+  testkit::DiscImage image = MakeDiscImage(testkit::GameDisc());
+  image.size = image.offsets.at("zibb_face.fsys");
+  ASSERT_FALSE(image.Write(folder_ / "disc.iso"));
+  EXPECT_FALSE(ReadDiscPictures(folder_ / "disc.iso", pictures_, banner_, stop_, error_));
+  EXPECT_THAT(error_, testing::HasSubstr("can't be read"));
+}
+
 } // namespace
 } // namespace zorv
