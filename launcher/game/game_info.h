@@ -113,13 +113,13 @@ struct GameInfo {
 
   // Another game's disc or dump from which a converter makes assets for this game.
   struct ExtraSource {
-    // Something more that the same run makes, in a folder of its own.
     // Whether what was made fits what else is there.
     struct Fit {
       bool works = true;
       Text note; // what the player should know; also of what works
     };
 
+    // Something more that the same run makes, in a folder of its own.
     struct Product {
       std::string folder;
       std::string file; // which describes it
