@@ -17,7 +17,8 @@ struct ReadFailed : std::runtime_error {
   std::string reason;
 };
 
-// The whole file as it is on the disc; nothing when the disc has none of that name. Throws `ReadFailed`.
+// The whole file as it is on the disc; nothing when the disc has none of that name, or none is open. Throws
+// `ReadFailed`.
 std::optional<base::Bytes> ReadOriginalFile(const std::string& path);
 
 } // namespace port_disc

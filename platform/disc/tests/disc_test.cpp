@@ -1,5 +1,6 @@
 #include "platform/disc/disc.h"
 
+#include "platform/disc/disc_file.h"
 #include "platform/disc/sha1.h"
 #include "testkit/disc.h"
 #include "testkit/scratch.h"
@@ -82,6 +83,7 @@ TEST_F(DiscTest, GivesWhatTheGameKeepsOnIt) {
   EXPECT_STREQ(PortDisc_GameId(), "");
   EXPECT_EQ(PortDisc_Dol(&size), nullptr);
   EXPECT_FALSE(ReadOriginal("common.fsys"));
+  EXPECT_FALSE(port_disc::ReadOriginalFile("common.fsys")) << "no drive has failed";
   EXPECT_TRUE(PortDisc_FileDiscOffset("common.fsys", nullptr)) << "still known after closing";
 }
 
