@@ -99,8 +99,7 @@ TEST_F(RunTest, TellsThatTheGameCrashed) {
   for (const auto& [end, is_crash] : {std::pair("kill -SEGV $$", true), {"exit 3", true}, {"exit 1", false}}) {
     MakeGame(end);
     App app(info_);
-    info_.launcher_script = "disc:good.iso|wait:disc|play|wait:game|quit";
-    EXPECT_EQ(app.Run(), 0);
+    Run(app, "disc:good.iso|wait:disc|play|wait:game|quit");
     EXPECT_EQ(!app.play_error.empty(), is_crash) << end << ": " << app.play_error.Words();
   }
 }

@@ -3,7 +3,6 @@
 
 #include "engine/settings/standard_settings.h"
 #include "launcher/app.h"
-#include "launcher/launcher.h"
 #include "testkit/scratch.h"
 
 #include <SDL3/SDL.h>
@@ -30,8 +29,6 @@ inline void SendKey(SDL_Scancode key, bool down) {
 class ScriptedLauncher : public testing::Test {
 protected:
   ScriptedLauncher() {
-    SetVariable("SDL_VIDEO_DRIVER", "offscreen");
-    SetVariable("SDL_RENDER_DRIVER", "software");
     info_.name = info_.display_name = "Made-up Game";
     info_.short_name = "zorv";
     info_.settings_folder = folder_ / "data";
@@ -68,8 +65,19 @@ protected:
 
   // Returns what the launcher logged.
   std::string Run(const std::string& script) {
+    App app(info_);
+    return Run(app, script);
+  }
+  std::string Run(App& app, const std::string& script) {
+    // Not by variables: SDL knows those that there were when the process first asked it for something.
+    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
+    SDL_SetHint(SDL_HINT_RENDER_DRIVER, SDL_SOFTWARE_RENDERER);
     info_.launcher_script = script;
-    return LogOf([this] { return launcher::Run(info_); });
+    testing::internal::CaptureStderr();
+    const int exit_code = app.Run();
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(exit_code, 0) << log;
+    return log;
   }
 
   using Steps = std::vector<std::function<void()>>;
@@ -77,7 +85,6 @@ protected:
   // The same, with the next of the steps done whenever the launcher has come to rest, however long that takes.
   std::string Play(App& app, const Steps& steps) {
     constexpr int kFramesToRest = 6;
-    info_.launcher_script = "wait:none";
     int frames = 0;
     std::size_t next = 0;
     const std::function<void()> look = [&] {
@@ -92,7 +99,7 @@ protected:
       }
     };
     InNextFrame(app, look);
-    return LogOf([&] { return app.Run(); });
+    return Run(app, "wait:none");
   }
 
   static void InNextFrame(App& app, const std::function<void()>& act) {
@@ -109,14 +116,6 @@ protected:
   GameInfo info_;
 
 private:
-  static std::string LogOf(const std::function<int()>& run) {
-    testing::internal::CaptureStderr();
-    const int exit_code = run();
-    const std::string log = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(exit_code, 0) << log;
-    return log;
-  }
-
   std::map<std::string, std::optional<std::string>> variables_; // as they were before
 };
 
