@@ -1,9 +1,11 @@
-# Textures and copies show what they should, the window follows its size and vsync, and a lost device ends the program.
+# Textures and copies show what they should, the window follows its size and vsync, and a device that is lost before the
+# normal end ends the program.
 gxdemo=$TESTKIT/gxdemo
 [ -x "$gxdemo" ] || skip "gxdemo needs Dawn"
 
 for shot in formats copy palette offscreen interpolation; do
-  "$gxdemo" shot $shot $shot.png >$shot.txt || fail "$shot is wrong: $(head $shot.txt)"
+  "$gxdemo" shot $shot $shot.png >$shot.txt 2>log || fail "$shot is wrong: $(head $shot.txt)"
+  if grep "Device lost" log; then fail "a normal end passes for a lost device"; fi
 done
 
 # A window of another shape has black bars beside the picture.

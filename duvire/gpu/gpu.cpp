@@ -245,10 +245,12 @@ wgpu::DawnTogglesDescriptor device_toggles() {
 bool request_device(wgpu::DeviceDescriptor& descriptor) {
   descriptor.SetDeviceLostCallback(wgpu::CallbackMode::AllowSpontaneous,
                                    [](const wgpu::Device&, wgpu::DeviceLostReason reason, wgpu::StringView message) {
-                                     // Only the layer destroys its device: here a process ends without having shut it
-                                     // down, which is no crash.
-                                     if (reason == wgpu::DeviceLostReason::Destroyed) g_initialized = false;
-                                     device_failed(fmt::format("Device lost: {}", text(message)));
+                                     if (reason == wgpu::DeviceLostReason::Destroyed) {
+                                       // By the layer itself, or since the process ends without having shut it down.
+                                       g_initialized = false;
+                                     } else {
+                                       device_failed(fmt::format("Device lost: {}", text(message)));
+                                     }
                                    });
   descriptor.SetUncapturedErrorCallback([](const wgpu::Device&, wgpu::ErrorType type, wgpu::StringView message) {
     device_failed(fmt::format("WebGPU error {}: {}", static_cast<std::uint32_t>(type), text(message)));
