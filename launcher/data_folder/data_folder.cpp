@@ -276,7 +276,11 @@ std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, Tex
   copy += ".unfinished";
   fs::remove_all(copy, problem); // left by a killed process
   std::string why;
-  problem = CopyWhole(item, copy, why) ? base::RenameToFreeName(copy, target) : failed;
+  if (!CopyWhole(item, copy, why)) {
+    problem = failed;
+  } else if ((problem = base::RenameToFreeName(copy, target))) {
+    why = problem.message();
+  }
   if (problem) {
     reason = why;
     std::error_code unused;
