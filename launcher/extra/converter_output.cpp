@@ -1,5 +1,6 @@
 #include "launcher/extra/converter_output.h"
 
+#include "base/text.h"
 #include "engine/formats/converter_lines.h"
 
 #include <algorithm>
@@ -12,8 +13,6 @@ namespace converter_lines = engine::formats::converter_lines;
 
 constexpr std::string_view kSpaces = " \t\r\n\v\f";
 constexpr std::size_t kMostDigits = 19; // they always fit into 64 bits
-
-bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 std::string Trim(std::string_view text) {
   const std::size_t start = std::min(text.find_first_not_of(kSpaces), text.size());
@@ -31,7 +30,7 @@ bool Word(std::string_view& rest, std::string& out) {
 
 bool Number(std::string_view& rest, std::uint64_t& out) {
   std::string word;
-  if (!Word(rest, word) || word.size() > kMostDigits || !std::ranges::all_of(word, IsDigit)) return false;
+  if (!Word(rest, word) || word.size() > kMostDigits || !std::ranges::all_of(word, base::IsDigit)) return false;
   std::from_chars(word.data(), word.data() + word.size(), out);
   return true;
 }
@@ -64,7 +63,7 @@ Line ParseLine(std::string_view rest) {
 std::string ParseVersionOutput(std::string_view text) {
   for (std::string word; Word(text, word);) {
     if (word.size() > 1 && (word[0] == 'v' || word[0] == 'V')) word.erase(0, 1);
-    if (!IsDigit(word[0])) continue;
+    if (!base::IsDigit(word[0])) continue;
     return word.substr(0, word.find_last_not_of("),;") + 1);
   }
   return {};

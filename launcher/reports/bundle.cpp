@@ -61,11 +61,6 @@ private:
   }
 
   static std::string Name(const fs::path& file) { return file.filename().string(); }
-  static std::uint64_t SizeOf(const fs::path& file) {
-    std::error_code error;
-    const std::uint64_t size = fs::file_size(file, error);
-    return error ? 0 : size;
-  }
 
   void AddLog(const Session& session, const std::string& folder, const char* who) {
     const std::uint64_t bytes = session.log_bytes;

@@ -1,11 +1,10 @@
 // Takes the player's name out of texts that are for others. Only whole names at places where they mean the player go,
 // so that words which happen to contain the name survive.
+#include "base/environment.h"
 #include "base/text.h"
 #include "launcher/reports/internal.h"
 
-#include "base/environment.h"
 #include <algorithm>
-#include <cstdlib>
 
 namespace launcher::reports {
 namespace {

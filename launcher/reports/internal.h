@@ -34,6 +34,8 @@ inline constexpr std::size_t kStampLength = 19;
 // The same as 2024-01-31 12:34:56.
 std::string MomentText(std::string_view stamp);
 
+std::uint64_t SizeOf(const std::filesystem::path& file); // 0 when it can't be told
+
 // Up to `count` bytes from `offset` on; fewer where the file ends. Nothing when it can't be read.
 std::optional<std::string> ReadPart(const std::filesystem::path& file, std::uint64_t offset, std::uint64_t count);
 

@@ -80,10 +80,8 @@ std::size_t RankOf(const File& file) {
 
 File FileOf(const fs::directory_entry& entry) {
   constexpr std::string_view kTexts[] = {".md", ".json", ".txt", ".ini", ".log", ".csv", ".cfg"};
-  std::error_code error;
-  const std::uint64_t bytes = entry.file_size(error);
   const std::string extension = base::AsciiLower(entry.path().extension().string());
-  File file = {.name = entry.path().filename().string(), .bytes = error ? 0 : bytes};
+  File file = {.name = entry.path().filename().string(), .bytes = SizeOf(entry)};
   file.text = std::find(std::begin(kTexts), std::end(kTexts), extension) != std::end(kTexts);
   file.crash_dump = extension == ".dmp";
   Describe(file, [&](Translate translate) -> std::string {
@@ -175,6 +173,12 @@ std::string MomentText(std::string_view stamp) {
   text[10] = ' ';
   text[13] = text[16] = ':';
   return text;
+}
+
+std::uint64_t SizeOf(const fs::path& file) {
+  std::error_code error;
+  const std::uint64_t size = fs::file_size(file, error);
+  return error ? 0 : size;
 }
 
 std::optional<std::string> ReadPart(const fs::path& file, std::uint64_t offset, std::uint64_t count) {

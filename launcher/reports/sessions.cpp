@@ -79,12 +79,6 @@ std::vector<Found> FindTraces(const fs::path& folder, std::string_view extension
   return found;
 }
 
-std::uint64_t SizeOf(const fs::path& file) {
-  std::error_code error;
-  const std::uint64_t size = fs::file_size(file, error);
-  return error ? 0 : size;
-}
-
 // -1 when it can't be told.
 std::int64_t ChangedAt(const fs::path& file) {
   std::error_code error;
