@@ -74,6 +74,8 @@ AllSaves FindAllSaves(const PlayerFilesState& files) {
   return saves;
 }
 
+Text CantRead(const fs::path& folder) { return Text("can't read %s", folder.string()); }
+
 std::string FileNameOf(std::string name) {
   constexpr std::string_view kForbidden = "<>:\"/\\|?*";
   constexpr std::size_t kLongest = 200; // with a number, the ending and that of a temporary file a name has 255 bytes
@@ -101,7 +103,7 @@ public:
     const std::vector<NamedRoot> roots = NamedRoots(files_);
     const AllSaves saves = FindAllSaves(files_);
     for (const fs::path& file : saves.files) Copy(file, NameOf(roots, file));
-    for (const fs::path& folder : saves.unread) Fail(Text("can't read %s", folder.string()));
+    for (const fs::path& folder : saves.unread) Fail(CantRead(folder));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -137,9 +139,11 @@ private:
 
 } // namespace
 
-int PlayerFilesState::CountSaves() const {
+int PlayerFilesState::CountSaves(Text* problem) const {
   const fs::path folder = normalized_path(PortUser_Folder(info.name.c_str()));
-  return static_cast<int>(std::ranges::count_if(FindAllSaves(*this).files, [&](const fs::path& file) {
+  const AllSaves saves = FindAllSaves(*this);
+  if (problem != nullptr && !saves.unread.empty()) *problem = CantRead(saves.unread.front());
+  return static_cast<int>(std::ranges::count_if(saves.files, [&](const fs::path& file) {
     return lies_within(normalized_path(file), folder); // a link goes alone
   }));
 }

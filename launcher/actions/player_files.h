@@ -19,7 +19,8 @@ struct PlayerFilesState {
   PlayerData DataOfPlayer() const;
   // Why the launcher saves nothing in a place that the player has chosen: it may be that of a save. Empty when it does.
   Text SaveAsRefusal(const std::filesystem::path& target) const;
-  int CountSaves() const;         // those that go with the data folder
+  // Those that go with the data folder. There may be more when `problem` is set.
+  int CountSaves(Text* problem = nullptr) const;
   Text DataFolderProblem() const; // empty unless a folder stands in for the player's
   // To the trash, or to the folder that takes its place.
   bool BinFolder(const std::filesystem::path& folder, Text& error,
