@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/text.h"
 #include "engine/memcard/card_file.h"
@@ -202,6 +203,27 @@ fs::path Make(const fs::path& save_folder, const std::string& file_name, base::B
   return folder;
 }
 
+// A player may have gone back to a backup by a link to its file or folder. Before that save is replaced it becomes a
+// file of its own: otherwise its replacement would take the backup's place.
+std::error_code TakeOutOfBackups(const fs::path& save) {
+  std::error_code error;
+  const fs::path folder = base::Resolved(save, error).parent_path();
+  const fs::path link = fs::is_symlink(save, error) ? save : save.parent_path();
+  if (!IsBackupName(NameOf(folder)) || FolderFor({}) != NameOf(folder.parent_path().parent_path()) ||
+      !fs::is_symlink(link, error)) {
+    return {};
+  }
+  fs::path own = link, aside = link;
+  own += kRestoring;
+  aside += kUnfinished;
+  RemoveFolder(own); // left by a killed process
+  fs::copy(link, own, fs::copy_options::recursive, error);
+  if (!error) error = base::IsFolder(own) ? base::FlushTree(own) : base::Flush(own);
+  if (!error) error = base::Swap(own, link, aside);
+  RemoveFolder(own); // the link, or what was copied
+  return error;
+}
+
 // The comment's first line, when it is one line of printable Latin-1.
 std::string TitleOf(base::ByteView gci, const DirEntry& entry) {
   const base::BigEndian in(gci);
@@ -291,7 +313,9 @@ bool KeepCurrent(const fs::path& current, const fs::path& save_folder, const fs:
   for (const Companion& companion : replacing) names.push_back(companion.name);
   std::vector<Companion> companions;
   Text reason;
-  if (extension_folder.empty() || FindCompanions(extension_folder, data, names, companions, reason)) {
+  if (const std::error_code problem = TakeOutOfBackups(current)) {
+    reason = problem.message();
+  } else if (extension_folder.empty() || FindCompanions(extension_folder, data, names, companions, reason)) {
     Make(save_folder, NameOf(current), data, companions, std::time(nullptr), &reason);
   }
   return reason.empty() ||
@@ -343,6 +367,12 @@ fs::path AddWith(const fs::path& root, const std::string& save, const std::strin
   const fs::path save_folder = root / save;
   base::MakeFolders(save_folder); // a failure shows when the backup is written
   const Turn turn(save_folder);
+  for (const fs::directory_entry& region : base::ListFolder(root.parent_path())) {
+    const fs::path on_card = region.path() / save / file_name;
+    if (!TakeOutOfBackups(on_card)) continue;
+    if (error) *error = Text("can't write %s", on_card.string());
+    return {};
+  }
   const fs::path folder = Make(save_folder, file_name, data, companions, now, error);
   if (!folder.empty()) Prune(save_folder, keep);
   return folder;

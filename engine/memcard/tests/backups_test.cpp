@@ -170,6 +170,35 @@ TEST_F(Backups, AreNeverLostToARestore) {
   EXPECT_EQ(List(root()).size(), 11U);
 }
 
+// By such a link a player went back to a backup.
+TEST_F(Backups, StayWhatTheyWereWhenASaveIsALinkToOne) {
+  const fs::path card = folder_ / "USA/Card A", save = card / "alex.gci";
+  for (const bool is_folder : {false, true}) {
+    for (const bool is_restored : {false, true}) {
+      SCOPED_TRACE(testing::Message() << is_folder << is_restored);
+      folder_.Clear();
+      Add('a', kNow);
+      const fs::path newest = Add('b', kNow + 1);
+      fs::create_directories(is_folder ? card.parent_path() : card);
+      fs::create_symlink(is_folder ? newest : newest / "alex.gci", is_folder ? card : save);
+      if (is_restored) {
+        ASSERT_TRUE(Restore(List(root()).back(), "alex.gci", save, folder_ / "playthroughs", error_))
+            << error_.English();
+      } else {
+        Add('b', kNow + 2); // before the game writes its save
+        EXPECT_TRUE(error_.empty());
+        folder_.Write("USA/Card A/alex.gci", Gci('c'));
+      }
+      std::set<std::string> kept;
+      for (const Backup& backup : List(root()))
+        kept.insert(folder_.Files()[(backup.folder / "alex.gci").lexically_relative(folder_.path())]);
+      EXPECT_TRUE(kept.contains(Text(Gci('b'))));
+      EXPECT_EQ(folder_.Files()["USA/Card A/alex.gci"], Text(Gci(is_restored ? 'a' : 'c')));
+      EXPECT_FALSE(fs::exists(folder_ / "USA/Card A.restoring") || fs::exists(card / "alex.gci.restoring"));
+    }
+  }
+}
+
 TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
   Add('a', kNow);
   fs::create_directories(folder_ / "card/alex.gci/in the way");
