@@ -26,8 +26,20 @@ bool Exists(const fs::path& path) {
   return fs::symlink_status(path, error).type() != fs::file_type::not_found;
 }
 
+// Copies from a disc have folders in which nothing can be removed.
+void MakeWritable(const fs::path& folder) {
+  std::error_code error, unused;
+  if (fs::is_symlink(folder, error) || !base::IsFolder(folder)) return;
+  fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, unused);
+  for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    if (entry->is_symlink(unused) || !entry->is_directory(unused)) continue;
+    fs::permissions(*entry, fs::perms::owner_all, fs::perm_options::add, unused);
+  }
+}
+
 void Remove(const fs::path& path) {
   std::error_code unused;
+  MakeWritable(path);
   fs::remove_all(path, unused);
 }
 
@@ -37,7 +49,9 @@ fs::path HalfInState(const Folders& folders) { return folders.Previous() / "~hal
 
 // Below the folder for state.
 void RemoveVersion(const Folders& folders, const fs::path& folder) {
-  if (Exists(folder)) base::RemoveByWayOf(folder, HalfInState(folders));
+  if (!Exists(folder)) return;
+  MakeWritable(folder);
+  base::RemoveByWayOf(folder, HalfInState(folders));
 }
 
 // The copy is whole and on the disk, or not there. `half` is on its disk.
@@ -108,12 +122,9 @@ struct Version {
   }
 };
 
-// Beside the folders of the versions that are kept, by the mods' ids, are for a moment those of a new version that
-// takes a mod's place, and of a kept one that goes. The "~" can't be in an id.
+// Beside the folders of the versions that are kept, by the mods' ids, is for a moment that of a new version that takes
+// a mod's place. The "~" can't be in an id.
 constexpr std::string_view kNew = "~new";
-constexpr std::string_view kOld = "~old";
-
-fs::path WithEnding(fs::path name, std::string_view ending) { return name += ending; }
 
 std::string IdOf(const fs::path& folder) {
   const std::string name = folder.filename().string();
@@ -158,31 +169,22 @@ std::error_code Exchange(const Folders& folders, const fs::path& mod, const Vers
 }
 
 // Puts the replaced version in the place of the one that was kept before.
-std::error_code Keep(const Folders& folders, const Version& replaced, const fs::path& kept) {
-  const fs::path old = WithEnding(kept, kOld);
-  std::error_code problem, unused;
-  if (Exists(kept)) {
-    RemoveVersion(folders, old);
-    fs::rename(kept, old, problem);
-  }
-  if (!problem) fs::rename(replaced.folder, kept, problem);
-  if (problem && !Exists(kept)) fs::rename(old, kept, unused);
-  if (!problem) RemoveVersion(folders, old);
-  return problem;
+void Keep(const Folders& folders, const Version& replaced, const fs::path& kept) {
+  std::error_code unused; // `Finish` tries again
+  RemoveVersion(folders, kept);
+  fs::rename(replaced.folder, kept, unused);
 }
 
 // Puts the new version in the mod's place and keeps the mod. After a failure the mod and the version that was kept
 // before are where they were, and `Finish` puts the rest in order.
 std::error_code Replace(const Folders& folders, const mods::ModFolder& mod, const fs::path& fresh,
                         const fs::path& kept) {
-  const Version version{WithEnding(kept, kNew)};
+  const Version version{fs::path(kept) += kNew};
   std::error_code problem = MoveFolder(folders, fresh, version.Mod(), HalfInState(folders));
   if (!problem) problem = version.Describe(mod.manifest.version);
   if (!problem) problem = Exchange(folders, mod.folder, version);
-  if (problem) return problem;
-  problem = Keep(folders, version, kept);
-  const bool is_kept_later = problem && Exchange(folders, mod.folder, version); // by `Finish`
-  return is_kept_later ? std::error_code() : problem;
+  if (!problem) Keep(folders, version, kept);
+  return problem;
 }
 
 // The folders that aren't those of a kept version alone.
@@ -190,7 +192,7 @@ std::vector<fs::path> LeftBehind(const Folders& folders) {
   std::vector<fs::path> left;
   for (const fs::directory_entry& entry : base::ListFolder(folders.Previous())) {
     const std::string name = entry.path().filename().string();
-    if (name.ends_with(kNew) || name.ends_with(kOld) || Exists(Version{entry}.Replaced())) left.push_back(entry);
+    if (name.ends_with(kNew) || Exists(Version{entry}.Replaced())) left.push_back(entry);
   }
   return left;
 }
@@ -229,21 +231,8 @@ void FinishUpdate(const Folders& folders, const Version& version, const fs::path
   const std::optional<Description> replaced = version.Read();
   const std::optional<std::string> here = VersionOf(version.Mod());
   if (!replaced || !here) return;
-  if (replaced->version == *here) {
-    Keep(folders, version, kept);
-  } else {
-    RemoveVersion(folders, version.folder);
-  }
-}
-
-// Of a version that was to go once another one was kept.
-void FinishKeeping(const Folders& folders, const fs::path& old, const fs::path& kept) {
-  std::error_code unused;
-  if (Exists(kept)) {
-    RemoveVersion(folders, old);
-  } else {
-    fs::rename(old, kept, unused);
-  }
+  if (replaced->version == *here) return Keep(folders, version, kept);
+  RemoveVersion(folders, version.folder);
 }
 
 // What was broken off before it could tell how it ended.
@@ -259,9 +248,8 @@ void Finish(const Folders& folders) {
     const std::string id = IdOf(folder);
     const fs::path kept = folders.Previous() / id;
     FinishExchange(folders, version, id, mods::FindById(mods, id));
-    if (Exists(version.Replaced())) continue;
-    if (folder == WithEnding(kept, kNew)) FinishUpdate(folders, version, kept);
-    if (folder == WithEnding(kept, kOld)) FinishKeeping(folders, folder, kept);
+    const bool is_update = folder.filename().string().ends_with(kNew);
+    if (is_update && !Exists(version.Replaced())) FinishUpdate(folders, version, kept);
   }
 }
 
