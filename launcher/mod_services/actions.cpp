@@ -52,6 +52,8 @@ void Updater::OnStart() {
 
 void Updater::RequestCheck(bool by_player) {
   if (job_.Running()) {
+    const bool was_given_up = downloading_ && !errand_.asked;
+    check_next_ = by_player && was_given_up;
     if (by_player && !downloading_) ShowProgress(); // the check at the start is the player's now
     return;
   }

@@ -62,7 +62,7 @@ void Updater::StartFetchNew(const std::string& id, const std::string& updates) {
 
 void Updater::StartAsking(std::vector<Item> items) {
   items_.clear();
-  downloading_ = false;
+  downloading_ = check_next_ = false;
   if (errand_.asked && !items.empty()) ShowProgress();
   job_.Start([this, items = std::move(items)](const StopFlag& stop) -> JobEnd<Outcome> {
     const engine::modupdate::KeyStore keys = engine::modupdate::LoadKeys(Folders());
@@ -150,6 +150,7 @@ void Updater::Poll() {
               GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), sentence.c_str()));
             },
             [this] { GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), Tr("Cancelled."))); });
+  if (!job_.Running() && std::exchange(check_next_, false)) RequestCheck(true);
   UseScriptAnswers();
 }
 

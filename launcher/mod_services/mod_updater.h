@@ -225,6 +225,7 @@ private:
   std::optional<Download> download_; // waits for the player's answer
   Errand errand_;
   bool check_after_answer_ = false;
+  bool check_next_ = false; // once the download that the player has given up has ended
   Return return_;
   Needs needs_;
   engine::modupdate::SharedList shared_list_;

@@ -377,6 +377,18 @@ TEST_F(ModUpdater, ForgetsWhatWaitedForACancelledDownload) {
   EXPECT_FALSE(updater_.TurnsOn());
 }
 
+TEST_F(ModUpdater, ChecksForUpdatesOnceACancelledDownloadHasEnded) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  for (const char* step : {"check", "yes"}) Do("modupdate", step);
+  log_.clear();
+  bool known = true;
+  for (const char* step : {"get", "close", "check"}) updater_.DoStep("modupdate", step, known);
+  Wait();
+  EXPECT_THAT(log_, Contains("modupdates: checking 1 mod(s) for updates (the player said yes)"));
+}
+
 TEST_F(ModUpdater, StopsAskingAServerThatIsSilent) {
   Write("mods/silent", "silent", R"(, "version": "1")");
   Reload();
