@@ -82,7 +82,7 @@ private:
   void GoInto(const Found& folder, std::size_t levels) {
     // Whoever asks for links alone doesn't mean those by which converters reach what they work on.
     const bool is_made = !visit_ && folder.name.filename() == "extra_assets" &&
-                         std::ranges::find(data_, folder.place.parent_path()) != data_.end();
+                         std::ranges::find(data_, normalized_path(folder.name.parent_path())) != data_.end();
     const std::vector<fs::directory_entry> entries = base::ListFolder(folder.name);
     if (entries.empty() && levels == kAllLevels) NoteUnread(folder.name);
     for (const fs::directory_entry& entry : entries) {

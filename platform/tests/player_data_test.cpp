@@ -67,6 +67,10 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
   EXPECT_FALSE(data_.LiesIn(folder_ / "disk/models")) << "it can be made again";
   EXPECT_TRUE(data_.LiesIn(folder_ / "disk"));
   EXPECT_TRUE(data_.Holds(folder_ / "disk/models/x"));
+  fs::rename(folder_ / "data/extra_assets", folder_ / "assets");
+  fs::create_directory_symlink(folder_ / "assets", folder_ / "data/extra_assets");
+  EXPECT_FALSE(data_.LiesIn(folder_ / "assets/models")) << "nor when all of them lie elsewhere";
+  EXPECT_FALSE(data_.LiesIn(folder_ / "disk/models"));
   Write("game-1.0/data_location.json");
   EXPECT_TRUE(data_.LiesIn(folder_ / "game-1.0"));
 }
