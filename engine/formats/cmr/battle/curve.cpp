@@ -35,7 +35,7 @@ double keyed_value(const Curve& curve, double t) {
   if (keys.empty()) fail("curve without keys");
   if (!(t > keys.front().time)) return list_at(curve.values, keys.front().value);
 
-  const auto next = std::find_if(keys.begin() + 1, keys.end(), [t](const Curve::Key& key) { return t < key.time; });
+  const auto next = std::ranges::upper_bound(keys.begin() + 1, keys.end(), t, {}, &Curve::Key::latest);
   if (next == keys.end()) return list_at(curve.values, keys.back().value);
   return between(curve, *(next - 1), *next, t);
 }

@@ -17,6 +17,7 @@ struct Curve {
     std::uint32_t in_tangent = 0;
     std::uint32_t out_tangent = 0;
     double time = 0;
+    double latest = 0; // of the times up to this one, which in a damaged file go back now and then
   };
 
   int target = 0;

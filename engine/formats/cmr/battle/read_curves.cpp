@@ -47,8 +47,10 @@ void read_keys(Reading& file, const DataHeader& header, Curve& curve) {
   const CheckedBigEndian& in = file.in;
   std::uint32_t last_tangent = 0;
   for (std::uint64_t at = header.keys; curve.keys.size() < header.key_count; at += kKeySize) {
+    const double time = in.f32(at + 8);
+    const double latest = curve.keys.empty() ? time : std::max(curve.keys.back().latest, time);
     const Curve::Key& key =
-        file.allowance.append(curve.keys, {in.u16(at), in.u16(at + 2), in.u16(at + 4), in.u16(at + 6), in.f32(at + 8)});
+        file.allowance.append(curve.keys, {in.u16(at), in.u16(at + 2), in.u16(at + 4), in.u16(at + 6), time, latest});
     last_tangent = std::max({last_tangent, key.in_tangent, key.out_tangent});
   }
   if (header.tangents == 0) return;

@@ -57,7 +57,6 @@ Track looped(const Track& track, double loop_length, int frames) {
 }
 
 AnimObj looped(const AnimObj& source, int frames) {
-  check_frames(frames, source.tracks.size());
   AnimObj anim{.flags = source.flags, .end_frame = static_cast<double>(frames)};
   for (const Track& track : source.tracks) {
     if (!track.keys.empty()) anim.tracks.push_back(looped(track, source.end_frame, frames));
@@ -87,7 +86,9 @@ public:
     for (TexAnim& anim : copy.tex_anims) {
       for (int& image : anim.images) image = picture(image);
       for (int& tlut : anim.tluts) tlut = palette(tlut);
-      if (anim.anim) anim.anim = looped(*anim.anim, frames);
+      if (!anim.anim) continue;
+      check_frames(frames, tracks_ += anim.anim->tracks.size());
+      anim.anim = looped(*anim.anim, frames);
     }
     return copy;
   }
@@ -112,6 +113,7 @@ private:
   std::map<int, int> materials_;
   std::map<int, int> pictures_;
   std::map<int, int> palettes_;
+  std::size_t tracks_ = 0; // that were looped for all animations: a small file can name the same ones again and again
 };
 
 Mesh flame_mesh(const Piece& piece, int joint, Copier& copier, FlameMover& mover) {

@@ -56,7 +56,7 @@ std::vector<Seg> track_segments(const Track& track) {
 
 double track_value_segs(const std::vector<Seg>& segments, double start, double t) {
   const double u = t - start;
-  const auto seg = std::ranges::find_if(segments, [u](const Seg& s) { return s.start + s.length > u; });
+  const auto seg = std::ranges::upper_bound(segments, u, {}, [](const Seg& s) { return s.start + s.length; });
   if (seg == segments.end()) return segments.back().p1;
 
   const double x = u - seg->start;

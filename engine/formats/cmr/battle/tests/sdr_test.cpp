@@ -179,7 +179,7 @@ TEST(BattleCurve, WithoutKeysIsSampledAtItsRate) {
 }
 
 TEST(BattleCurve, TheLaterKeySaysHowItIsReached) {
-  Curve curve{.values = {2, 4}, .tangents = {1}, .has_keys = true, .keys = {{.time = 0}, {0, 1, 5, 0, 2}}};
+  Curve curve{.values = {2, 4}, .tangents = {1}, .has_keys = true, .keys = {{.time = 0}, {0, 1, 5, 0, 2, 2}}};
   for (const auto& [interp, value] : {std::pair(0u, 2.0), {1u, 3.0}, {2u, 3.25}}) {
     curve.keys[1].interp = interp;
     EXPECT_EQ(curve.at(1), value);

@@ -77,6 +77,13 @@ TEST_F(Flames, BringTheirPicturesOnceAndBurnInEveryAnimation) {
   for (const int frame : {9, 10, 25}) EXPECT_DOUBLE_EQ(track_value(flicker.anim->tracks[0], frame), frame % 10);
 }
 
+TEST_F(Flames, AreRefusedWhenTheirPicturesChangeWithoutEnd) {
+  MatAnim& flicker = *game.animations[0].materials[0].second->at(1);
+  flicker.tex_anims.resize(300, flicker.tex_anims[0]);
+  out.animations[1].set_joint(1, {.end_frame = 60000});
+  EXPECT_THAT([&] { graft(); }, ThrowsMessage<std::runtime_error>(HasSubstr("too much to convert")));
+}
+
 TEST_F(Flames, NeedPiecesRegionsAndJoints) {
   game.meshes[1].vertices = {{.weights = Weights{{2, 1}}}};
   regions[0].pieces = {1};
