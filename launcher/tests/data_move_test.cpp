@@ -1,6 +1,7 @@
 // The player's data is neither moved nor removed while anything else is at work on it.
 #include "launcher/app.h"
 #include "launcher/tests/scripted_launcher.h"
+#include "platform/claim/folder_claim.h"
 
 #include <gmock/gmock.h>
 
@@ -37,6 +38,20 @@ TEST_F(DataMoveTest, WaitsForOtherWork) {
   info_.player_files_read_only = true;
   EXPECT_THAT(Run("data:remove=yes|quit"), HasSubstr("data: Test run on the player's own files"));
   EXPECT_TRUE(std::filesystem::exists(folder_ / "data/saves/a.gci"));
+}
+
+TEST_F(DataMoveTest, WaitsForTheConverterOfAnotherLauncher) {
+  info_.extra.sources = {{.id = "clash"}};
+  App app(info_);
+  const auto before = folder_.Files();
+  port_claim::FolderClaims converter;
+  ASSERT_TRUE(converter.Take(folder_ / "data/extra_assets/clash"));
+  app.data_from = folder_ / "data";
+  app.data_to = folder_ / "new";
+  app.StartMoveData();
+  while (app.data_job.Running()) app.TakeMovedData();
+  EXPECT_THAT(app.data_message.English(), HasSubstr("still working"));
+  EXPECT_EQ(folder_.Files(), before);
 }
 
 } // namespace
