@@ -125,8 +125,8 @@ Text Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game
 bool TakesLong(const App::ExtraState& state) {
   const Source::Product* const long_work = state.source.LongWork();
   if (long_work == nullptr) return false;
-  const extra::Status& made = state.found.products[static_cast<std::size_t>(long_work - state.source.products.data())];
-  return made.state != extra::Status::kReady || made.better_anew;
+  const auto product = static_cast<std::size_t>(long_work - state.source.products.data());
+  return state.found.products[product].state != extra::Status::kReady;
 }
 
 extra::MakeRequest RequestFor(const App& app, const Source& source, const std::string& game_disc) {

@@ -22,8 +22,7 @@ struct Status {
   std::string version;
   Text short_line;
   Text explanation;
-  bool unfinished = false;  // a stopped run goes on with it
-  bool better_anew = false; // though it may be ready, it would be made again
+  bool unfinished = false; // a stopped run goes on with it
 };
 
 // What is made of a source, and whether it can be made anew.
