@@ -14,7 +14,6 @@ using engine::i18n::Tr;
 
 namespace {
 
-constexpr std::uint64_t kLongestMemory = 1 << 16;
 constexpr char kPresetAsked[] = "preset_asked=yes";
 constexpr char kPresetPending[] = "preset_pending=yes";
 constexpr char kDataAsked[] = "data_asked=yes";
@@ -131,10 +130,7 @@ void App::ChoosePreset(engine::settings::Preset preset) {
 
 void FirstStartState::ReadLauncherState() {
   preset_asked = preset_pending = data_asked = data_pending = false;
-  std::error_code error;
-  const auto text = base::ReadTextFile(info.settings_folder / "launcher.ini", kLongestMemory, error);
-  for (std::string line : Split(text.value_or(""), '\n')) {
-    line.erase(line.find_last_not_of("\r ") + 1);
+  for (const std::string& line : LinesIn(info.settings_folder / "launcher.ini")) {
     preset_asked |= line == kPresetAsked;
     preset_pending |= line == kPresetPending;
     data_asked |= line == kDataAsked;

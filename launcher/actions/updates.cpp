@@ -9,7 +9,6 @@
 namespace launcher {
 namespace {
 
-constexpr std::uint64_t kLongestMemory = 1 << 16;
 constexpr char kMemoryFile[] = "updater.ini";
 constexpr std::string_view kAsked = "asked=yes", kSkip = "skip=";
 
@@ -162,10 +161,7 @@ void App::RestartLauncher() {
 void VersionsState::ReadUpdaterState() {
   updates_asked = false;
   skipped_version.clear();
-  std::error_code error;
-  const auto text = base::ReadTextFile(info.updates.state_folder / kMemoryFile, kLongestMemory, error);
-  for (std::string line : Split(text.value_or(""), '\n')) {
-    line.erase(line.find_last_not_of("\r ") + 1);
+  for (const std::string& line : LinesIn(info.updates.state_folder / kMemoryFile)) {
     updates_asked |= line == kAsked;
     if (line.starts_with(kSkip)) skipped_version = line.substr(kSkip.size());
   }

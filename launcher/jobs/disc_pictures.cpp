@@ -16,16 +16,13 @@ namespace fs = std::filesystem;
 using base::Fmt;
 using icon::Image;
 
-constexpr std::uint64_t kLongestList = 1 << 16;
 constexpr int kPictureSize = 236; // on its plate, of 256 pixels
 constexpr int kDetailSize = 250;  // for small icons
 constexpr int kPreviewSize = 64;
 
 std::vector<Labelled> ReadList(const fs::path& file) {
-  std::error_code error;
   std::vector<Labelled> list;
-  for (std::string line : Split(base::ReadTextFile(file, kLongestList, error).value_or(""), '\n')) {
-    line.erase(line.find_last_not_of('\r') + 1);
+  for (const std::string& line : LinesIn(file)) {
     const std::size_t tab = line.find('\t');
     if (tab != line.npos) list.emplace_back(line.substr(0, tab), line.substr(tab + 1));
   }

@@ -17,7 +17,6 @@ using engine::i18n::Tr;
 using engine::i18n::TrLater;
 
 constexpr std::size_t kMostRecent = 8;
-constexpr std::uint64_t kLongestRecentFile = 1 << 20;
 
 bool IsFolder(const fs::path& path) {
   std::error_code error;
@@ -117,10 +116,7 @@ std::vector<FileBrowser::Place> FileBrowser::DefaultPlaces() const {
 void FileBrowser::LoadRecent() {
   if (std::exchange(recent_loaded, true)) return;
   recent.clear();
-  std::error_code error;
-  const std::string text = base::ReadTextFile(recent_file, kLongestRecentFile, error).value_or("");
-  for (std::string line : Split(text, '\n')) {
-    line.erase(line.find_last_not_of("\r ") + 1);
+  for (const std::string& line : LinesIn(recent_file)) {
     if (IsFolder(line)) recent.emplace_back(line);
   }
 }

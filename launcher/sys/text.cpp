@@ -18,6 +18,12 @@ std::string_view WithoutSpaces(std::string_view text) {
   return text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
 
+std::string ReadSmallFile(const std::filesystem::path& file) {
+  constexpr std::uint64_t kLongest = 1 << 16;
+  std::error_code error;
+  return base::ReadTextFile(file, kLongest, error).value_or("");
+}
+
 } // namespace
 
 void Log(const std::string& text) {
@@ -37,11 +43,16 @@ std::vector<std::string> Split(std::string_view text, char separator) {
 }
 
 std::string FirstLine(const std::filesystem::path& file) {
-  constexpr std::uint64_t kLongest = 1 << 16;
-  std::error_code error;
-  std::string text = base::ReadTextFile(file, kLongest, error).value_or("");
+  std::string text = ReadSmallFile(file);
   text.resize(std::min(text.find_first_of("\r\n"), text.size()));
   return text;
+}
+
+std::vector<std::string> LinesIn(const std::filesystem::path& file) {
+  std::vector<std::string> lines = Split(ReadSmallFile(file), '\n');
+  for (std::string& line : lines) line.erase(line.find_last_not_of("\r ") + 1);
+  std::erase(lines, "");
+  return lines;
 }
 
 std::string SafeId(std::string id) {

@@ -19,6 +19,8 @@ std::vector<std::string> Split(std::string_view text, char separator);
 
 // Of a small file, without what ends it. Empty when there is none.
 std::string FirstLine(const std::filesystem::path& file);
+// Likewise all that aren't empty, without the spaces around them.
+std::vector<std::string> LinesIn(const std::filesystem::path& file);
 
 // An id as part of a file name: letters, digits, "_" and "-" stay.
 std::string SafeId(std::string id);
