@@ -26,7 +26,7 @@ bool Exists(const fs::path& path) {
   return fs::symlink_status(path, error).type() != fs::file_type::not_found;
 }
 
-// Copies from a disc have folders in which nothing can be removed.
+// Copies from a disc have folders that can neither be moved nor emptied.
 void MakeWritable(const fs::path& folder) {
   std::error_code error, unused;
   if (fs::is_symlink(folder, error) || !base::IsFolder(folder)) return;
@@ -158,6 +158,8 @@ std::error_code ExchangeOverDisks(const Folders& folders, const fs::path& mod, c
 // Lets the mod and another version change places, so that there is a mod at every moment. After a failure both are
 // where they were, and `Finish` puts the rest in order.
 std::error_code Exchange(const Folders& folders, const fs::path& mod, const Version& other) {
+  MakeWritable(mod);
+  MakeWritable(other.Mod());
   std::error_code problem = MakeLinkAbsolute(mod, folders.BesideMods() / "link");
   if (!problem) problem = base::Swap(other.Mod(), mod, other.Replaced());
   if (problem == std::errc::cross_device_link) {

@@ -63,10 +63,12 @@ std::optional<std::vector<std::string>> Sha256Lines(const fs::path& folder) {
   for (fs::recursive_directory_iterator entry(folder, problem), end; !problem && entry != end;
        entry.increment(problem)) {
     const fs::file_type type = entry->symlink_status(problem).type();
-    if (problem || type == fs::file_type::directory) continue;
+    if (problem) return {};
+    if (type == fs::file_type::directory) continue;
     std::string digest, error;
     if (type == fs::file_type::symlink) {
       digest = Sha256Hex("link to " + fs::read_symlink(*entry, problem).string());
+      if (problem) return {};
     } else if (type != fs::file_type::regular || !Sha256File(*entry, digest, error)) {
       return {};
     }

@@ -6,16 +6,6 @@
 #include <memory>
 
 namespace port_disc {
-namespace {
-
-// Where the last disc's files lie is known for longer.
-bool IsDiscOpen() {
-  bool has_files = false;
-  PortDisc_ListFiles([](const char*, std::uint32_t, void* found) { *static_cast<bool*>(found) = true; }, &has_files);
-  return has_files;
-}
-
-} // namespace
 
 ReadFailed::ReadFailed(const std::string& file_name, const std::string& why)
     : std::runtime_error(file_name + " can't be read from the disc image (" + why + ")"), file(file_name), reason(why) {
@@ -26,7 +16,8 @@ std::optional<base::Bytes> ReadOriginalFile(const std::string& path) {
   const std::unique_ptr<const std::uint8_t, decltype(&PortDisc_Free)> content(
       static_cast<const std::uint8_t*>(PortDisc_ReadOriginalFile(path.c_str(), &size)), PortDisc_Free);
   if (content) return base::Bytes(content.get(), content.get() + size);
-  if (IsDiscOpen() && PortDisc_FileDiscOffset(path.c_str(), nullptr)) throw ReadFailed(path, disc_image::LastError());
+  const bool is_open = *PortDisc_GameId() != '\0'; // where the last disc's files lie is known for longer
+  if (is_open && PortDisc_FileDiscOffset(path.c_str(), nullptr)) throw ReadFailed(path, disc_image::LastError());
   return std::nullopt;
 }
 
