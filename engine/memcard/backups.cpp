@@ -28,7 +28,6 @@ constexpr std::string_view kPattern = "dddd-dd-dd_dd-dd-dd"; // d: a digit
 constexpr const char* kNameFormat = "%Y-%m-%d_%H-%M-%S";
 // Until all of a backup is written, its folder bears a name that no backup has.
 constexpr std::string_view kUnfinished = ".part";
-constexpr std::string_view kRestoring = ".restoring";
 constexpr std::size_t kTitleSize = 32;
 constexpr std::time_t kCardEpoch = 946684800; // 2000-01-01
 
@@ -214,12 +213,17 @@ std::error_code TakeOutOfBackups(const fs::path& save) {
     return {};
   }
   fs::path own = link, aside = link;
-  own += kRestoring;
-  aside += kUnfinished;
-  RemoveFolder(own); // left by a killed process
+  own += ".own.tmp"; // with this ending, what a killed process leaves is no save
+  aside += ".link.tmp";
+  RemoveFolder(own);
   fs::copy(link, own, fs::copy_options::recursive, error);
-  if (!error) error = base::IsFolder(own) ? base::FlushTree(own) : base::Flush(own);
-  if (!error) error = base::Swap(own, link, aside);
+  if (!error && base::IsFolder(own)) {
+    error = base::FlushTree(own);
+    if (!error) error = base::Swap(own, link, aside);
+  } else if (!error) {
+    error = base::Flush(own);
+    if (!error) fs::rename(own, link, error);
+  }
   RemoveFolder(own); // the link, or what was copied
   return error;
 }
@@ -324,7 +328,7 @@ bool KeepCurrent(const fs::path& current, const fs::path& save_folder, const fs:
 
 bool RestoreExtension(const fs::path& extension_folder, const Companion& companion) {
   base::MakeFolders(extension_folder); // a failure shows when the file is written
-  if (base::ReplaceFile(extension_folder / companion.name, companion.data, kRestoring)) return false;
+  if (base::ReplaceFile(extension_folder / companion.name, companion.data)) return false;
   std::error_code unused;
   fs::remove(extension_folder / (companion.name + ".new"), unused);
   return true;
@@ -399,7 +403,7 @@ bool Restore(const Backup& backup, const std::string& file_name, const fs::path&
   if (!KeepCurrent(target, save_folder, extension_folder, extensions, error)) return false;
 
   base::MakeFolders(target.parent_path()); // a failure shows when the file is written
-  base::FileReplacement file(target, kRestoring);
+  base::FileReplacement file(target);
   file.Write(save);
   if (file.Finish()) {
     return Fail(error, Text("Can't write into the memory card's folder: %s", target.parent_path().string()));

@@ -194,7 +194,7 @@ TEST_F(Backups, StayWhatTheyWereWhenASaveIsALinkToOne) {
         kept.insert(folder_.Files()[(backup.folder / "alex.gci").lexically_relative(folder_.path())]);
       EXPECT_TRUE(kept.contains(Text(Gci('b'))));
       EXPECT_EQ(folder_.Files()["USA/Card A/alex.gci"], Text(Gci(is_restored ? 'a' : 'c')));
-      EXPECT_FALSE(fs::exists(folder_ / "USA/Card A.restoring") || fs::exists(card / "alex.gci.restoring"));
+      for (const auto& [name, content] : folder_.Files()) EXPECT_EQ(name.find(".tmp"), name.npos) << name;
     }
   }
 }
@@ -226,6 +226,10 @@ TEST_F(Backups, SurviveAnInterruptedRestore) {
     auto files = folder_.Files();
     const std::string now = files["card/alex.gci"];
     ASSERT_TRUE(now == current || now == oldest);
+    for (const auto& [name, content] : files) {
+      const bool counts = name.starts_with("card/") && HoldsCardFiles(folder_ / name);
+      EXPECT_EQ(counts, name == "card/alex.gci") << name;
+    }
     std::map<std::string, std::string> kept; // save and extension file of every backup offered
     for (const Backup& backup : List(root())) {
       const std::string where = backup.folder.lexically_relative(folder_.path()).string();
