@@ -106,6 +106,24 @@ std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
   return paths;
 }
 
+// Whether all that may hold a part of the save can be looked into. A link to a stick that isn't plugged in can't, and
+// would pass for a card root without a save.
+bool IsInReach(const fs::path& root, const std::string& task, std::string& error) {
+  std::vector<fs::path> places = {root, root / "playthroughs"};
+  for (const char* name : {"USA", "EUR", "JAP"}) {
+    const fs::path region = root / name;
+    places.insert(places.end(), {region, region / "Card A", region / "Card B"});
+  }
+  for (const fs::path& place : places) {
+    std::error_code problem, unknown;
+    const fs::directory_iterator readable(place, problem);
+    if (!problem || problem == std::errc::not_a_directory) continue;
+    if (fs::symlink_status(place, unknown).type() == fs::file_type::not_found) continue;
+    return Fail(error, "Can't " + task + " " + place.string() + Reason(problem) + ".");
+  }
+  return true;
+}
+
 bool IsPlaceOnCard(const fs::path& card_folder, const std::string& file_name) {
   return !card_folder.empty() && card_folder.is_relative() &&
          std::ranges::find(card_folder, fs::path("..")) == card_folder.end() && !file_name.empty() &&
@@ -148,6 +166,7 @@ bool Duplicate(const fs::path& folder, const std::string& id, std::string& new_i
   const Slot* slot = index.Find(id);
   if (!slot) return Fail(error, kNoSuchSave);
   const fs::path source = RootOf(folder, id);
+  if (!IsInReach(source, "copy", error)) return false;
   const auto copy = [&](const fs::path& unfinished, const fs::path&, std::string& problem) {
     std::vector<fs::path> parts = RegionFolders(source);
     if (base::IsFolder(source / "playthroughs")) parts.push_back(source / "playthroughs");
@@ -172,7 +191,7 @@ bool Delete(const fs::path& folder, const std::string& id, const Remover& remove
     }
     return true;
   };
-  if (id == kMain.id) return remove_files(error);
+  if (id == kMain.id) return IsInReach(folder, "delete", error) && remove_files(error);
   std::erase_if(index.slots, [&](const Slot& slot) { return slot.id == id; });
   if (index.active == id) index.active = kMain.id;
   index.deleted_number = std::max(index.deleted_number, NumberOf(id));

@@ -77,6 +77,21 @@ TEST_F(SlotOperations, CopyASlotWithoutItsBackups) {
   EXPECT_THAT(Names(), ElementsAre("Save 1", long_name, std::string(50, 'x') + " (copy)"));
 }
 
+// A stick that isn't plugged in holds the save.
+TEST_F(SlotOperations, RefuseWhatIsOutOfReach) {
+  const auto files = folder_.Files();
+  for (const char* part : {"USA", "USA/Card A", "playthroughs"}) {
+    fs::rename(folder_ / part, folder_ / "away");
+    fs::create_directory_symlink("stick", folder_ / part);
+    EXPECT_FALSE(Duplicate(folder_.path(), "main", id_, error_));
+    EXPECT_EQ(error_, "Can't copy " + (folder_ / part).string() + " (No such file or directory).");
+    EXPECT_FALSE(Delete(folder_.path(), "main", Bin(), error_));
+    fs::remove(folder_ / part);
+    fs::rename(folder_ / "away", folder_ / part);
+  }
+  EXPECT_EQ(folder_.Files(), files);
+}
+
 TEST_F(SlotOperations, DeleteThroughTheBin) {
   ASSERT_TRUE(Create(folder_.path(), "Trip", id_, error_));
   ASSERT_TRUE(SetActive(folder_.path(), id_, error_));
