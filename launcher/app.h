@@ -158,7 +158,9 @@ public:
   bool UseSavesOfDisc();
   void LookAtSlots(bool force);
   const engine::memcard::slots::Slot* OpenSlot() const;
-  bool SavesInUse(); // by a game, whoever started it
+  // Why the saves may neither be changed nor played: a game has them, whoever started it, or a launcher moves or
+  // removes all of the data. Empty while they are free.
+  Text WhoHasSaves();
   bool SlotsLocked(Text& why);
   bool SlotDone(bool ok, const Text& text);
   void ActiveSaveChanged();
@@ -237,6 +239,10 @@ public:
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
   bool DataLocked(Text& reason);
+  // Until it is given back, no game and no converter starts, by whatever launcher or by itself. False while one is at
+  // work.
+  bool ClaimAllData(Text& why);
+  void GiveBackAllData();
   void AskMoveData(bool portable);
   void StartMoveData();
   void TakeMovedData(); // once a frame

@@ -43,12 +43,12 @@ Text TellOldFolder(App& app) {
 bool App::DataLocked(Text& reason) {
   if (!info.stand_in_folder.empty()) {
     reason = DataFolderProblem();
-  } else if (play_pending || SavesInUse()) {
-    reason = Text("Close the game first: it has the memory card open.");
-  } else if (info.player_files_read_only) {
-    reason = Text("Test run on the player's own files: the data is not changed.");
   } else if (data_job.Running()) {
     reason = Text("Your data is being copied.");
+  } else if (const Text holder = WhoHasSaves(); !holder.empty()) {
+    reason = holder;
+  } else if (info.player_files_read_only) {
+    reason = Text("Test run on the player's own files: the data is not changed.");
   } else if (background.preparing || background.shaders_pending) {
     reason = Text("The launcher is still preparing pictures for your disc; try again in a minute.");
   } else if (vantor::data::is_inside(sys::ProgramFolder(), PortUser_Folder(info.name.c_str()))) {
@@ -97,6 +97,7 @@ void App::TakeMovedData() {
   };
   if (data_job.Take(moved, failed,
                     [&] { failed(std::string("Stopped. Nothing was moved; your data is where it was.")); })) {
+    GiveBackAllData();
     data_state = DataState::kShown;
   }
 }
@@ -136,7 +137,8 @@ void App::AskRemoveData() {
 
 void App::RemoveAllData() {
   saves_in_use_seen_at = 0;
-  if (Text why; DataLocked(why)) return Refuse(*this, why); // something may have begun since the question
+  if (Text why; DataLocked(why) || !ClaimAllData(why)) return Refuse(*this, why); // begun since the question
+  const AtEnd give_back([this] { GiveBackAllData(); });
   StopWorker();
   summary_job.Drop();
 

@@ -2,10 +2,12 @@
 #pragma once
 
 #include "launcher/sys/job.h"
+#include "platform/claim/folder_claim.h"
 #include "platform/user_folder.h"
 
 #include <atomic>
 #include <filesystem>
+#include <memory>
 #include <optional>
 
 namespace launcher {
@@ -32,6 +34,7 @@ struct DataFolderState {
   RemoveState remove_state = RemoveState::kAsked;
   int remove_saves = 0;
 
+  std::unique_ptr<port_claim::FolderClaims> data_claims; // until the old folder is in the trash
   Job<> data_job;
 };
 

@@ -11,7 +11,7 @@ namespace {
 // Why the game wouldn't take the active save; empty when it will.
 Text WrongSave(App& app) {
   app.saves_in_use_seen_at = 0; // an earlier launcher's game counts as of now
-  if (app.SavesInUse()) return Text("Close the game first: it has the memory card open.");
+  if (Text holder = app.WhoHasSaves(); !holder.empty()) return holder;
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.saves_root.empty() || !saves.save_file_of || !saves.wrong_edition_of) return {};
   if (app.slots_key != app.background.verdict.edition) return {}; // the disc's own are judged once the editor is closed
@@ -90,7 +90,7 @@ void TakeOverFromGame(App& app) {
 
 void App::Play(bool force) {
   std::string refusal; // the Play bar shows it anyway
-  if (game_running || !DiscPlayable(refusal)) return;
+  if (game_running || play_pending || !DiscPlayable(refusal)) return;
   if (DiscHasChanged()) {
     Log("play: the disc has changed since its check, so it is checked again first");
     play_pending = true;

@@ -10,7 +10,7 @@ struct PlayState {
   sys::Process* game = nullptr;
   bool game_running = false;
   std::uint64_t saves_in_use_seen_at = 0; // 0: never
-  bool saves_in_use = false;              // by a game that this launcher hasn't started
+  Text saves_in_use;                      // as `App::WhoHasSaves` last saw them
   bool play_pending = false;              // until the worker is ready
   std::string play_pending_disc;          // for which the player wanted it
   bool confirm_play = false;

@@ -1,4 +1,5 @@
-// Tells whether the saves may be changed now.
+// Tells whether the saves may be changed now, and keeps games and converters away while all of the data is moved or
+// removed.
 #include "launcher/app.h"
 #include "platform/claim/folder_claim.h"
 
@@ -19,15 +20,21 @@ bool LooksAgain(std::uint64_t& seen_at) {
   return true;
 }
 
+fs::path DataFolder(const PlayerFilesState& files) { return PortUser_Folder(files.info.name.c_str()); }
+
+// A name that nothing bears. Who moves or removes all of the data holds it besides what a game holds: by that the
+// others tell the two apart.
+fs::path WorkOnAllData(const PlayerFilesState& files) { return DataFolder(files) / "(all of the data)"; }
+
 // All that a game may hold while it plays, whichever edition it is.
-std::vector<fs::path> FoldersOfSaves(const PlayerFilesState& files) {
+std::vector<fs::path> FoldersOfGames(const PlayerFilesState& files) {
   const GameInfo::Saves& saves = files.info.saves;
+  std::vector<fs::path> folders = {DataFolder(files)};
   if (saves.saves_root.empty()) {
-    std::vector<fs::path> folders = {files.info.card_backups_folder.parent_path()};
+    folders.push_back(files.info.card_backups_folder.parent_path());
     if (files.info.card_folder_of_key) folders.push_back(files.info.card_folder_of_key(kGamesCard));
     return folders;
   }
-  std::vector<fs::path> folders;
   for (const PlayerFilesState::EditionSaves& edition : files.SavesOfAllEditions()) {
     for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(edition.folder).slots) {
       folders.push_back(engine::memcard::slots::RootOf(edition.folder, slot.id));
@@ -37,20 +44,47 @@ std::vector<fs::path> FoldersOfSaves(const PlayerFilesState& files) {
   return folders;
 }
 
+bool IsFree(const fs::path& folder) { return PortFolderClaim_IsFree(folder.c_str()); }
+
+Text GameHasSaves() { return Text("Close the game first: it has the memory card open."); }
+
+Text LauncherIsAtWork() { return Text("The launcher is still working on your files; try again when it is done."); }
+
 } // namespace
 
-bool App::SavesInUse() {
-  if (game_running) return true;
-  if (LooksAgain(saves_in_use_seen_at)) {
-    saves_in_use = !std::ranges::all_of(FoldersOfSaves(*this),
-                                        [](const fs::path& folder) { return PortFolderClaim_IsFree(folder.c_str()); });
+Text App::WhoHasSaves() {
+  if (game_running || play_pending) return GameHasSaves();
+  if (!LooksAgain(saves_in_use_seen_at)) return saves_in_use;
+  if (!IsFree(WorkOnAllData(*this))) {
+    saves_in_use = LauncherIsAtWork();
+  } else {
+    saves_in_use = std::ranges::all_of(FoldersOfGames(*this), IsFree) ? Text() : GameHasSaves();
   }
   return saves_in_use;
 }
 
+bool App::ClaimAllData(Text& why) {
+  auto claims = std::make_unique<port_claim::FolderClaims>();
+  const auto take = [&](const fs::path& folder) { return claims->Take(folder); };
+  const auto take_made = [&](const GameInfo::ExtraSource& source) {
+    return std::ranges::all_of(ExtraFolders(source), take);
+  };
+  if (!take(WorkOnAllData(*this)) || !std::ranges::all_of(info.extra.sources, take_made)) {
+    return Fail(why, LauncherIsAtWork());
+  }
+  if (!std::ranges::all_of(FoldersOfGames(*this), take)) return Fail(why, GameHasSaves());
+  data_claims = std::move(claims);
+  return true;
+}
+
+void App::GiveBackAllData() {
+  data_claims.reset();
+  saves_in_use_seen_at = 0;
+}
+
 bool App::SlotsLocked(Text& why) {
-  if (play_pending || SavesInUse()) {
-    why = Text("Close the game first: it has the memory card open.");
+  if (const Text holder = WhoHasSaves(); !holder.empty()) {
+    why = holder;
   } else if (info.player_files_read_only) {
     why = Text("Test run on the player's own files: the saves are not changed.");
   } else {

@@ -4,11 +4,8 @@
 #include "launcher/app.h"
 #include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
-#include "platform/claim/folder_claim.h"
 #include "platform/log_tee.h"
 #include "vantor/data_paths.h"
-
-#include <algorithm>
 
 namespace launcher {
 namespace {
@@ -42,18 +39,7 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
   return true;
 }
 
-// Keeps converters away from what they make. False while one is at work there, whoever started it.
-bool ClaimExtraFolders(const App& app, port_claim::FolderClaims& claims) {
-  return std::ranges::all_of(app.info.extra.sources, [&](const GameInfo::ExtraSource& source) {
-    return std::ranges::all_of(app.ExtraFolders(source), [&](const fs::path& folder) { return claims.Take(folder); });
-  });
-}
-
 JobEnd<> Move(App& app, const StopFlag& stop) {
-  port_claim::FolderClaims claims;
-  if (!ClaimExtraFolders(app, claims)) {
-    return JobFailed{Text("The launcher is still working on your files; try again when it is done.")};
-  }
   const fs::path to = vantor::data::normalized_path(app.data_to);
   std::string error;
   if (!vantor::data::is_inside(app.data_from, to)) datafolder::RemoveFirstStart(to);
@@ -78,7 +64,7 @@ JobEnd<> Move(App& app, const StopFlag& stop) {
 
 void App::StartMoveData() {
   saves_in_use_seen_at = 0;
-  if (DataLocked(data_message)) { // something may have begun since the question
+  if (DataLocked(data_message) || !ClaimAllData(data_message)) { // something may have begun since the question
     data_message_ok = false;
     return;
   }

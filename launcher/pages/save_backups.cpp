@@ -61,7 +61,7 @@ bool DrawFiles(App& app) {
   ImGui::TableSetupColumn(TrLbl("Size").c_str(), ImGuiTableColumnFlags_WidthFixed | if_wide);
   ImGui::TableSetupColumn("##restore", ImGuiTableColumnFlags_WidthFixed);
   DrawTableHeaders();
-  const bool locked = app.SavesInUse();
+  const bool locked = !app.WhoHasSaves().empty();
   bool restore = false;
   for (const store::Backup& backup : app.backups) {
     for (const store::File& file : backup.files) {
@@ -131,7 +131,8 @@ void App::DrawBackups(bool compact) {
   } else {
     if (DrawFiles(*this)) AskAboutSlot(*this, "###restorebackup");
     if (AskToRestore(*this)) RestoreBackup();
-    if (SavesInUse()) WrappedText(kDim, Tr("Close the game to restore a backup (it has the memory card open)."));
+    if (!WhoHasSaves().empty())
+      WrappedText(kDim, Tr("Close the game to restore a backup (it has the memory card open)."));
   }
   DrawResult(*this);
   WrappedText(kDim, Fmt(Tr("Backups folder: %s"), BackupsFolder().c_str()));

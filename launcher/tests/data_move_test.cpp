@@ -46,12 +46,36 @@ TEST_F(DataMoveTest, WaitsForTheConverterOfAnotherLauncher) {
   const auto before = folder_.Files();
   port_claim::FolderClaims converter;
   ASSERT_TRUE(converter.Take(folder_ / "data/extra_assets/clash"));
+  for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
+    app.data_message = {};
+    (app.*act)();
+    EXPECT_THAT(app.data_message.English(), HasSubstr("still working"));
+  }
+  EXPECT_EQ(folder_.Files(), before);
+}
+
+// Nor does another launcher change the saves.
+TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
+  const std::filesystem::path folder = PortUser_Folder(info_.name.c_str());
+  App app(info_), other(info_);
+  Text reason;
   app.data_from = folder_ / "data";
   app.data_to = folder_ / "new";
   app.StartMoveData();
+  EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str())) << "which the game asks first";
+  EXPECT_THAT(other.WhoHasSaves().English(), HasSubstr("still working on your files"));
+  EXPECT_TRUE(app.DataLocked(reason));
+  EXPECT_EQ(reason.English(), "Your data is being copied.");
   while (app.data_job.Running()) app.TakeMovedData();
-  EXPECT_THAT(app.data_message.English(), HasSubstr("still working"));
-  EXPECT_EQ(folder_.Files(), before);
+  EXPECT_TRUE(app.WhoHasSaves().empty());
+
+  port_claim::FolderClaims game;
+  ASSERT_TRUE(game.Take(folder));
+  for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
+    app.data_message = {};
+    (app.*act)();
+    EXPECT_THAT(app.data_message.English(), HasSubstr("Close the game first"));
+  }
 }
 
 } // namespace
