@@ -166,6 +166,9 @@ public:
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
   bool ChooseSlot(const std::string& id);
+  // Opens a slot that was just added, and has the game load it. When only that fails, says that the slot is there: who
+  // tried again would have it twice. Empty when all is done.
+  Text UseNewSlot(const std::string& id);
   bool NewSlot(const std::string& name);
   bool RenameSlot(const std::string& name);
   bool DuplicateSlot();

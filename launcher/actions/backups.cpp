@@ -1,4 +1,5 @@
 // The backups of the open save, and putting one back.
+#include "base/folders.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
@@ -31,13 +32,17 @@ fs::path CardFolder(const GameInfo& info, const fs::path& card_root, const std::
 
 // A backup goes back to the card root in which it lies, whatever the game loads. It takes the place of the save that is
 // loaded from there, under the name that this has; the card's other files are none of its business.
-bool Restore(const App& app, const store::Backup& backup, Text& error) {
+bool Restore(const App& app, const store::Backup& backup, Text& message) {
   const fs::path card_root = backup.folder.parent_path().parent_path().parent_path();
   const fs::path folder = CardFolder(app.info, card_root, backup.save);
-  if (folder.empty()) return Fail(error, Text("This card's folder isn't known."));
+  if (folder.empty()) return Fail(message, Text("This card's folder isn't known."));
   const fs::path loaded = app.info.saves.save_file_of ? app.info.saves.save_file_of(card_root) : fs::path{};
   const fs::path target = loaded.parent_path() == folder ? loaded : folder / ChosenFile(app);
-  return store::Restore(backup, ChosenFile(app), target, card_root / "playthroughs" / backup.save, error);
+  const bool replaces = base::IsFile(target);
+  if (!store::Restore(backup, ChosenFile(app), target, card_root / "playthroughs" / backup.save, message)) return false;
+  message = replaces ? Text("Restored the backup of %s. The save you had before is in the list too.", backup.when)
+                     : Text("Restored the backup of %s.", backup.when);
+  return true;
 }
 
 bool Refuse(OpenSaveState& open, const Text& reason) {
@@ -90,11 +95,7 @@ void App::RestoreBackup() {
   const store::Backup* const backup = ChosenBackup();
   if (!MayRestore(*this, backup)) return;
   const std::string slot = ListedSlot(*this).id;
-  Text error;
-  backup_message_ok = Restore(*this, *backup, error);
-  backup_message = backup_message_ok
-                       ? Text("Restored the backup of %s. The save you had before is in the list too.", backup->when)
-                       : error;
+  backup_message_ok = Restore(*this, *backup, backup_message);
   Log("restore backup " + backup_choice + ": " + backup_message.English());
   LookAtBackups(true);
   if (backup_message_ok) SaveChanged(slot);

@@ -57,7 +57,18 @@ std::string NameOf(const std::vector<NamedRoot>& roots, const fs::path& file) {
   return slot == nullptr ? file.stem().string() : slot->name + " - " + file.stem().string();
 }
 
-bool IsGci(const fs::path& file) { return base::SameIgnoringCase(file.extension().string(), ".gci"); }
+bool IsNamedGci(const fs::path& file) { return base::SameIgnoringCase(file.extension().string(), ".gci"); }
+
+bool IsWholeCard(const fs::path& file) {
+  std::error_code error;
+  return engine::memcard::HoldsCardFiles(file) && fs::file_size(file, error) % engine::memcard::kBlockSize == 0;
+}
+
+// Other programs tell by it what the file holds: one save, or a whole card.
+std::string EndingFor(const fs::path& file) {
+  if (file.has_extension() && !IsNamedGci(file)) return file.extension().string();
+  return IsWholeCard(file) ? ".raw" : ".gci";
+}
 
 struct AllSaves {
   std::vector<fs::path> files;
@@ -85,9 +96,8 @@ std::string FileNameOf(std::string name) {
   return name;
 }
 
-// A card's image keeps its ending: other programs tell by it what the file holds.
 fs::path FreeName(const fs::path& folder, const std::string& name, const fs::path& file) {
-  const std::string ending = IsGci(file) || !file.has_extension() ? ".gci" : file.extension().string();
+  const std::string ending = EndingFor(file);
   std::error_code error;
   fs::path target = folder / (name + ending);
   const auto is_taken = [&] { return fs::exists(fs::symlink_status(target, error)); }; // by a link to nothing too
@@ -170,8 +180,10 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   std::string error;
   const fs::path root = store::RootOf(SavesFolder(), id);
   const fs::path file = info.saves.save_file_of ? info.saves.save_file_of(root) : fs::path{};
-  if (!store::Export(file, path, error)) return SlotDone(false, error);
-  return SlotDone(true, Text("Saved a copy of \"%s\" as %s.", slot->name, path));
+  fs::path target = path;
+  if (IsNamedGci(target) && IsWholeCard(file)) target = FreeName(target.parent_path(), target.stem(), file);
+  if (!store::Export(file, target, error)) return SlotDone(false, error);
+  return SlotDone(true, Text("Saved a copy of \"%s\" as %s.", slot->name, target.string()));
 }
 
 } // namespace launcher

@@ -148,10 +148,8 @@ bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check)
   const bool stored = check.gci.empty()
                           ? store::Import(folder, file, name, check.folder, check.file_name, id, error)
                           : store::ImportBytes(folder, check.gci, name, check.folder, check.file_name, id, error);
-  const bool done = stored && MakeActive(id, error);
-  LookAtSlots(true);
-  if (!done) return SlotDone(false, error);
-  OpenSlotIs(slots.Active().id);
+  if (!stored) return SlotDone(false, error);
+  if (const Text problem = UseNewSlot(id); !problem.empty()) return SlotDone(true, problem);
   return SlotDone(true, Text("Imported as \"%s\", the save the game loads now. The file you chose was only copied: "
                              "your other saves were not touched.",
                              slots.Active().name));

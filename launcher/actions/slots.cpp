@@ -93,15 +93,23 @@ bool App::ChooseSlot(const std::string& id) {
   return SlotDone(true, Text("\"%s\" is the save the game loads now.", name));
 }
 
+Text App::UseNewSlot(const std::string& id) {
+  std::string error;
+  const bool used = MakeActive(id, error);
+  LookAtSlots(true);
+  OpenSlotIs(id);
+  if (used) return {};
+  return Text("\"%s\" was added to your saves, but the game still loads \"%s\": %s", NameOf(*this, id, id),
+              slots.Active().name, error);
+}
+
 bool App::NewSlot(const std::string& name) {
   if (!MayChange(*this)) return false;
-  const fs::path folder = SavesFolder();
   std::string id, error;
-  const bool made =
-      store::Create(folder, name.empty() ? store::NextName(slots) : name, id, error) && MakeActive(id, error);
-  LookAtSlots(true);
-  if (!made) return SlotDone(false, error);
-  OpenSlotIs(slots.Active().id);
+  if (!store::Create(SavesFolder(), name.empty() ? store::NextName(slots) : name, id, error)) {
+    return SlotDone(false, error);
+  }
+  if (const Text problem = UseNewSlot(id); !problem.empty()) return SlotDone(true, problem);
   return SlotDone(true,
                   Text("Made \"%s\": an empty save. The game offers New Game when it starts.", slots.Active().name));
 }

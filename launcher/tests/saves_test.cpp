@@ -134,6 +134,39 @@ TEST_F(SavesTest, ASaveIsReadAgainOnlyWhenItHasChanged) {
   EXPECT_THAT(app.slot_rows[1].trainer.English(), HasSubstr("EVE"));
 }
 
+TEST_F(SavesTest, ANewSaveIsThereThoughTheGameDoesntLoadIt) {
+  const std::string trip = AddSlot("Trip", "ROSE");
+  fs::create_directory(folder_ / "data/saves/slots.json.tmp"); // in the way of the new list
+  App app(info_);
+  EXPECT_THAT(app.UseNewSlot(trip).English(),
+              HasSubstr("\"Trip\" was added to your saves, but the game still loads \"Save 1\": Can't write"));
+  EXPECT_EQ(app.open_slot, trip);
+}
+
+TEST_F(SavesTest, TellsOfTheSaveBeforeARestoreOnlyWhenThereWasOne) {
+  const fs::path backups = engine::memcard::backups::FolderFor(folder_ / "data");
+  WriteMadeUpSave(backups / "Card A/2024-05-01_13-45-10/save.gci", "OLD");
+  App app(info_);
+  app.LookAtSlots(true);
+  for (const bool is_there : {true, false}) {
+    if (!is_there) fs::remove_all(folder_ / "data/USA");
+    app.LookAtBackups(true);
+    app.RestoreBackup();
+    EXPECT_TRUE(app.backup_message_ok) << app.backup_message.English();
+    EXPECT_EQ(app.backup_message.English().find("you had before") != std::string::npos, is_there);
+  }
+}
+
+TEST_F(SavesTest, ACopyOfAWholeCardIsNamedLikeOne) {
+  fs::remove(main_);
+  folder_.Write("data/USA/Card A/save.gci", testkit::MakeCardImage({}));
+  folder_.Write("a.raw", std::string("somebody else's"));
+  App app(info_);
+  ASSERT_TRUE(app.ExportSlot("main", folder_ / "a.gci")) << app.slot_message.English();
+  EXPECT_THAT(app.slot_message.English(), HasSubstr("a (2).raw"));
+  EXPECT_TRUE(fs::exists(folder_ / "a (2).raw") && !fs::exists(folder_ / "a.gci"));
+}
+
 TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   AddSlot("Save 1", "ROSE");
   AddSlot("a/b:c?", "EVE");
@@ -163,7 +196,7 @@ TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
   App app(info_);
   EXPECT_EQ(app.CountSaves(), 5) << "what lies behind a link stays";
   app.ExportAllSaves(folder_ / "copies");
-  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - whole.gci", "Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci",
+  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - whole.raw", "Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci",
                                             "Trip - save.gci", "Trip.gci"));
   // A single card has no slots.
   info_.saves = {};
