@@ -217,13 +217,11 @@ std::error_code TakeOutOfBackups(const fs::path& save) {
   aside += ".link.tmp";
   RemoveFolder(own);
   fs::copy(link, own, fs::copy_options::recursive, error);
-  if (!error && base::IsFolder(own)) {
-    error = base::FlushTree(own);
-    if (!error) error = base::Swap(own, link, aside);
-  } else if (!error) {
-    error = base::Flush(own);
-    if (!error) fs::rename(own, link, error);
-  }
+  const bool is_folder = base::IsFolder(own);
+  if (!error) error = is_folder ? base::FlushTree(own) : base::Flush(own);
+  if (!error && is_folder) error = base::Swap(own, link, aside);
+  if (!error && !is_folder) fs::rename(own, link, error);
+  base::FlushName(link);
   RemoveFolder(own); // the link, or what was copied
   return error;
 }
