@@ -18,18 +18,50 @@ namespace {
 
 namespace fs = std::filesystem;
 
-enum class Lock { kHeld, kElsewhere, kFailed };
+using port_claim::LockFile;
 
-Lock TryLock(int file) {
-  if (flock(file, LOCK_EX | LOCK_NB) != 0) return errno == EWOULDBLOCK ? Lock::kElsewhere : Lock::kFailed;
+enum class Lock { kHeld, kElsewhere, kImpossible };
+
+// Below zero when it can't be opened. Others may have put anything in its place: a link, or what `open` would wait for.
+int OpenLockFile(const char* path) {
+  constexpr int kHowever = O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  // With O_CREAT, some systems refuse another user's file.
+  int file = open(path, kHowever);
+  if (file >= 0 || errno != ENOENT) return file;
+  file = open(path, kHowever | O_CREAT | O_EXCL, 0666);
+  if (file < 0) return errno == EEXIST ? OpenLockFile(path) : file;
+  fchmod(file, 0666); // whatever the umask: other users' programs have to lock it too
+  return file;
+}
+
+bool IsRemoved(int file) {
+  struct stat status {};
+  return fstat(file, &status) == 0 && status.st_nlink == 0;
+}
+
+Lock TryLock(LockFile& lock) {
+  const int file = OpenLockFile(lock.path.c_str());
+  struct stat status {};
+  if (file < 0) return lstat(lock.path.c_str(), &status) == 0 ? Lock::kElsewhere : Lock::kImpossible;
+  if (flock(file, LOCK_EX | LOCK_NB) != 0) {
+    const Lock failure = errno == EWOULDBLOCK ? Lock::kElsewhere : Lock::kImpossible;
+    close(file);
+    return failure;
+  }
+  if (IsRemoved(file)) { // by who held it until now: the next one to come makes a new file
+    close(file);
+    return TryLock(lock);
+  }
   futimens(file, nullptr); // what clears away old temporary files takes this for a new one
+  lock.file = file;
   return Lock::kHeld;
 }
 
 // Closing alone isn't enough: a program that another thread starts just now has the file open too, for a moment.
-void Unlock(int file) {
-  flock(file, LOCK_UN);
-  close(file);
+void Unlock(const LockFile& lock) {
+  unlink(lock.path.c_str()); // while it is held, so that nobody else's goes
+  flock(lock.file, LOCK_UN);
+  close(lock.file);
 }
 
 // The paths of the folder's lock files, the same for every way to name the folder. None when there is nothing to lock.
@@ -56,7 +88,7 @@ pid_t ProcessBefore() {
 }
 
 // For about 20 seconds.
-Lock LockAfter(pid_t process, int file) {
+Lock LockAfter(pid_t process, LockFile& file) {
   Lock lock = Lock::kElsewhere;
   for (int attempt = 0; attempt < 2000 && lock == Lock::kElsewhere; ++attempt) {
     const bool gone = kill(process, 0) != 0 && errno == ESRCH;
@@ -67,25 +99,21 @@ Lock LockAfter(pid_t process, int file) {
   return lock;
 }
 
-void UnlockAll(const std::vector<int>& files) {
-  for (const int file : files) Unlock(file);
+void UnlockAll(const std::vector<LockFile>& files) {
+  for (const LockFile& file : files) Unlock(file);
 }
 
-// Opens and locks the files, as far as they can be. Nothing when somebody else holds one, also after the process
-// `before` has ended.
-std::optional<std::vector<int>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
-  std::vector<int> locked;
+// Locks the files. Nothing when one can't be had, also after the process `before` has ended: somebody else holds it, or
+// it is there and can't be opened. A file that can't be made is left out. Where that is so for all of them, as on a
+// system that can only be read, no program can keep another away, and each works as if it were alone.
+std::optional<std::vector<LockFile>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
+  std::vector<LockFile> locked;
   for (const std::string& path : paths) {
-    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (file < 0) continue;
+    LockFile file{path};
     Lock lock = TryLock(file);
     if (lock == Lock::kElsewhere && before != 0) lock = LockAfter(before, file);
-    if (lock == Lock::kHeld) {
-      locked.push_back(file);
-      continue;
-    }
-    close(file);
-    if (lock == Lock::kFailed) continue;
+    if (lock == Lock::kHeld) locked.push_back(file);
+    if (lock != Lock::kElsewhere) continue;
     UnlockAll(locked);
     return std::nullopt;
   }
@@ -103,7 +131,7 @@ bool PortFolderClaim_Take(const char* folder) {
 }
 
 bool PortFolderClaim_IsFree(const char* folder) {
-  const std::optional<std::vector<int>> locked = LockAll(LockFilesOf(folder));
+  const std::optional<std::vector<LockFile>> locked = LockAll(LockFilesOf(folder));
   if (locked) UnlockAll(*locked);
   return locked.has_value();
 }
@@ -117,7 +145,7 @@ FolderClaims::~FolderClaims() {
 bool FolderClaims::Take(const fs::path& folder) {
   const std::vector<std::string> paths = LockFilesOf(folder);
   if (paths.empty() || locked_.contains(paths.front())) return true;
-  std::optional<std::vector<int>> locked = LockAll(paths);
+  std::optional<std::vector<LockFile>> locked = LockAll(paths);
   if (locked) locked_.emplace(paths.front(), *std::move(locked));
   return locked.has_value();
 }

@@ -18,6 +18,11 @@ bool PortFolderClaim_IsFree(const char* folder);
 
 namespace port_claim {
 
+struct LockFile {
+  std::string path;
+  int file = -1; // open while it is held
+};
+
 // Holds folders until it is destroyed, or until the process ends in whatever way.
 class FolderClaims {
 public:
@@ -32,7 +37,7 @@ public:
   void GiveBack(const std::filesystem::path& folder);
 
 private:
-  std::map<std::string, std::vector<int>> locked_; // open lock files, by the path of the first
+  std::map<std::string, std::vector<LockFile>> locked_; // by the path of the first
 };
 
 } // namespace port_claim

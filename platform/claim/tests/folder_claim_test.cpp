@@ -5,11 +5,14 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+#include <vector>
 
 namespace port_claim {
 namespace {
@@ -87,6 +90,55 @@ TEST(FolderClaim, IsSharedByProgramsWithDifferentTemporaryFolders) {
     first.GiveBack(scratch / "models");
   }
   if (!before.empty()) setenv("TMPDIR", before.c_str(), 1);
+}
+
+TEST(FolderClaim, NeedsEveryLockFileThatIsThereAndLeavesNone) {
+  const testkit::ScratchFolder scratch;
+  const std::string before = base::Environment("TMPDIR");
+  fs::create_directory(scratch / "locks");
+  setenv("TMPDIR", (scratch / "locks").c_str(), 1);
+  const mode_t mask = umask(0077);
+  std::string lock_file;
+  {
+    FolderClaims first;
+    EXPECT_TRUE(first.Take(scratch / "models"));
+    ASSERT_EQ(scratch.Files().size(), 1);
+    lock_file = scratch / scratch.Files().begin()->first;
+    EXPECT_EQ(fs::status(lock_file).permissions(), fs::perms(0666)) << "other users have to lock it too";
+  }
+  umask(mask);
+  EXPECT_FALSE(fs::exists(lock_file));
+
+  fs::create_symlink(scratch / "planted", lock_file);
+  EXPECT_FALSE(FolderClaims().Take(scratch / "models"));
+  EXPECT_FALSE(PortFolderClaim_IsFree((scratch / "models").c_str()));
+  EXPECT_FALSE(fs::exists(scratch / "planted"));
+  fs::remove(lock_file);
+  EXPECT_TRUE(FolderClaims().Take(scratch / "models"));
+  before.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", before.c_str(), 1);
+}
+
+// Who waits for a lock file has it open while the one before removes it.
+TEST(FolderClaim, IsHeldByOneOfManyThatTakeTurns) {
+  const testkit::ScratchFolder scratch;
+  std::atomic<int> holders = 0, turns = 0;
+  std::atomic<bool> shared = false;
+  {
+    std::vector<std::jthread> runs;
+    for (int i = 0; i < 4; ++i) {
+      runs.emplace_back([&] {
+        while (turns < 2000) {
+          FolderClaims claims;
+          if (!claims.Take(scratch / "models")) continue;
+          if (++holders != 1) shared = true;
+          std::this_thread::sleep_for(std::chrono::microseconds(10));
+          ++turns;
+          --holders;
+        }
+      });
+    }
+  }
+  EXPECT_FALSE(shared);
 }
 
 // One that is just being started has a copy of all open files.
