@@ -240,7 +240,7 @@ const char* ContainerName(Container container) {
 }
 
 bool MayHoldSaves(const fs::path& file) {
-  constexpr std::array<std::string_view, 6> kExtensions = {".gci", ".gcs", ".sav", ".gcp", ".mcd", ".mci"};
+  constexpr std::array<std::string_view, 7> kExtensions = {".gci", ".gcs", ".sav", ".raw", ".gcp", ".mcd", ".mci"};
   return std::ranges::find(kExtensions, LowerExtension(file)) != kExtensions.end() || HoldsCardFiles(file) ||
          IsWrapped(file);
 }
