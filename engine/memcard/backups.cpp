@@ -202,16 +202,17 @@ fs::path Make(const fs::path& save_folder, const std::string& file_name, base::B
   return folder;
 }
 
-// A player may have gone back to a backup by a link to its file or folder. Before that save is replaced it becomes a
-// file of its own: otherwise its replacement would take the backup's place.
-std::error_code TakeOutOfBackups(const fs::path& save) {
+// Whether a link leads to a backup or to a file in one, wherever the folder of all backups lies.
+bool LeadsToBackup(const fs::path& link) {
+  const auto is_backup = [](const std::string& name) { return IsBackupName(name) || name.starts_with(kOfTrade); };
   std::error_code error;
-  const fs::path folder = base::Resolved(save, error).parent_path();
-  const fs::path link = fs::is_symlink(save, error) ? save : save.parent_path();
-  if (!IsBackupName(NameOf(folder)) || FolderFor({}) != NameOf(folder.parent_path().parent_path()) ||
-      !fs::is_symlink(link, error)) {
-    return {};
-  }
+  const fs::path place = base::Resolved(link, error);
+  return is_backup(NameOf(place)) || is_backup(NameOf(place.parent_path()));
+}
+
+// Puts a copy of what the link leads to in its place.
+std::error_code ReplaceLink(const fs::path& link) {
+  std::error_code error;
   fs::path own = link, aside = link;
   own += ".own.tmp"; // with this ending, what a killed process leaves is no save
   aside += ".link.tmp";
@@ -301,6 +302,12 @@ bool IsCardImage(base::ByteView bytes) {
 // Backs up the file that a restore is about to replace, and the extension files that go with it.
 bool KeepCurrent(const fs::path& current, const fs::path& save_folder, const fs::path& extension_folder,
                  const std::vector<Companion>& replacing, Text& error) {
+  const auto fail = [&](const Text& reason) {
+    return Fail(error, Text("The current save couldn't be backed up (%s): nothing was changed.", reason));
+  };
+  for (const fs::path& folder : {current.parent_path(), extension_folder}) {
+    if (const std::error_code problem = TakeOutOfBackups(folder)) return fail(problem.message());
+  }
   std::error_code unknown;
   if (!fs::exists(current, unknown)) return true;
   base::Bytes data;
@@ -315,13 +322,10 @@ bool KeepCurrent(const fs::path& current, const fs::path& save_folder, const fs:
   for (const Companion& companion : replacing) names.push_back(companion.name);
   std::vector<Companion> companions;
   Text reason;
-  if (const std::error_code problem = TakeOutOfBackups(current)) {
-    reason = problem.message();
-  } else if (extension_folder.empty() || FindCompanions(extension_folder, data, names, companions, reason)) {
+  if (extension_folder.empty() || FindCompanions(extension_folder, data, names, companions, reason)) {
     Make(save_folder, NameOf(current), data, companions, std::time(nullptr), &reason);
   }
-  return reason.empty() ||
-         Fail(error, Text("The current save couldn't be backed up (%s): nothing was changed.", reason));
+  return reason.empty() || fail(reason);
 }
 
 bool RestoreExtension(const fs::path& extension_folder, const Companion& companion) {
@@ -348,6 +352,17 @@ std::vector<Backup> List(const fs::path& root) {
   return backups;
 }
 
+std::error_code TakeOutOfBackups(const fs::path& folder) {
+  std::vector<fs::path> paths = RegularFiles(folder);
+  if (base::IsFolder(folder)) paths.insert(paths.begin(), folder);
+  for (const fs::path& path : paths) {
+    std::error_code unknown;
+    if (!fs::is_symlink(path, unknown) || !LeadsToBackup(path)) continue;
+    if (const std::error_code error = ReplaceLink(path)) return error;
+  }
+  return {};
+}
+
 bool FindCompanions(const fs::path& extension_folder, base::ByteView gci, const std::vector<std::string>& replaced,
                     std::vector<Companion>& companions, Text& error) {
   SettleStaged(extension_folder, gci);
@@ -370,9 +385,9 @@ fs::path AddWith(const fs::path& root, const std::string& save, const std::strin
   base::MakeFolders(save_folder); // a failure shows when the backup is written
   const Turn turn(save_folder);
   for (const fs::directory_entry& region : base::ListFolder(root.parent_path())) {
-    const fs::path on_card = region.path() / save / file_name;
-    if (!TakeOutOfBackups(on_card)) continue;
-    if (error) *error = Text("can't write %s", on_card.string());
+    const fs::path folder = region.path() / save; // of the card's files, or of their extension files
+    if (!TakeOutOfBackups(folder)) continue;
+    if (error) *error = Text("can't write %s", folder.string());
     return {};
   }
   const fs::path folder = Make(save_folder, file_name, data, companions, now, error);

@@ -9,12 +9,17 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
+#include <system_error>
 #include <vector>
 
 namespace engine::memcard::backups {
 
 // How many of one save every caller keeps.
 inline constexpr std::size_t kKept = 10;
+
+// How the name of a backup begins that a trade makes.
+inline constexpr std::string_view kOfTrade = "online_trade_";
 
 // A file that goes with a save.
 struct Companion {
@@ -44,6 +49,11 @@ std::filesystem::path FolderFor(const std::filesystem::path& card_root);
 
 // Newest first.
 std::vector<Backup> List(const std::filesystem::path& root);
+
+// A player may have gone back to a backup by a link to it or to its files, for a save or its extension file. Before
+// anything in their folder is replaced, or the backup goes, they become files of their own: the backup stays what it
+// is, and the card has what it had. `AddWith`, `Add` and `Restore` do this too.
+std::error_code TakeOutOfBackups(const std::filesystem::path& folder);
 
 // What goes into a save's backup beside it: the extension files of a folder that belong to the save, and those named in
 // `replaced`, which are about to be overwritten. False with a reason when one of these can't be read.

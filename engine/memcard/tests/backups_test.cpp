@@ -170,31 +170,47 @@ TEST_F(Backups, AreNeverLostToARestore) {
   EXPECT_EQ(List(root()).size(), 11U);
 }
 
-// By such a link a player went back to a backup.
-TEST_F(Backups, StayWhatTheyWereWhenASaveIsALinkToOne) {
-  const fs::path card = folder_ / "USA/Card A", save = card / "alex.gci";
-  for (const bool is_folder : {false, true}) {
-    for (const bool is_restored : {false, true}) {
-      SCOPED_TRACE(testing::Message() << is_folder << is_restored);
-      folder_.Clear();
-      Add('a', kNow);
-      const fs::path newest = Add('b', kNow + 1);
-      fs::create_directories(is_folder ? card.parent_path() : card);
-      fs::create_symlink(is_folder ? newest : newest / "alex.gci", is_folder ? card : save);
-      if (is_restored) {
-        ASSERT_TRUE(Restore(List(root()).back(), "alex.gci", save, folder_ / "playthroughs", error_))
-            << error_.English();
-      } else {
-        Add('b', kNow + 2); // before the game writes its save
-        EXPECT_TRUE(error_.empty());
-        folder_.Write("USA/Card A/alex.gci", Gci('c'));
+// By such links a player went back to a backup, here to one on a stick.
+TEST_F(Backups, StayWhatTheyWereWhenASaveAndItsExtensionFileAreLinksToOne) {
+  const fs::path card = folder_ / "USA/Card A", extensions = folder_ / "playthroughs/Card A";
+  const auto put_back = [&](const fs::path& backup, bool is_folder) {
+    for (const auto& [folder, file] : {std::pair(card, "alex.gci"), {extensions, "pt.ext"}}) {
+      fs::create_directories(is_folder ? folder.parent_path() : folder);
+      fs::create_symlink(is_folder ? backup : backup / file, is_folder ? folder : folder / file);
+    }
+  };
+  const auto pair_in = [](const fs::path& saves, const fs::path& others) {
+    base::Bytes save, extension;
+    EXPECT_TRUE(ReadWholeFile(saves / "alex.gci", save) && ReadWholeFile(others / "pt.ext", extension));
+    return saveext::PairsWithGci(extension, save) ? static_cast<char>(save.back()) : '?';
+  };
+  for (const char linked : {'a', 'b'}) {
+    for (const bool is_folder : {false, true}) {
+      for (const bool is_restored : {false, true}) {
+        SCOPED_TRACE(testing::Message() << linked << is_folder << is_restored);
+        folder_.Clear();
+        fs::create_directory(folder_ / "stick");
+        fs::create_directory_symlink("stick", root());
+        Add('a', kNow);
+        Add('b', kNow + 1);
+        const std::vector<Backup> backups = List(root());
+        put_back(backups.at(linked == 'a' ? 1 : 0).folder, is_folder);
+        if (is_restored) {
+          ASSERT_TRUE(Restore(backups.at(linked == 'a' ? 0 : 1), "alex.gci", card / "alex.gci", extensions, error_))
+              << error_.English();
+          EXPECT_EQ(pair_in(card, extensions), linked == 'a' ? 'b' : 'a');
+        } else {
+          Add(linked, kNow + 2); // before the game writes its save
+          EXPECT_TRUE(error_.empty());
+          EXPECT_EQ(pair_in(card, extensions), linked);
+          folder_.Write("USA/Card A/alex.gci", Gci('c'));
+          folder_.Write("playthroughs/Card A/pt.ext", ExtensionOf(Gci('c')));
+        }
+        std::set<char> kept;
+        for (const Backup& backup : List(root())) kept.insert(pair_in(backup.folder, backup.folder));
+        EXPECT_THAT(kept, ElementsAre('a', 'b'));
+        for (const auto& [name, content] : folder_.Files()) EXPECT_EQ(name.find(".tmp"), name.npos) << name;
       }
-      std::set<std::string> kept;
-      for (const Backup& backup : List(root()))
-        kept.insert(folder_.Files()[(backup.folder / "alex.gci").lexically_relative(folder_.path())]);
-      EXPECT_TRUE(kept.contains(Text(Gci('b'))));
-      EXPECT_EQ(folder_.Files()["USA/Card A/alex.gci"], Text(Gci(is_restored ? 'a' : 'c')));
-      for (const auto& [name, content] : folder_.Files()) EXPECT_EQ(name.find(".tmp"), name.npos) << name;
     }
   }
 }

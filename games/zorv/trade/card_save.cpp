@@ -55,12 +55,16 @@ bool WriteStaged(const CardSave& card, base::ByteView gci) {
 }
 
 bool BackUp(const CardSave& card) {
+  for (const fs::path& folder : {card.file.parent_path(), playthrough::SetupFolder()}) {
+    if (memcard::backups::TakeOutOfBackups(folder)) return false;
+  }
   std::vector<memcard::backups::Companion> files;
   engine::i18n::Text unused;
   if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), card.gci, {}, files, unused)) return false;
   files.push_back({card.file.filename(), card.gci});
 
-  const fs::path folder = memcard::backups::FolderFor(card.folder) / base::LocalTime("online_trade_%Y%m%d_%H%M%S");
+  const std::string name = std::string(memcard::backups::kOfTrade) + base::LocalTime("%Y%m%d_%H%M%S");
+  const fs::path folder = memcard::backups::FolderFor(card.folder) / name;
   const auto copy = [&](const memcard::backups::Companion& file) {
     return !base::ReplaceFile(folder / file.name, file.data);
   };
