@@ -84,7 +84,7 @@ private:
     const bool is_made = !visit_ && folder.name.filename() == "extra_assets" &&
                          std::ranges::find(data_, normalized_path(folder.name.parent_path())) != data_.end();
     const std::vector<fs::directory_entry> entries = base::ListFolder(folder.name);
-    if (entries.empty() && levels == kAllLevels) NoteUnread(folder.name);
+    NoteUnread(folder.name);
     for (const fs::directory_entry& entry : entries) {
       std::error_code error;
       if (is_made && entry.is_symlink(error)) {
@@ -106,10 +106,14 @@ private:
     const auto is_above = [&](const fs::path& below) { return vantor::data::lies_within(below, place); };
     if ((is_above(folder.place) || std::ranges::any_of(data_, is_above)) && !LeadsToSaves(link)) return;
     places_.push_back(place);
-    if (base::IsFolder(link)) {
+    std::error_code error;
+    const fs::file_status status = fs::status(link, error);
+    if (fs::is_directory(status)) {
       WaitFor({link, place}, levels);
-    } else if (base::IsFile(link)) {
+    } else if (fs::is_regular_file(status)) {
       linked_files_.try_emplace(place, link);
+    } else if (error == std::errc::permission_denied) {
+      unread_.push_back(link);
     }
   }
 
@@ -118,8 +122,10 @@ private:
   }
 
   void NoteUnread(const fs::path& folder) {
+    const std::string name = folder.filename();
+    if (name == "lost+found" || name.starts_with(".Trash")) return; // of a whole disk, and for its owner alone
     std::error_code error;
-    const fs::directory_iterator readable(folder, error);
+    const fs::directory_iterator readable(folder / ".", error); // nor can what it lists, if this can't be reached
     if (error && error != std::errc::no_such_file_or_directory) unread_.push_back(folder);
   }
 

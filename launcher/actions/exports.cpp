@@ -152,10 +152,11 @@ private:
 int PlayerFilesState::CountSaves(Text* problem) const {
   const fs::path folder = normalized_path(PortUser_Folder(info.name.c_str()));
   const AllSaves saves = FindAllSaves(*this);
-  if (problem != nullptr && !saves.unread.empty()) *problem = CantRead(saves.unread.front());
-  return static_cast<int>(std::ranges::count_if(saves.files, [&](const fs::path& file) {
-    return lies_within(normalized_path(file), folder); // a link goes alone
-  }));
+  // A link goes alone.
+  const auto goes_along = [&](const fs::path& path) { return lies_within(normalized_path(path), folder); };
+  const auto unread = std::ranges::find_if(saves.unread, goes_along);
+  if (problem != nullptr && unread != saves.unread.end()) *problem = CantRead(*unread);
+  return static_cast<int>(std::ranges::count_if(saves.files, goes_along));
 }
 
 void App::ExportAllSaves(const fs::path& folder) {

@@ -89,6 +89,27 @@ TEST_F(PlayerDataTest, ShowsEachFileOnce) {
   EXPECT_THAT(files, Contains("link/restored/old.gci"));
 }
 
+TEST_F(PlayerDataTest, NamesTheFoldersThatCannotBeReadWhereverTheyLie) {
+  Write("hidden/card/d.gci");
+  Write("cloud/lost+found/x");
+  fs::create_directory_symlink(folder_ / "hidden/card", folder_ / "data/USA/Card B");
+  fs::create_directory_symlink(folder_ / "stick", folder_ / "data/EUR");
+  for (const char* folder : {"data/USA/Card A", "cloud/s2/USA/Card A", "cloud/lost+found", "stick"}) {
+    fs::permissions(folder_ / folder, fs::perms::none);
+  }
+  fs::permissions(folder_ / "hidden", fs::perms::owner_read); // its files have names, but can't be reached
+  const uid_t user = geteuid();                               // an administrator may read everything
+  ASSERT_TRUE(user != 0 || seteuid(65534) == 0);
+  const std::vector<fs::path> unread = data_.VisitFiles([](const fs::path&) {});
+  ASSERT_EQ(seteuid(user), 0);
+  const fs::path data = folder_ / "link";
+  EXPECT_THAT(unread, UnorderedElementsAre(data / "USA/Card A", data / "USA/Card B", data / "saves/s2/USA/Card A",
+                                           data / "EUR"));
+  for (const char* folder : {"data/USA/Card A", "cloud/s2/USA/Card A", "cloud/lost+found", "stick", "hidden"}) {
+    fs::permissions(folder_ / folder, fs::perms::owner_all);
+  }
+}
+
 // The programs load these by their names in the data folder, wherever links have taken them.
 constexpr std::array kSaves = {"USA/Card A/a.gci", "saves/s2/USA/Card A/b.gci", "saves/s5/EUR/Card B/c.gci"};
 
