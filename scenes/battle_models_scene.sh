@@ -38,7 +38,7 @@ rm -r models/mine
 
 touch models/earlier
 # A limit on the size of files stands for a full disk.
-(trap '' XFSZ && ulimit -f 8 && refused 1 "error cannot write $(pwd -P)/models.tmp/fsys/" --out models) 2>&1 | cat
+(trap '' XFSZ && ulimit -f 8 && refused 1 "error cannot write $(pwd -P)/models.converter-run.tmp/fsys/" --out models) 2>&1 | cat
 [ -e models/earlier ] || fail "a full disk has cost the earlier models"
 
 # Short of memory, a run ends early or makes all models, never some of them.
@@ -75,14 +75,15 @@ chmod +x held
 touch "$assets/cmr/earlier"
 ZORV_CMR_MODELS_EXE=$PWD/held launch "extramake:cmr|wait:extraprogress|shot:half.png|extracancel:cmr|wait:extra"
 expect log "extra: cmr: cancelled (Stopped. Nothing was changed.)"
-[ -s half.png ] && [ -e "$assets/cmr/earlier" ] && [ ! -e "$assets/cmr.tmp" ] || fail "the stop has changed something"
+[ -s half.png ] && [ -e "$assets/cmr/earlier" ] && [ "$(ls "$assets" | xargs)" = "cmr cmr_gen4" ] || fail "the stop has changed something"
 
 launch "extraremove:cmr|wait:extra"
 [ -z "$(ls -A "$assets")" ] || fail "not everything was removed"
 
-# They may lie behind a link, among the player's own folders.
-mkdir -p disk/cmr.{tmp,old,work} && touch disk/cmr.{tmp,old,work}/mine && ln -s "$PWD/disk/cmr" "$assets/cmr"
+# They may lie behind a link, among the player's own files.
+own="cmr.log cmr.old cmr.tmp cmr.work"
+mkdir -p disk/cmr.{tmp,old,work} && touch disk/cmr.{tmp,old,work}/mine disk/cmr.log && rmdir "$assets" && ln -s "$PWD/disk" "$assets"
 launch "extramake:cmr|wait:extra|extramake:cmr|wait:extra"
 [ "$(grep -c "extra: cmr: done (250 made" log)" = 2 ] && [ -s disk/cmr/mod.json ] || fail "not made behind the link: $(cat log)"
 launch "extraremove:cmr|wait:extra"
-[ "$(cd disk && echo *)" = "cmr.old cmr.tmp cmr.work" ] && [ "$(echo disk/*/mine | wc -w)" = 3 ] || fail "the player's folders have gone"
+[ "$(ls disk | xargs)" = "$own" ] && [ "$(echo disk/*/mine | wc -w)" = 3 ] || fail "the player's files have gone"

@@ -25,7 +25,7 @@ expect log "Gen 5-7 Vorling: not made yet (unfinished work kept)"
 [ -s half.png ] && [ ! -e "$assets/nuvo.tmp" ] || fail "something is left half-made"
 
 STAND_IN_DELAY=5000 launch "$make|extraconfirm:nuvo|wait:extrastage=models" # closed at work
-[ -s "$assets/nuvo_gen57.work/state.json" ] && [ ! -e "$assets/nuvo" ] || fail "the work went on without the launcher"
+[ -s "$assets/nuvo_gen57.converter-run.work/state.json" ] && [ ! -e "$assets/nuvo" ] || fail "the work went on without the launcher"
 launch "$make|extraconfirm:nuvo|wait:extra"
 expect log "extra: nuvo: Ready: 6 models; Gen 4 Vorling: ready (107 species); Gen 5-7 Vorling: ready (300 species)"
 

@@ -23,7 +23,7 @@ done
 mkdir addon && echo '{"id": "addon", "requires": ["nuvo-solenne-lunette-models"]}' >addon/mod.json
 stopped 2 "addon was not made by this program" --out addon --rom missing
 stopped 2 "would be removed with the output folder" --pictures-out x/gen57/pictures
-for folder in gen57.work nuvo.gen4src nuvo.reports nuvo.tmp gen4.old; do
+for folder in gen57.converter-run.work nuvo gen4.converter-run.old; do
   stopped 2 "x/$folder/dump.3ds would be removed" --rom x/$folder/dump.3ds
 done
 stopped 2 "error the ZORV image is not the ZORV disc (GQVE01)" --zorv-disc RWNE01.iso
@@ -35,7 +35,7 @@ stopped 1 "error errors --gen4-source" --cmr-models builder
 stopped 1 "error the Gen 4 pack builder stopped (exit -1)" --cmr-models missing
 stopped 1 "error the Gen 4 pack builder (cmr_models) was not found next to this program" --nuvo-models photos/x
 full --gen57-pack ""
-[ "$(tail -1 said)" = "done 0 0 0" ] && [ ! -e x/nuvo.gen4src ] || fail "the Gen 4 pack alone isn't made"
+[ "$(tail -1 said)" = "done 0 0 0" ] && [ ! -e x/nuvo.converter-run.gen4src ] || fail "the Gen 4 pack alone isn't made"
 expect x/gen4/gen4.json '"recipe": 1'
 ZORV_DATA_FOLDER=$PWD/x/gen4/mine stopped 2 "Your saves or settings lie in $(pwd -P)/x/gen4, which would be replaced"
 rm -r x/gen4/mine
@@ -45,7 +45,7 @@ expect said "$already"
 # A limit on the size of files stands for a full disk. A model that can't be written is no model that can't be converted.
 no_room() { (set +x && trap '' XFSZ && ulimit -f 30 && stopped 1 "error cannot write $(pwd -P)/$1" "${@:2}") 2>&1 | cat; }
 rm -r x/gen4
-no_room x/nuvo.tmp/fsys/ --gen57-pack ""
+no_room x/nuvo.converter-run.tmp/fsys/ --gen57-pack ""
 # A file where the pictures' folder belongs stops the installation, and keeps the work folder with the game's tables.
 touch x/icons
 stopped 1 "x/icons/zibbdex"
@@ -55,13 +55,13 @@ stages "base 0 8,tables 8 9,check 95 100"
 sed -i 's/levels stand in/levels are made up/' lists/gen57_tables.json
 stopped 1 "x/icons/zibbdex"
 ! grep -F "$already" said || fail "models of other lists have passed for these"
-grep -rq "levels are made up" x/gen57.work/pack_forms || fail "the pack is made from the old list"
+grep -rq "levels are made up" x/gen57.converter-run.work/pack_forms || fail "the pack is made from the old list"
 # A Gen 4 pack that is made anew gets its faces again.
 rm -r x/gen4
 stopped 1 "x/icons/zibbdex"
 expect x/gen4/data/02_species.json '"face": "textures/faces/387.png"'
-rm -r x/icons x/gen57.work/{pack_forms,models}
-no_room x/gen57.work/models/
+rm -r x/icons x/gen57.converter-run.work/{pack_forms,models}
+no_room x/gen57.converter-run.work/models/
 [ -s x/nuvo/mod.json ] && [ ! -e x/gen57 ] || fail "a full disk has changed what is installed"
 
 # The game leaves all faces undrawn. Once it works again, so does the run.
@@ -69,7 +69,7 @@ four=(--gen57-only 494,495,496,497 --gen57-skip pictures)
 STAND_IN_SKIP=494,495 stopped 1 "did not pass its own checks: (faces: 0 of 4 drawn)" "${four[@]}"
 [ ! -e x/gen57 ] || fail "a pack that has failed is installed"
 # A power cut has emptied some of the work.
-truncate -s 0 x/gen57.work/models/gen57/{reports/{n3_494,n3f_6_1}.json,files/pkx_n3_495.fsys}
+truncate -s 0 x/gen57.converter-run.work/models/gen57/{reports/{n3_494,n3f_6_1}.json,files/pkx_n3_495.fsys}
 two "${four[@]}"
 [ -s x/gen57/files/pkx_n3_495.fsys ] || fail "an empty model is installed"
 expect said "$already"

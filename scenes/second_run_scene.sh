@@ -42,7 +42,7 @@ launcher() { # SCRIPT
 launch() { launcher "$1|quit" >log 2>&1; }
 by_hand() { ./converter "${arguments[@]}" --out "$assets/$source" --zorv-disc "$game"; }
 # But for the files that tell how long the work took.
-same_as() { diff -r -x nuvo_report.json -x conversion_log.txt -x '*.tmp' -x '*.work' -x '*.log' -x '*.reports' -x '*.gen4src' "$1" "$assets"; }
+same_as() { diff -r -x nuvo_report.json -x conversion_log.txt -x '*.converter-run.*' "$1" "$assets"; }
 in_use="These files are still being made by another run"
 
 play() { # HOLD

@@ -22,11 +22,9 @@ fs::path ItsOwnName(const fs::path& named) {
 } // namespace
 
 MadeFolder::MadeFolder(const fs::path& named) : named_(ItsOwnName(named)) {
-  std::error_code error, no_link;
+  std::error_code error;
   path_ = base::Resolved(named, error);
   if (error) path_ = named_;
-  start_of_names_ = path_;
-  if (fs::is_symlink(named_, no_link)) start_of_names_ += ".converter-run";
 }
 
 bool MadeFolder::IsWholeDisk() const {
@@ -34,7 +32,7 @@ bool MadeFolder::IsWholeDisk() const {
   return statx(AT_FDCWD, path_.c_str(), 0, 0, &status) == 0 && (status.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0;
 }
 
-fs::path MadeFolder::Beside(std::string_view ending) const { return fs::path(start_of_names_) += ending; }
+fs::path MadeFolder::Beside(std::string_view ending) const { return fs::path(path_) += ending; }
 
 std::vector<fs::path> MadeFolder::WithAllBeside() const {
   return {Beside(kUnfinished), Beside(kAside), Beside(kWork), Beside(kGen4Source), Beside(kReports), path_};

@@ -9,10 +9,16 @@ namespace engine::formats {
 
 class MadeFolder {
 public:
-  // Endings of the folders beside a made one: the new one that grows there, and what is being removed;
-  static constexpr std::string_view kUnfinished = ".tmp";
-  // the earlier one, for a moment; and the work of a long run, with which the next one may go on.
-  static constexpr std::string_view kAside = ".old", kWork = ".work", kGen4Source = ".gen4src", kReports = ".reports";
+  // Endings of what lies beside a made folder. The player may have folders of any other name there. These are the new
+  // one that grows, and what is being removed;
+  static constexpr std::string_view kUnfinished = ".converter-run.tmp";
+  // the earlier one, for a moment;
+  static constexpr std::string_view kAside = ".converter-run.old";
+  // the work of a long run, with which the next one may go on;
+  static constexpr std::string_view kWork = ".converter-run.work", kGen4Source = ".converter-run.gen4src",
+                                    kReports = ".converter-run.reports";
+  // and a file with what the run says.
+  static constexpr std::string_view kOutput = ".converter-run.log";
 
   explicit MadeFolder(const std::filesystem::path& named);
 
@@ -24,7 +30,6 @@ public:
   // A disk's own folder can't be renamed, and so not replaced.
   bool IsWholeDisk() const;
 
-  // Behind a link, the folders beside this one are the player's own: there the name is one that nobody else uses.
   std::filesystem::path Beside(std::string_view ending) const;
 
   // All that is replaced, emptied or removed when the folder is made or removed, itself last.
@@ -33,7 +38,6 @@ public:
 private:
   std::filesystem::path named_;
   std::filesystem::path path_;
-  std::filesystem::path start_of_names_;
 };
 
 } // namespace engine::formats

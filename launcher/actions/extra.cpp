@@ -10,6 +10,7 @@
 #include "launcher/extra/made_folders.h"
 #include "launcher/sys/text.h"
 #include "platform/user_folder.h"
+#include "vantor/data_paths.h"
 
 #include <algorithm>
 
@@ -17,7 +18,9 @@ namespace launcher {
 namespace {
 
 namespace fs = std::filesystem;
+using engine::formats::MadeFolder;
 using extra::MakeJob;
+using vantor::data::is_inside;
 using Source = GameInfo::ExtraSource;
 
 constexpr const char* kPhases[] = {"idle", "running", "done", "failed", "wrong disc", "cancelled"};
@@ -64,38 +67,53 @@ Text ConverterRefusal(App::ExtraState& state) {
   return state.found.converter_present ? Text() : Text("the converter isn't next to the game");
 }
 
-// Whether the player's link in a made folder's place leads to something that no converter has made.
-bool LeadsToOtherFiles(const fs::path& folder, const std::string& description, const std::string& id) {
+// Whether something that no converter has made lies in a made folder's place. Only where no link of the player's leads
+// away is a folder that doesn't say what it is taken for the rest of a made one.
+bool HoldsOtherFiles(const fs::path& folder, const std::string& description, const std::string& id) {
   std::error_code error;
-  if (!fs::is_symlink(folder, error) || !fs::exists(folder, error)) return false;
-  if (base::IsFolder(folder) && base::ListFolder(folder).empty()) return false;
-  return engine::json::TextIn(ReadJsonFile(folder / description), "id") != id;
+  if (!fs::exists(folder, error) || (base::IsFolder(folder) && base::ListFolder(folder).empty())) return false;
+  const std::string found = engine::json::TextIn(ReadJsonFile(folder / description), "id");
+  if (!found.empty()) return found != id;
+  return fs::is_symlink(folder, error) || fs::is_symlink(folder.parent_path(), error);
 }
 
-Text LinkRefusal(const Source& source, const extra::MadeFolders& folders) {
-  const auto refusal = [](const fs::path& link) {
-    return Text("the link %s leads to other files: remove it first", link);
+Text OtherFilesRefusal(const Source& source, const extra::MadeFolders& folders) {
+  const auto refusal = [](const fs::path& folder) {
+    std::error_code error;
+    return fs::is_symlink(folder, error) ? Text("the link %s leads to other files: remove it first", folder)
+                                         : Text("%s would be removed too: move it first", folder);
   };
-  if (LeadsToOtherFiles(folders[0], engine::mods::kManifestFile, source.mod_id)) return refusal(folders[0]);
+  if (HoldsOtherFiles(folders[0], engine::mods::kManifestFile, source.mod_id)) return refusal(folders[0]);
   for (std::size_t i = 0; i < source.products.size(); ++i) {
     const Source::Product& product = source.products[i];
-    if (LeadsToOtherFiles(folders[i + 1], product.file, product.mod_id)) return refusal(folders[i + 1]);
+    if (HoldsOtherFiles(folders[i + 1], product.file, product.mod_id)) return refusal(folders[i + 1]);
   }
   return {};
+}
+
+// The discs and dumps that the player has chosen, for whatever source, as far as they are there.
+std::vector<fs::path> ChosenDiscs(const App& app) {
+  std::vector<fs::path> discs = {app.settings.Text("system.disc_path"), app.RememberedPlainDisc()};
+  for (const Source& source : app.info.extra.sources) discs.emplace_back(app.settings.Text(source.disc_setting));
+  std::erase_if(discs, [](const fs::path& disc) { return !base::IsFile(disc); });
+  return discs;
 }
 
 // Making and removing take whole folders, so neither begins while one holds something of the player's own.
 Text OwnFilesRefusal(const App& app, const Source& source) {
   const extra::MadeFolders folders = app.ExtraFolders(source);
-  if (const Text refusal = LinkRefusal(source, folders); !refusal.empty()) return refusal;
+  if (const Text refusal = OtherFilesRefusal(source, folders); !refusal.empty()) return refusal;
   const PlayerData data = app.DataOfPlayer();
+  const std::vector<fs::path> discs = ChosenDiscs(app);
   for (const fs::path& folder : folders) {
-    const engine::formats::MadeFolder made(folder);
+    const MadeFolder made(folder);
     if (made.IsWholeDisk()) return Text("%s is a whole disk: use a folder on it instead", made.path());
     for (const fs::path& place : made.WithAllBeside()) {
       std::error_code error;
-      if (!fs::exists(place, error) || !data.LiesIn(place)) continue;
-      return Text("your own saves or settings lie in %s: move them first", place);
+      if (!fs::exists(place, error)) continue;
+      if (data.LiesIn(place)) return Text("your own saves or settings lie in %s: move them first", place);
+      const auto disc = std::ranges::find_if(discs, [&](const fs::path& file) { return is_inside(file, place); });
+      if (disc != discs.end()) return Text("%s would be removed too: move it first", *disc);
     }
   }
   return {};
@@ -139,7 +157,7 @@ extra::MakeRequest RequestFor(const App& app, const Source& source, const std::s
   return {.program = extra::ConverterPath(source, info.game_program.parent_path()),
           .arguments = extra::ConverterArguments(source, files),
           .folders = files.out,
-          .output_file = files.out.front().string() + ".log",
+          .output_file = MadeFolder(files.out.front()).Beside(MadeFolder::kOutput),
           .data_folder = fs::absolute(PortUser_Folder(info.name.c_str()))};
 }
 

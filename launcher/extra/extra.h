@@ -97,8 +97,9 @@ private:
   void End(Phase phase, const Text& message);
 
   MakeRequest request_;
-  std::atomic<bool> wrong_disc_{false}; // is why the run failed
-  mutable std::mutex mutex_;            // guards the snapshot
+  std::vector<std::filesystem::path> work_names_; // that were free when it started
+  std::atomic<bool> wrong_disc_{false};           // is why the run failed
+  mutable std::mutex mutex_;                      // guards the snapshot
   Snapshot snapshot_;
   Job<> job_;
 };

@@ -19,14 +19,23 @@ bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
 
 } // namespace
 
-bool RemoveLeftovers(const MadeFolders& folders) {
-  port_claim::FolderClaims claims;
-  if (!TakeAll(claims, folders)) return false;
+std::vector<fs::path> FreeWorkNames(const MadeFolders& folders) {
+  std::vector<fs::path> names;
   for (const fs::path& folder : folders) {
     if (folder.filename().empty()) continue; // it would name something in the folder, not beside it
-    std::error_code error;                   // the next run replaces what stays
-    fs::remove_all(MadeFolder(folder).Beside(MadeFolder::kUnfinished), error);
+    const fs::path name = folder.string() + ".tmp";
+    std::error_code error;
+    if (fs::symlink_status(name, error).type() == fs::file_type::not_found) names.push_back(name);
   }
+  return names;
+}
+
+bool RemoveLeftovers(const MadeFolders& folders, const std::vector<fs::path>& work_names) {
+  port_claim::FolderClaims claims;
+  if (!TakeAll(claims, folders)) return false;
+  std::error_code error; // the next run replaces what stays
+  for (const fs::path& folder : folders) fs::remove_all(MadeFolder(folder).Beside(MadeFolder::kUnfinished), error);
+  for (const fs::path& name : work_names) fs::remove_all(name, error);
   return true;
 }
 

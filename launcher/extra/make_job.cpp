@@ -77,8 +77,8 @@ void Apply(Line& line, MakeJob::Snapshot& run) {
 }
 
 // What a converter had started may outlive it for a moment. Nothing is removed under a run that goes on.
-void ClearUpAfter(const MakeRequest& request) {
-  for (int tries = 0; tries < kMostTries && !RemoveLeftovers(request.folders); ++tries) {
+void ClearUpAfter(const MakeRequest& request, const std::vector<fs::path>& work_names) {
+  for (int tries = 0; tries < kMostTries && !RemoveLeftovers(request.folders, work_names); ++tries) {
     std::this_thread::sleep_for(std::chrono::milliseconds(kPollTime));
   }
 }
@@ -126,6 +126,7 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
     error = InUseText();
     return false;
   }
+  work_names_ = FreeWorkNames(request.folders);
   const std::vector<fs::file_time_type> times_at_start = OutputTimes(request);
 
   std::string reason;
@@ -164,7 +165,7 @@ JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const
   const AtEnd clean_up([&] {
     sys::Stop(converter);
     sys::Close(converter);
-    if (!std::holds_alternative<JobDone>(end)) ClearUpAfter(request);
+    if (!std::holds_alternative<JobDone>(end)) ClearUpAfter(request, work_names_);
     std::error_code ignored;
     fs::remove(request.output_file, ignored);
   });

@@ -65,7 +65,7 @@ TEST_F(ExtraTest, SaysWhatIsMissing) {
 
 TEST_F(ExtraTest, RemovesWhatWasMade) {
   MakeConverter();
-  for (const char* file : {"clash.old/x", "clash.work/x", "clash.gen4src/x", "clash.reports/x", "y"}) {
+  for (const char* file : {"clash.converter-run.old/x", "clash.converter-run.work/x", "y", "z/clash.work"}) {
     folder_.Write(std::string("data/extra_assets/") + file, std::string());
   }
   EXPECT_THAT(Run("disc:plain.iso|wait:disc|extradisc:" + Path("right") +
@@ -89,12 +89,27 @@ TEST_F(ExtraTest, LeavesTheFolderInWhichSavesLie) {
   EXPECT_TRUE(std::filesystem::exists(folder_ / "data/extra_assets/clash/card/save.gci"));
 }
 
+TEST_F(ExtraTest, LeavesTheFolderInWhichAChosenDiscLies) {
+  const std::string disc = folder_.Write("data/extra_assets/clash/disc.iso", std::string("rwne01"));
+  for (const char* setting : {"system.disc_path", "system.extra_disc.cmr"}) {
+    EXPECT_THAT(Run(std::string("set:") + setting + "=" + disc + "|wait:extra|extraremove|set:" + setting + "=|quit"),
+                HasSubstr("Not everything could be removed (" + disc + " would be removed too: move it first)"));
+  }
+  EXPECT_TRUE(std::filesystem::exists(disc));
+}
+
 TEST_F(ExtraTest, LeavesWhatNoConverterHasMadeBehindALink) {
   folder_.Write("data/mods/mine/mod.json", std::string(R"({"id": "mine", "game": "GQVE01"})"));
   std::filesystem::create_directories(folder_ / "data/extra_assets");
   std::filesystem::create_directory_symlink("../mods/mine", folder_ / "data/extra_assets/clash");
   EXPECT_THAT(Run("wait:extra|extraremove|quit"), HasSubstr("extra_assets/clash leads to other files"));
   EXPECT_TRUE(std::filesystem::exists(folder_ / "data/mods/mine/mod.json"));
+
+  folder_.Write("disk/clash/mine", std::string());
+  std::filesystem::remove_all(folder_ / "data/extra_assets");
+  std::filesystem::create_directory_symlink("../disk", folder_ / "data/extra_assets");
+  EXPECT_THAT(Run("wait:extra|extraremove|quit"), HasSubstr("extra_assets/clash would be removed too"));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "disk/clash/mine"));
 }
 
 // The source's first button is far below its texts.

@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/formats/converter_lines.h"
+#include "engine/formats/made_folder.h"
 
 #include <algorithm>
 #include <chrono>
@@ -23,6 +24,7 @@ namespace {
 
 namespace fs = std::filesystem;
 namespace converter_lines = engine::formats::converter_lines;
+using engine::formats::MadeFolder;
 
 std::string Order(const char* name, const char* otherwise) {
   const char* const value = std::getenv(name);
@@ -81,7 +83,7 @@ private:
   // Long work goes on where it was stopped, and has two stages.
   bool Work() const {
     const fs::path out = Option("--out"), pack = Option("--gen57-pack");
-    const fs::path state = pack.string() + ".work/state.json";
+    const fs::path state = MadeFolder(pack).Beside(MadeFolder::kWork) / "state.json";
     std::error_code error;
     const int done = pack.empty() ? 0 : Number(base::ReadTextFile(state, 100, error).value_or("0"));
     fs::create_directories(out.string() + ".tmp", error);

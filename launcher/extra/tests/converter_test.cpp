@@ -156,14 +156,17 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
       {"kill -9 $$", MakeJob::kFailed, "The converter stopped without saying why (exit code 137)."},
   };
   for (const auto& [commands, phase, message] : cases) {
-    folder_.Write("assets/out2.tmp/half", std::string());
+    std::filesystem::remove(folder_ / "assets/out.tmp");
+    folder_.Write("assets/out2.converter-run.tmp/half", std::string());
+    folder_.Write("assets/out3.tmp/mine", std::string());
     Start(std::string("mkdir -p assets/out.tmp; ") + commands);
     const MakeJob::Snapshot run = End();
     EXPECT_EQ(run.phase, phase) << commands;
     EXPECT_EQ(run.message.Words(), message) << commands;
     EXPECT_EQ(run.stage_to, 100) << commands;
     EXPECT_EQ(Exists("assets/out.tmp"), phase == MakeJob::kDone) << commands;
-    EXPECT_FALSE(Exists("assets/out2.tmp") || Exists("assets/out.log")) << commands;
+    EXPECT_FALSE(Exists("assets/out2.converter-run.tmp") || Exists("assets/out.log")) << commands;
+    EXPECT_TRUE(Exists("assets/out3.tmp/mine")) << commands;
   }
   Text error;
   EXPECT_FALSE(job_.Start({.program = "/missing", .folders = {folder_ / "a"}, .output_file = folder_ / "b"}, error));
@@ -189,7 +192,7 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   for (const char* first : {"mkdir assets/out; ", "rm -r assets/out2; mkdir assets/out2; "}) {
     EXPECT_THAT(stop(first).message.Words(), HasSubstr("already in place")) << first;
   }
-  folder_.Write("assets/out3.work/state.json", std::string());
+  folder_.Write("assets/out3.converter-run.work/state.json", std::string());
   EXPECT_THAT(stop().message.Words(), HasSubstr("it continues where it stopped"));
   EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
 }
@@ -197,7 +200,7 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
 TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
   port_claim::FolderClaims other_run;
   ASSERT_TRUE(other_run.Take(folder_ / "assets/out2"));
-  for (const char* file : {"assets/out/a", "assets/out.tmp/a", "assets/out3.work/a"})
+  for (const char* file : {"assets/out/a", "assets/out.converter-run.tmp/a", "assets/out3.converter-run.work/a"})
     folder_.Write(file, std::string());
   const auto before = folder_.Files();
   Text error;
@@ -215,11 +218,12 @@ TEST(MadeFoldersTest, AreThereWholeOrNotAtAllWhereverTheirRemovalEnds) {
   testkit::ScratchFolder home;
   const auto before = [&] {
     home.Clear();
-    for (const char* file : {"out/a", "out/b/c", "out/mod.json", "out.old/mod.json"}) home.Write(file, std::string());
+    for (const char* file : {"out/a", "out/b/c", "out/mod.json", "out.converter-run.old/mod.json"})
+      home.Write(file, std::string());
   };
   const auto after = [&] {
     EXPECT_TRUE(RemoveLeftovers({home / "out"}));
-    for (const auto& [folder, files] : {std::pair{"out", 3}, std::pair{"out.old", 1}}) {
+    for (const auto& [folder, files] : {std::pair{"out", 3}, std::pair{"out.converter-run.old", 1}}) {
       const auto left =
           std::filesystem::exists(home / folder)
               ? std::ranges::count_if(home.Files(), [&, start = std::string(folder) + "/"](

@@ -300,6 +300,7 @@ void make_gen57_pack(FullRun& run) {
     return say_done(0, 0, 0);
   }
   require_gen57_lists(run.args.data);
+  take_over_work(pack.string() + ".work", work_folder_of(run));
   Gen57Stages(run).run_all();
 }
 

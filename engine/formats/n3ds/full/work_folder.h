@@ -45,4 +45,8 @@ private:
   std::ofstream log_;
 };
 
+// Earlier versions gave the work folder a name that the player may use too. Moves what is surely theirs to `folder`, so
+// that their work goes on there.
+void take_over_work(const std::filesystem::path& earlier, const std::filesystem::path& folder);
+
 } // namespace n3ds

@@ -113,7 +113,7 @@ TEST_F(CmrModels, MakesTheModAndTheGen4ModelsAlikeOnAnyNumberOfThreads) {
 TEST_F(CmrModels, TheEarlierModelsStayDuringTheGen4StepAndTheNewOnesOutliveItsFailure) {
   home_.Write("m/mod.json", R"({"id": "clash-meridian-models"})");
   home_.Write("m/earlier", "x");
-  home_.Write("g.tmp", "in the way of the work folder");
+  home_.Write("g.converter-run.tmp", "in the way of the work folder");
   on_line_ = [](const std::string& line) { EXPECT_EQ(fs::exists("m/earlier"), !line.starts_with("error ")) << line; };
 
   EXPECT_EQ(RunOnDiscs({"--gen4-out", "g"}), 1);

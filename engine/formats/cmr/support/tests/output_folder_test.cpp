@@ -39,9 +39,9 @@ TEST(OutputFolder, TheEarlierOrTheNewFolderIsWholeWhereverARunEnds) {
     for (const auto& [file, text] : kOld) home.Write(file, text);
   };
   const auto after = [&] {
-    fs::remove_all(home / "models.tmp"); // as the launcher does
+    fs::remove_all(home / "models.converter-run.tmp"); // as the launcher does
     const OutputFolder next_run(home / "models", kMark, {});
-    fs::remove_all(home / "models.old");
+    fs::remove_all(home / "models.converter-run.old");
     EXPECT_THAT(home.Files(), AnyOf(kOld, kNew));
   };
   for (const Interruption interruption : {Interruption::kKilled, Interruption::kDiskFull}) {
@@ -60,19 +60,19 @@ TEST(OutputFolder, TheEarlierOrTheNewFolderIsWholeWhereverARunEnds) {
 
 TEST(OutputFolder, WhatAKilledRunLeftIsPutBackOrRemoved) {
   const testkit::ScratchFolder home;
-  home.Write("models.old/mod.json", "ours, old");
-  home.Write("models.tmp/stale", "x");
+  home.Write("models.converter-run.old/mod.json", "ours, old");
+  home.Write("models.converter-run.tmp/stale", "x");
   const OutputFolder out(home / "models/./", kMark, {});
   EXPECT_TRUE(fs::exists(home / "models/mod.json"));
   EXPECT_THROW(out.replace_with(home / "missing"), std::runtime_error);
   EXPECT_TRUE(fs::exists(home / "models/mod.json"));
 
-  home.Write("models.old/mod.json", "ours, older");
+  home.Write("models.converter-run.old/mod.json", "ours, older");
   make(home / "models");
   EXPECT_EQ(home.Files(), kNew);
 }
 
-TEST(OutputFolder, IsMadeWhereALinkLeadsAmongThePlayersOwnFolders) {
+TEST(OutputFolder, IsMadeAmongThePlayersOwnFoldersAlsoWhereALinkLeads) {
   const testkit::ScratchFolder home;
   Files expected = kNew;
   for (const char* file : {"models.tmp/mine", "models.old/mine", "models.work/mine"}) {
@@ -82,7 +82,7 @@ TEST(OutputFolder, IsMadeWhereALinkLeadsAmongThePlayersOwnFolders) {
   fs::create_directory_symlink("models", home / "link");
   fs::create_directories(home / "far/away");
   fs::create_directory_symlink("far/away", home / "away");
-  for (const char* named : {"link", "link/", "./link/.", "away/../../link"}) {
+  for (const char* named : {"models", "link", "link/", "./link/.", "away/../../link"}) {
     make(home / named);
     EXPECT_TRUE(fs::is_symlink(home / "link"));
     EXPECT_EQ(home.Files(), expected) << named;
@@ -92,7 +92,7 @@ TEST(OutputFolder, IsMadeWhereALinkLeadsAmongThePlayersOwnFolders) {
 TEST(OutputFolder, RefusesToTakeThePlayersDataWithIt) {
   const testkit::ScratchFolder home;
   home.Write("models/mod.json", "ours");
-  for (const char* folder : {"models", "models.tmp", "models.work", "models.gen4src", "models.reports"}) {
+  for (const char* folder : {"models", "models.converter-run.tmp", "models.converter-run.work"}) {
     home.Write(std::string(folder) + "/save.gci", "save");
     const auto holds_data = [&](const fs::path& asked) { return asked.filename() == folder; };
     EXPECT_THAT(failure_of([&] { OutputFolder(home / "models", kMark, holds_data); }),
@@ -103,19 +103,19 @@ TEST(OutputFolder, RefusesToTakeThePlayersDataWithIt) {
 
 TEST(OutputFolder, RefusesWhatIsNotItsOwn) {
   const testkit::ScratchFolder home;
-  for (const char* file : {"photos/cat.jpg", "mod/mod.json", "letters.old/one", "moved.old/one", "file"})
+  for (const char* file : {"photos/cat.jpg", "mod/mod.json", "letters.converter-run.old/one", "file"})
     home.Write(file, "theirs");
-  fs::create_directory(home / "moved");
   const Files before = home.Files();
-  for (const char* named : {"photos", "photos/new/..", "mod", "letters", "moved", "file"}) {
+  for (const char* named : {"photos", "photos/new/..", "mod", "letters", "file"}) {
     EXPECT_THROW(make(home / named), Fail) << named;
   }
   EXPECT_THROW(make(""), Fail);
-  for (const char* named : {"new.old", "new.tmp/"}) EXPECT_THROW(OutputClaims({home / named}), Fail) << named;
+  for (const char* named : {"new.converter-run.old", "new.converter-run.tmp/"})
+    EXPECT_THROW(OutputClaims({home / named}), Fail) << named;
   EXPECT_EQ(home.Files(), before);
 
   const OutputFolder out(home / "m", kMark, {});
-  for (const char* other : {"m/", "m/p", "m.tmp", "m.old"}) {
+  for (const char* other : {"m/", "m/p", "m.converter-run.tmp"}) {
     EXPECT_THROW(check_apart({OutputFolder(home / other, kMark, {}), out}), Fail) << other;
   }
   EXPECT_THROW(check_apart({out}, {home / "m/game.iso"}), Fail);

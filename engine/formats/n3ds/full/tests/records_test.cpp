@@ -129,6 +129,20 @@ TEST(WorkFolder, GoesOnWithARecordFromBeforeListsWereWrittenDown) {
   EXPECT_FALSE(WorkFolder(folder.path(), "d", "m", {}).is_done("pack"));
 }
 
+TEST(WorkFolder, GoesOnWithTheWorkOfEarlierVersionsButNotWithThePlayersFiles) {
+  const testkit::ScratchFolder folder;
+  folder.Write("pack.work/models/one", "mine"s);
+  take_over_work(folder / "pack.work", folder / "work");
+  EXPECT_THAT(folder.Files(), ElementsAre(Key("pack.work/models/one")));
+
+  WorkFolder(folder / "pack.work", "d", "l", {}).mark_done("pack");
+  for (const char* file : {"models/one", "mine"}) folder.Write("pack.work/"s + file, ""s);
+  take_over_work(folder / "pack.work", folder / "work");
+  EXPECT_TRUE(WorkFolder(folder / "work", "d", "l", {}).is_done("pack"));
+  EXPECT_THAT(folder.Files(), ElementsAre(Key("pack.work/mine"), Key("work/gen57.log"), Key("work/models/one"),
+                                          Key("work/state.json")));
+}
+
 TEST(WorkFolder, IsWipedWithoutThePacksThatItLinksTo) {
   const testkit::ScratchFolder folder;
   folder.Write("gen4/gen4.json", ""s);
