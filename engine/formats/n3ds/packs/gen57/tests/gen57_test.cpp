@@ -192,7 +192,7 @@ TEST_F(Gen57Pack, ReplacesNothingButAnEarlierPackAndOnlyWithAWholeOne) {
   EXPECT_EQ(read_text(member("holiday.png")), "mine");
 
   folder.Write("pack/gen57.json", "earlier");
-  folder.Write("pack.tmp/left_over", "");
+  folder.Write("pack.converter-run.tmp/left_over", "");
   options.out += "/./";
   plan.items.erase(plan.items.begin() + 6);
   EXPECT_THAT([&] { make(); }, testing::ThrowsMessage<std::exception>(testing::HasSubstr("species 500, which --only")));
