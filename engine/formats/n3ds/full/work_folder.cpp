@@ -85,7 +85,8 @@ void take_over_work(const fs::path& earlier, const fs::path& folder) {
   if (fs::exists(folder / kRecord) || read_record(earlier / kRecord).find("dump") == nullptr) return;
   fs::create_directories(folder);
   std::error_code only_costs_time;
-  for (const char* part : {"pack", "pack_forms", "models", "faces", "entries", "pictures", kLog, kRecord}) {
+  for (const char* part : {"pack", "pack_forms", "models", "faces", "entries", "pictures", "dm_settings",
+                           "zorv_machines.json", "zorv_moves_cache.json", kLog, kRecord}) {
     fs::rename(earlier / part, folder / part, only_costs_time);
   }
   fs::remove(earlier, only_costs_time); // if nothing else lies there
