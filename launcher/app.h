@@ -161,7 +161,8 @@ public:
   // Why the saves may neither be changed nor played: a game has them, whoever started it, or a launcher moves or
   // removes all of the data. Empty while they are free.
   Text WhoHasSaves();
-  bool SlotsLocked(Text& why);
+  bool SlotsLocked(Text& why);    // as last seen: for pages, which ask with every frame
+  bool SlotsLockedNow(Text& why); // for the moment before a change
   bool SlotDone(bool ok, const Text& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
@@ -249,9 +250,10 @@ public:
   void AskMoveData(bool portable);
   void StartMoveData();
   void TakeMovedData(); // once a frame
-  // Whether the data lies in another folder by now, whoever has moved it there. From then on the launcher does nothing
-  // but start again: what it wrote would be lost, and would keep the data from coming back.
-  bool DataHasMoved();
+  // Whether the data still lies in the folder in use, whoever has moved it. Once it was moved, the launcher does
+  // nothing but start again: what it wrote would be lost, and would keep the data from coming back. While another place
+  // is only named, as by a file that is being written, nothing may be done, but nothing is lost either.
+  DataPlace FindData();
   void LeaveMovedData(const Text& news);
   void AskRemoveData();
   void RemoveAllData();

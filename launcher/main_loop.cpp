@@ -30,11 +30,13 @@ bool WaitForEvent(SDL_Event& event, int naps) {
 void MainLoop::Run() {
   while (!app_.quit) {
     HandleEvents();
+    app_.TakeMovedData();
+    const DataPlace data = app_.FindData();
+    if (data == DataPlace::kInDoubt) continue; // for a moment all waits, the player's clicks too
     if (app_.rebuild_fonts) app_.LoadLook(display_);
     UpdateControllers();
     EndSlowCapture();
-    app_.TakeMovedData();
-    if (!app_.DataHasMoved()) TakeResults();
+    if (data == DataPlace::kInUse) TakeResults();
     app_.RunScript();
     app_.FollowLanguage();
     app_.UpdatePresence(app_.game_running || app_.play_pending);

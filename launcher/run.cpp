@@ -131,7 +131,7 @@ void RunWindow(App& app) {
 
   MainLoop(app, display).Run();
 
-  if (!app.DataHasMoved()) app.SaveSettings();
+  if (app.FindData() == DataPlace::kInUse) app.SaveSettings();
   app.StopWorker();
   sys::Close(std::exchange(app.game, nullptr)); // it goes on
   sys::End();

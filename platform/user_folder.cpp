@@ -8,12 +8,15 @@
 #include "vantor/data_paths.h"
 
 #include <array>
+#include <cerrno>
 #include <cstdlib>
+#include <fcntl.h>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string_view>
+#include <sys/stat.h>
 
 namespace {
 
@@ -26,6 +29,13 @@ constexpr const char* kDescriptorName = "data_location.json";
 constexpr const char* kPortableName = "portable";
 constexpr std::uint64_t kLongestDescriptor = 1 << 20;
 
+// Where a program would keep its data that starts now and is given no folder.
+struct NextStart {
+  std::mutex lock;
+  std::optional<std::string> descriptors; // from which the path comes
+  fs::path path;
+};
+
 struct Folder {
   fs::path path;
   std::string utf8;
@@ -33,7 +43,8 @@ struct Folder {
   int mode = kPortUserDefault;
   bool is_fallback = false;
   fs::path defaultPath;
-  std::optional<std::string> choices; // `ChoicesOnDisk` at the start
+  std::optional<struct stat> identity; // of the folder that lay at `path` at the start
+  std::unique_ptr<NextStart> next = std::make_unique<NextStart>();
   std::unique_ptr<vantor::data::Manager> manager;
 };
 
@@ -109,17 +120,38 @@ Choice Fallback(const std::string& name, const vantor::data::Status& status) {
                     static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
 }
 
-// What all the descriptors say that have a word in where the folder lies. Nothing while one is there but can't be read.
-std::optional<std::string> ChoicesOnDisk(const fs::path& default_folder) {
-  const Places places = FindPlaces();
-  std::string choices;
+// The texts of all descriptors that may have a word in where the folder lies. Nothing while one is there but can't be
+// read.
+std::optional<std::string> DescriptorsOnDisk(const Places& places, const fs::path& default_folder) {
+  std::string descriptors;
   for (const fs::path& folder : {places.programFolder, places.aboveFolder, default_folder}) {
     std::error_code error;
     const auto text = base::ReadTextFile(folder / kDescriptorName, kLongestDescriptor, error);
     if (!text && error != std::errc::no_such_file_or_directory && error != std::errc::not_a_directory) return {};
-    choices += text.value_or("") + '\n';
+    descriptors += text.value_or("") + '\n';
   }
-  return choices;
+  return descriptors;
+}
+
+// Empty when it can't be told.
+fs::path NextFolder(const Folder& folder) {
+  const Places places = FindPlaces();
+  const std::optional<std::string> descriptors = DescriptorsOnDisk(places, folder.defaultPath);
+  const std::lock_guard guard(folder.next->lock);
+  if (descriptors && descriptors != folder.next->descriptors) {
+    folder.next->descriptors = descriptors;
+    folder.next->path = ChoiceAbove(places).path;
+    if (folder.next->path.empty()) folder.next->path = folder.manager->stored_data_path();
+  }
+  return folder.next->path;
+}
+
+// The folder stays open until the process ends: the system gives its number to no other one before.
+std::optional<struct stat> IdentityOf(const fs::path& folder) {
+  const int file = open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+  struct stat identity {};
+  if (file < 0 || fstat(file, &identity) != 0) return {};
+  return identity;
 }
 
 void ExportCacheFolder(const fs::path& folder) {
@@ -153,7 +185,7 @@ Folder SetUp(const std::string& name) {
   folder.note = choice.note;
   folder.mode = choice.mode;
   if (folder.defaultPath.empty()) folder.defaultPath = folder.path;
-  folder.choices = ChoicesOnDisk(folder.defaultPath);
+  if (!folder.is_fallback) folder.identity = IdentityOf(folder.path);
   // The programs that are started from here work in other folders.
   if (folder.mode == kPortUserThisRun) setenv("ZORV_DATA_FOLDER", folder.path.c_str(), 1);
   if (folder.mode != kPortUserDefault) ExportCacheFolder(folder.path);
@@ -225,11 +257,20 @@ bool RemoveChoices(const PortUserLocation& location, const fs::path& kept, std::
 
 fs::path PortUser_Folder(const char* name) { return FindForUse(name).path; }
 bool PortUser_FolderIsFallback(const char* name) { return Find(name).is_fallback; }
+bool PortUser_FolderIsThere(const char* name) {
+  const Folder& folder = Find(name);
+  if (!folder.identity) return true;
+  struct stat found {};
+  if (stat(folder.path.c_str(), &found) != 0) return errno != ENOENT && errno != ENOTDIR; // a server may be back soon
+  return found.st_dev == folder.identity->st_dev && found.st_ino == folder.identity->st_ino;
+}
 bool PortUser_WasMoved(const char* name) {
   const Folder& folder = Find(name);
   if (folder.mode == kPortUserThisRun || folder.is_fallback) return false;
-  const std::optional<std::string> choices = ChoicesOnDisk(folder.defaultPath);
-  return choices && folder.choices && choices != folder.choices;
+  const fs::path next = NextFolder(folder);
+  std::error_code ignored;
+  if (next.empty() || next == folder.path || fs::equivalent(next, folder.path, ignored)) return false;
+  return !vantor::data::same_path(next, folder.path);
 }
 const char* PortUser_FolderUtf8(const char* name) { return FindForUse(name).utf8.c_str(); }
 const char* PortUser_FolderNote(const char* name) { return Find(name).note.c_str(); }

@@ -32,8 +32,11 @@ std::filesystem::path PortUser_Folder(const char* name);
 // The player's folder couldn't be set up, so one in the working folder stands in. The note tells why.
 bool PortUser_FolderIsFallback(const char* name);
 
-// Another program, or the player, has chosen another place since this one started. Whoever still writes to the folder
-// writes where nobody will look.
+// Whether the folder that this program began with still lies at its path. What is written once it was moved or deleted,
+// or its disk taken away, lands where nobody will look.
+bool PortUser_FolderIsThere(const char* name);
+
+// Whether a program that starts now would keep its data in another place than this one does.
 bool PortUser_WasMoved(const char* name);
 
 PortUserLocation PortUser_Location(const char* name);

@@ -43,22 +43,44 @@ launch all save_backups/alone/zorv_launcher "data:export=$PWD/copies"
 expect all "data folder: Saved 6 copies"
 mv save_backups/alone .
 
-# One launcher moves the data while another waits for its game.
+# What happens while a launcher waits for its game.
+make_games_program() { # FOLDER COMMANDS
+  printf '#!/bin/sh\n%s\n' "$2" >"$1/zorv"
+  chmod +x "$1/zorv"
+}
+game="disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game"
+
+# The file that names the data's place is laid out anew, written in place, taken away for a moment, and joined by one that
+# doesn't count. The data stays where it is.
+make_games_program alone "cd '$PWD/alone'
+cp data_location.json same
+printf '{\n  \"mode\": \"custom\", \"customPath\": \"./mydata\", \"version\": 1\n}' >data_location.json; sleep 0.5
+: >data_location.json; sleep 0.2; cat same >data_location.json; sleep 0.5
+rm data_location.json; sleep 1; mv same data_location.json
+echo '{\"mode\": \"custom\", \"customPath\": \"/x\"}' >../data_location.json; sleep 0.5"
+launch settled alone/zorv_launcher "$game|importslot:$rose"
+expect settled "saves: Imported"
+rm data_location.json
+
+# One launcher moves the data while others wait: one of the same game, and one that was given the folder.
 make_game pair
-printf '#!/bin/sh\nuntil [ -e "%s/moved" ]; do sleep 0.1; done\n' "$PWD" >pair/zorv
-chmod +x pair/zorv
+make_games_program pair "until [ -e '$PWD/moved' ]; do sleep 0.1; done"
+cp -r pair given
 user=$HOME/.local/share/"Vorling ZORV"
 mkdir -p "$user"
 cp -r fixtures/save_folder/. "$user"
 export ZORV_SETTINGS_DIR=$user
-launch late pair/zorv_launcher \
-  "disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game|importslot:$rose|set:audio.music_volume=20|mod:x=on|page:save|wait:30" &
+launch late pair/zorv_launcher "$game|importslot:$rose|set:audio.music_volume=20|mod:x=on|page:save|wait:30" &
 late=$!
-until grep -qs "step: wait:game" late; do sleep 0.1; done
+ZORV_DATA_FOLDER=$user launch told given/zorv_launcher "$game|importslot:$rose" &
+told=$!
+until grep -qs "step: wait:game" late && grep -qs "step: wait:game" told; do sleep 0.1; done
 launch first pair/zorv_launcher "data:move=yes|wait:data"
 expect first "data folder: moved to $PWD/pair/portable"
 touch moved
 wait $late
+wait $told
+expect told "refused: $user was moved or deleted"
 [ "$(grep -c "refused: Your data was moved to another folder" late)" = 4 ] || { cat late >&2; fail "the other launcher went on"; }
 [ ! -e "$user" ] || fail "something lies where nobody will look"
 diff -r fixtures/save_folder/saves pair/portable/saves
@@ -71,8 +93,14 @@ second_disk() {
   ZORV_DATA_FOLDER=$PWD/disk/data launch deleted alone/zorv_launcher "openslot:none|openslot:Trip|deleteslot"
   expect deleted 'Deleted "Trip" (it is in the trash)'
   [ ! -e disk/data/saves/s2 ]
+  # It is unplugged.
+  make_games_program alone "umount -l '$PWD/disk'"
+  ZORV_DATA_FOLDER=$PWD/disk/data launch unplugged alone/zorv_launcher "$game|importslot:$rose"
+  expect unplugged "refused: $PWD/disk/data was moved or deleted, or its disk was disconnected"
+  [ -z "$(ls disk)" ]
 }
-export -f second_disk launch fail expect
+export -f second_disk make_games_program launch fail expect
+export game rose
 mkdir disk
 if unshare -rm true; then
   unshare -rm bash -euxc second_disk

@@ -38,6 +38,16 @@ Text TellOldFolder(App& app) {
       app.data_to.string(), app.data_from.string());
 }
 
+Text TellMovedData() {
+  return Text("Your data was moved to another folder while this launcher was open: close it and start it again.");
+}
+
+Text TellGoneFolder(const std::filesystem::path& folder) {
+  return Text("%s was moved or deleted, or its disk was disconnected, while this launcher was open. Bring it back "
+              "before you start the launcher again, or it begins with an empty folder.",
+              folder.string());
+}
+
 } // namespace
 
 bool App::DataLocked(Text& reason) {
@@ -102,13 +112,25 @@ void App::TakeMovedData() {
   }
 }
 
-bool App::DataHasMoved() {
-  if (!data_moved && !data_job.Running() && PortUser_WasMoved(info.name.c_str())) {
-    LeaveMovedData(
-        Text("Your data was moved to another folder while this launcher was open: close it and start it again."));
-    Log("data folder: " + data_message.English());
+DataPlace App::FindData() {
+  constexpr std::uint64_t kPatience = 3000; // milliseconds
+  if (data_moved) return DataPlace::kMoved;
+  const char* const name = info.name.c_str();
+  const bool is_there = PortUser_FolderIsThere(name);
+  const bool is_elsewhere = PortUser_WasMoved(name);
+  if (data_job.Running() || (is_there && !is_elsewhere)) {
+    data_doubted_since = 0;
+    return DataPlace::kInUse;
   }
-  return data_moved;
+  const std::uint64_t now = std::max<std::uint64_t>(SDL_GetTicks(), 1);
+  if (data_doubted_since == 0) data_doubted_since = now;
+  // Work that goes on would make a folder anew that is gone.
+  if (is_there && now - data_doubted_since < kPatience) return DataPlace::kInDoubt;
+
+  data_gone = !is_elsewhere;
+  LeaveMovedData(data_gone ? TellGoneFolder(PortUser_Folder(name)) : TellMovedData());
+  Log("data folder: " + data_message.English());
+  return DataPlace::kMoved;
 }
 
 void App::LeaveMovedData(const Text& news) {

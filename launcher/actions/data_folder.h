@@ -13,10 +13,13 @@
 namespace launcher {
 
 enum class DataState { kNone, kAsked, kCopying, kChecking, kFinished, kShown };
+enum class DataPlace { kInUse, kInDoubt, kMoved };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 
 struct DataFolderState {
-  bool data_moved = false;                       // as `App::DataHasMoved` last saw it
+  bool data_moved = false;                       // for good: this launcher can only start again
+  bool data_gone = false;                        // moved without a word on where it lies now
+  std::uint64_t data_doubted_since = 0;          // 0: not in doubt
   std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
   engine::i18n::Text data_message;
   bool data_message_ok = false;

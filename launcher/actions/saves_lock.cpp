@@ -93,4 +93,9 @@ bool App::SlotsLocked(Text& why) {
   return true;
 }
 
+bool App::SlotsLockedNow(Text& why) {
+  saves_in_use_seen_at = 0;
+  return SlotsLocked(why);
+}
+
 } // namespace launcher

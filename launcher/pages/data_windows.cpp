@@ -123,7 +123,10 @@ void DrawMoveProgress(App& app) {
 
 bool DrawMoveResult(App& app) {
   const bool moved = app.data_message_ok;
-  WrappedText(app.fonts.heading, kText, moved ? Tr("Your data has moved") : Tr("Your data was not moved"));
+  WrappedText(app.fonts.heading, kText,
+              app.data_gone ? Tr("Your data folder is gone")
+              : moved       ? Tr("Your data has moved")
+                            : Tr("Your data was not moved"));
   WrappedText(moved ? kText : kWarn, app.data_message);
   if (!moved) WrappedText(kDim, Fmt(Tr("Nothing was lost: your data is still in %s."), app.data_from.c_str()));
   ImGui::Spacing();

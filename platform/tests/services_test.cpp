@@ -2,6 +2,7 @@
 #include "platform/message.h"
 #include "platform/program_places.h"
 #include "platform/run_status.h"
+#include "platform/user_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -52,6 +53,22 @@ protected:
 
   const fs::path folder_ = TestFolder();
 };
+
+// A folder is known again wherever it was in between, and no other one at its place passes for it.
+TEST_F(Services, MissTheFolderThatWasMovedAway) {
+  const char* const name = "Moved";
+  const fs::path data = folder_ / "data", elsewhere = folder_ / "elsewhere";
+  setenv("ZORV_DATA_FOLDER", data.c_str(), 1);
+  EXPECT_TRUE(PortUser_FolderIsThere(name));
+  fs::rename(data, elsewhere);
+  EXPECT_FALSE(PortUser_FolderIsThere(name));
+  fs::create_directory_symlink(elsewhere, data);
+  EXPECT_TRUE(PortUser_FolderIsThere(name)) << "the player's own link";
+  fs::remove(data);
+  fs::remove(elsewhere);
+  fs::create_directory(data); // which may get the number of the old one
+  EXPECT_FALSE(PortUser_FolderIsThere(name));
+}
 
 TEST_F(Services, ProgramsKnowTheirPlace) {
   const struct {
