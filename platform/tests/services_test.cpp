@@ -65,7 +65,7 @@ TEST_F(Services, MissTheFolderThatWasMovedAway) {
   fs::create_directory_symlink(elsewhere, data);
   EXPECT_TRUE(PortUser_FolderIsThere(name)) << "the player's own link";
   fs::remove(data);
-  fs::remove(elsewhere);
+  fs::remove_all(elsewhere);
   fs::create_directory(data); // which may get the number of the old one
   EXPECT_FALSE(PortUser_FolderIsThere(name));
 }
