@@ -151,9 +151,8 @@ void App::AskRemoveData() {
                               "could hold more than the game's data. Delete it yourself (Open data folder)."));
   }
   remove_state = RemoveState::kAsked;
+  remove_saves = CountSaves();
   data_message = {};
-  data_message_ok = false;
-  remove_saves = CountSaves(&data_message);
   open_data_remove = true;
 }
 

@@ -1,6 +1,7 @@
 // The folder that holds all of the player's data: where it is, its move to another place, and its end.
 #pragma once
 
+#include "launcher/actions/player_files.h"
 #include "launcher/sys/job.h"
 #include "platform/claim/folder_claim.h"
 #include "platform/user_folder.h"
@@ -35,7 +36,7 @@ struct DataFolderState {
   bool open_data_move = false; // requests to open a window
   bool open_data_remove = false;
   RemoveState remove_state = RemoveState::kAsked;
-  int remove_saves = 0;
+  SaveCount remove_saves;
 
   std::unique_ptr<port_claim::FolderClaims> data_claims; // until the old folder is in the trash
   Job<> data_job;

@@ -85,8 +85,6 @@ AllSaves FindAllSaves(const PlayerFilesState& files) {
   return saves;
 }
 
-Text CantRead(const fs::path& folder) { return Text("can't read %s", folder.string()); }
-
 std::string FileNameOf(std::string name) {
   constexpr std::string_view kForbidden = "<>:\"/\\|?*";
   constexpr std::size_t kLongest = 200; // with a number, the ending and that of a temporary file a name has 255 bytes
@@ -113,7 +111,7 @@ public:
     const std::vector<NamedRoot> roots = NamedRoots(files_);
     const AllSaves saves = FindAllSaves(files_);
     for (const fs::path& file : saves.files) Copy(file, NameOf(roots, file));
-    for (const fs::path& folder : saves.unread) Fail(CantRead(folder));
+    for (const fs::path& folder : saves.unread) Fail(Text("can't read %s", folder.string()));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -149,14 +147,18 @@ private:
 
 } // namespace
 
-int PlayerFilesState::CountSaves(Text* problem) const {
+SaveCount PlayerFilesState::CountSaves() const {
   const fs::path folder = normalized_path(PortUser_Folder(info.name.c_str()));
   const AllSaves saves = FindAllSaves(*this);
   // A link goes alone.
   const auto goes_along = [&](const fs::path& path) { return lies_within(normalized_path(path), folder); };
+  SaveCount count;
+  count.found = static_cast<int>(std::ranges::count_if(saves.files, goes_along));
   const auto unread = std::ranges::find_if(saves.unread, goes_along);
-  if (problem != nullptr && unread != saves.unread.end()) *problem = CantRead(*unread);
-  return static_cast<int>(std::ranges::count_if(saves.files, goes_along));
+  if (unread != saves.unread.end()) {
+    count.problem = Text("There may be more saves in %s: the launcher can't read that folder.", unread->string());
+  }
+  return count;
 }
 
 void App::ExportAllSaves(const fs::path& folder) {

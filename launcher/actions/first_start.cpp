@@ -58,7 +58,7 @@ void App::AskFirstStart() {
 
 void App::AnswerDataFirst(bool portable) {
   // Another launcher may have made saves since the question: they are to come along.
-  const bool move = portable && CountSaves() > 0;
+  const bool move = portable && CountSaves().MayBeAny();
   if (!portable || move) {
     data_asked = true;
     SaveLauncherState();

@@ -7,6 +7,13 @@
 
 namespace launcher {
 
+struct SaveCount {
+  int found = 0;
+  Text problem; // why there may be more; otherwise empty
+
+  bool MayBeAny() const { return found > 0 || !problem.empty(); }
+};
+
 struct PlayerFilesState {
   struct EditionSaves {
     std::string edition; // empty for the plain game
@@ -19,8 +26,7 @@ struct PlayerFilesState {
   PlayerData DataOfPlayer() const;
   // Why the launcher saves nothing in a place that the player has chosen: it may be that of a save. Empty when it does.
   Text SaveAsRefusal(const std::filesystem::path& target) const;
-  // Those that go with the data folder. There may be more when `problem` is set.
-  int CountSaves(Text* problem = nullptr) const;
+  SaveCount CountSaves() const;   // those that go with the data folder
   Text DataFolderProblem() const; // empty unless a folder stands in for the player's
   // To the trash, or to the folder that takes its place.
   bool BinFolder(const std::filesystem::path& folder, Text& error,

@@ -167,7 +167,8 @@ bool DrawRemoveQuestion(App& app) {
   WrappedText(kText, Fmt(Tr("This deletes everything the game keeps in %s: your saves, settings, mods, logs and bug "
                             "reports."),
                          PortUser_Folder(app.info.name.c_str()).c_str()));
-  WrappedText(kBad, Fmt(Tr("Saves that will be deleted: %d"), app.remove_saves));
+  WrappedText(kBad, Fmt(Tr("Saves that will be deleted: %d"), app.remove_saves.found));
+  if (!app.remove_saves.problem.empty()) WrappedText(kBad, app.remove_saves.problem);
   WrappedText(kText, Tr("This cannot be undone. The game and the launcher themselves are not removed."));
   if (!app.data_message.empty()) WrappedText(app.data_message_ok ? kGood : kBad, app.data_message);
   ImGui::Spacing();

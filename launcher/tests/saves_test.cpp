@@ -174,7 +174,7 @@ TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   WriteMadeUpSave(FileOf("s9"), "BACK"); // out of the trash
   folder_.Write("copies/Save 1.gci", std::string("somebody else's"));
   App app(info_);
-  EXPECT_EQ(app.CountSaves(), 4);
+  EXPECT_EQ(app.CountSaves().found, 4);
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_TRUE(app.data_message_ok);
   EXPECT_THAT(app.data_message.English(), HasSubstr("Saved 4 copies of your saves"));
@@ -194,7 +194,7 @@ TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
   fs::rename(folder_ / "data/USA", folder_ / "stick");
   fs::create_directory_symlink(folder_ / "stick", folder_ / "data/USA");
   App app(info_);
-  EXPECT_EQ(app.CountSaves(), 5) << "what lies behind a link stays";
+  EXPECT_EQ(app.CountSaves().found, 5) << "what lies behind a link stays";
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - whole.raw", "Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci",
                                             "Trip - save.gci", "Trip.gci"));
@@ -203,6 +203,21 @@ TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
   fs::remove_all(folder_ / "copies");
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_EQ(Names("copies/").size(), 6U);
+}
+
+TEST_F(SavesTest, AFolderThatCannotBeReadMayHoldSaves) {
+  fs::remove(main_);
+  App app(info_);
+  EXPECT_FALSE(app.CountSaves().MayBeAny());
+  const std::string name(250, 'n');
+  fs::path deep = folder_ / "deep";
+  while (deep.string().size() < 3700) deep /= name;
+  fs::create_directories(deep);
+  fs::create_directories(folder_ / "data" / name / name);
+  fs::rename(folder_ / "deep", folder_ / "data" / name / name / "deep"); // no path reaches its end now
+  const SaveCount count = app.CountSaves();
+  EXPECT_TRUE(count.found == 0 && count.MayBeAny());
+  EXPECT_THAT(count.problem.English(), HasSubstr("There may be more saves in "));
 }
 
 TEST_F(SavesTest, NoCopyTakesThePlaceOfASaveBehindALink) {
@@ -242,7 +257,7 @@ TEST_F(SavesTest, CopiesSavesOfEveryFormFromWhereverTheyLie) {
   wrapped.resize(272 + 64 + 8192);
   folder_.Write("data/EUR/Card A/wrapped", wrapped);
   App app(info_);
-  EXPECT_EQ(app.CountSaves(), 7);
+  EXPECT_EQ(app.CountSaves().found, 7);
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_TRUE(app.data_message_ok) << app.data_message.English();
   EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - damaged.raw", "Save 1 - damaged.sav",
