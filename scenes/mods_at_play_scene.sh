@@ -39,6 +39,21 @@ play modtools:keep
 in_order "done: demo.good: Problems: " "kept off after the check: demo.good" "started "
 expect data/mods.ini "demo.good = off"
 
+# The save was begun with it, so the game goes on with it though it is off. Its files are new again: they are checked, and
+# nobody is asked.
+cp -r made/save_folder/{USA,saves} data
+sed -i 's/made\.up/demo.good/' data/saves/s2/playthroughs/"Card A"/*.json
+rm -r data/mods/demo.good
+cp -r made/mod_shelf/good-1.0/demo.good data/mods
+play wait:disc
+in_order "check before switching on demo.good" "done: demo.good: Nothing wrong found" "started "
+expect data/mods.ini "demo.good = off"
+play wait:disc
+! grep "check before" log || fail "a mod of the playthrough that hasn't changed is checked again"
+rm -r data/{USA,saves} data/mods/demo.good
+cp -r made/mod_shelf/bad data/mods/demo.good
+sed -i 's/"demo.bad"/"demo.good"/' data/mods/demo.good/mod.json
+
 # The texture pack is on from the start. A mod that bears its id isn't.
 mkdir -p data/mods/Sharp/data
 echo '{"id": "texpack-Sharp", "name": "Sharp", "author": "Ann", "description": "A mod.", "version": "1.0",

@@ -127,8 +127,13 @@ private:
 
 } // namespace
 
+const ModList::Profile* ModList::Find(std::string_view name) const {
+  const auto found = std::ranges::find(profiles, name, &Profile::name);
+  return found == profiles.end() ? nullptr : &*found;
+}
+
 ModList::Profile& ModList::Named(std::string_view name) {
-  const auto found = std::find_if(profiles.begin(), profiles.end(), [&](const auto& row) { return row.name == name; });
+  const auto found = std::ranges::find(profiles, name, &Profile::name);
   if (found != profiles.end()) return *found;
   profiles.emplace_back().name = name;
   return profiles.back();

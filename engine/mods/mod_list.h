@@ -25,6 +25,7 @@ struct ModList {
   // The file is there but could not be read, so it may hold the player's profiles: nothing is written over it.
   bool file_unreadable = false;
 
+  const Profile* Find(std::string_view name) const;
   // Both make an empty profile when there is none of that name. That may move the others.
   Profile& Active() { return Named(active); }
   Profile& Named(std::string_view name);

@@ -47,6 +47,10 @@ void App::InitModUpdater() {
   host.mods = &mod_folders;
   host.target = [this] { return ModTarget(); };
   host.slots = [this] { return SlotFolders(*this); };
+  host.playthrough_mods = [this] {
+    const auto row = known_rows.find(slots.Active().id);
+    return row == known_rows.end() ? std::vector<std::string>{} : row->second.row.mods;
+  };
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
   host.log = Log;

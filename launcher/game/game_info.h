@@ -91,6 +91,7 @@ struct GameInfo {
     std::string edition;
     Text wrong_edition; // why the chosen disc won't load it
     std::filesystem::path picture;
+    std::vector<std::string> mods; // ids of those that it can't go on without
   };
 
   struct ImportCheck {

@@ -207,45 +207,63 @@ void Updater::BeginTurnOn(const std::string& id) {
 }
 
 bool Updater::IsOn(const std::string& id, const std::string& profile) const {
-  return std::ranges::any_of(host_.mod_list->Named(profile).entries, [&](const auto& entry) {
-    return entry.second && base::SameIgnoringCase(entry.first, id);
-  });
+  const engine::mods::ModList::Profile* const list = host_.mod_list->Find(profile);
+  return list != nullptr && std::ranges::any_of(list->entries, [&](const auto& entry) {
+           return entry.second && base::SameIgnoringCase(entry.first, id);
+         });
 }
 
 bool Updater::TurnsOn() const { return tools_.HasPending() || wanted_.contains(Question::kNeeds) || errand_.turn_on; }
 
+// Those that are on, and those with which the playthrough goes on whatever the list says.
+std::vector<std::string> Updater::UncheckedMods() const {
+  const std::vector<std::string> in_playthrough = host_.playthrough_mods();
+  const std::string target = host_.target();
+  std::vector<engine::mods::Message> unused;
+  std::vector<std::string> unchecked;
+  for (const engine::mods::ModFolder& mod : engine::mods::FindMods(host_.mods_folder, unused)) {
+    const std::string& id = mod.manifest.id;
+    const bool is_used = IsOn(id, host_.mod_list->active) ||
+                         (engine::mods::ContainsId(in_playthrough, id) && !engine::mods::ContainsId(left_out_, id));
+    if (!is_used || mod.texture_pack || !engine::mods::SupportsGame(mod.manifest, target)) continue;
+    if (!tools_.WasChecked(mod)) unchecked.push_back(id);
+  }
+  return unchecked;
+}
+
+void Updater::CheckBeforePlay(const std::string& id) {
+  using Use = modtools::Tools::Use;
+  const std::string profile = host_.mod_list->active;
+  const Use use = IsOn(id, profile) ? Use::kIsOn : Use::kPlaythrough;
+  const auto is_used = [this, id, profile, use] {
+    return use == Use::kIsOn ? IsOn(id, profile) : engine::mods::ContainsId(host_.playthrough_mods(), id);
+  };
+  tools_.BeforePlay(id, use, is_used, [this, id, profile, is_used](bool may_be_used) {
+    if (may_be_used || !is_used()) return;
+    left_out_.push_back(id);
+    if (!IsOn(id, profile)) return;
+    TurnOff(host_.mod_list->Named(profile), id);
+    host_.save_mod_list();
+  });
+}
+
 bool Updater::ReadyToPlay() {
   if (TurnsOn() || host_.read_only) return !TurnsOn(); // a list that can't be changed is used as it is
-  std::vector<engine::mods::Message> unused;
-  const std::vector<engine::mods::ModFolder> folders = engine::mods::FindMods(host_.mods_folder, unused);
-  const engine::mods::ModsById mods(folders);
-  const std::string target = host_.target();
-  std::vector<std::string> unknown;
-  for (const auto& [id, on] : host_.mod_list->Active().entries) {
-    const engine::mods::ModFolder* const mod = on ? mods.Find(id) : nullptr;
-    if (mod == nullptr || mod->texture_pack || !engine::mods::SupportsGame(mod->manifest, target)) continue;
-    if (!tools_.WasChecked(*mod)) unknown.push_back(id);
-  }
-  if (unknown.empty()) return true;
-  host_.reload_mods(); // their folders may have changed since
-  for (const std::string& id : unknown) {
-    const std::string profile = host_.mod_list->active;
-    const auto decide = [this, id, profile](bool may_stay) {
-      if (may_stay || !IsOn(id, profile)) return;
-      TurnOff(host_.mod_list->Named(profile), id);
-      host_.save_mod_list();
-    };
-    tools_.BeforeOn(id, decide, [this, id, profile] { return IsOn(id, profile); });
-  }
-  return !TurnsOn();
+  const std::vector<std::string> unchecked = UncheckedMods();
+  if (!unchecked.empty()) host_.reload_mods(); // their folders may have changed since
+  for (const std::string& id : unchecked) CheckBeforePlay(id);
+  if (TurnsOn()) return false;
+  left_out_.clear(); // the next game asks anew
+  return true;
 }
 
 // The mod is checked already.
 void Updater::TurnOn(const Wish& wish) {
   const engine::mods::ModFolder* const mod = FindMod(wish.id);
-  if (mod == nullptr) return;
+  const engine::mods::ModList::Profile* const list = host_.mod_list->Find(wish.profile);
+  if (mod == nullptr || list == nullptr) return; // removed since
   std::vector<std::string> on_ids;
-  for (const auto& [other, on] : host_.mod_list->Named(wish.profile).entries) {
+  for (const auto& [other, on] : list->entries) {
     if (on) on_ids.push_back(other);
   }
   engine::mods::Requirements requirements =
@@ -277,6 +295,7 @@ void Updater::CheckNeeded(const Needs& needs, std::size_t next) {
 }
 
 void Updater::TurnOnNow(const Wish& wish, const std::vector<std::string>& also_turn_on) {
+  if (host_.mod_list->Find(wish.profile) == nullptr) return;
   const std::string& id = wish.id;
   engine::mods::ModList::Profile& profile = host_.mod_list->Named(wish.profile);
   for (auto& [other, on] : profile.entries) {

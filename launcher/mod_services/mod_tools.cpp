@@ -61,16 +61,22 @@ void Tools::PackTo(const std::string& id, const std::string& zip) {
   Start(task);
 }
 
-void Tools::BeforeOn(const std::string& id, Checked done, IsOn is_on) {
-  const engine::mods::ModFolder* const mod = Find(id);
-  if (mod != nullptr && mod->texture_pack) return done(true);
-  waiting_.push_back({id, std::move(done), std::move(is_on)});
+void Tools::BeforeOn(const std::string& id, Checked done) { Enqueue({id, std::move(done)}); }
+
+void Tools::BeforePlay(const std::string& id, Use use, std::function<bool()> is_used, Checked done) {
+  Enqueue({id, std::move(done), use, std::move(is_used)});
+}
+
+void Tools::Enqueue(Waiting mod) {
+  const engine::mods::ModFolder* const folder = Find(mod.id);
+  if (folder != nullptr && folder->texture_pack) return mod.done(true);
+  waiting_.push_back(std::move(mod));
   CheckNextWaiting();
 }
 
 bool Tools::IsPending(const std::string& id, Pending which) const {
   const auto is_it = [&](const Waiting& mod) {
-    return base::SameIgnoringCase(mod.id, id) && (which == Pending::kAny || !mod.is_on);
+    return base::SameIgnoringCase(mod.id, id) && (which == Pending::kAny || !mod.use);
   };
   return (checked_ && is_it(*checked_)) || std::ranges::any_of(waiting_, is_it);
 }
@@ -100,21 +106,23 @@ void Tools::CheckNextWaiting() {
   }
 }
 
-bool Tools::AsksIfMayStayOn() const { return checked_ && checked_->is_on && checked_->is_on(); }
-
-bool Tools::WasSwitchedOff() const {
-  return checked_ && !AsksIfMayStayOn() && !IsPending(checked_->id, Pending::kToGoOn);
+std::optional<Tools::Use> Tools::UseOfChecked() const {
+  return checked_ && checked_->use && checked_->is_used() ? checked_->use : std::nullopt;
 }
 
-void Tools::Decide(const Task& task, bool may_be_on) {
-  if (may_be_on) known_.Add(task.id, task.content);
+bool Tools::NobodyUsesChecked() const {
+  return checked_ && !UseOfChecked() && !IsPending(checked_->id, Pending::kToGoOn);
+}
+
+void Tools::Decide(const Task& task, bool may_be_used) {
+  if (may_be_used) known_.Add(task.id, task.content);
   std::vector<Checked> waited = {std::exchange(checked_, {})->done};
   std::erase_if(waiting_, [&](Waiting& mod) {
     const bool is_it = base::SameIgnoringCase(mod.id, task.id);
     if (is_it) waited.push_back(std::move(mod.done));
     return is_it;
   });
-  for (const Checked& done : waited) done(may_be_on);
+  for (const Checked& done : waited) done(may_be_used);
 }
 
 Tools::Task Tools::TaskFor(Kind kind, const engine::mods::ModFolder& mod) const {
@@ -203,7 +211,7 @@ void Tools::Poll() {
     if (running_.kind == Kind::kCheckBeforeOn) Decide(running_, false);
   };
   job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed, stopped);
-  if (window_open_ && WasSwitchedOff()) Close(false);
+  if (window_open_ && NobodyUsesChecked()) Close(false);
   UseScriptAnswer();
   CheckNextWaiting();
 }
@@ -220,18 +228,23 @@ void Tools::TakeResult(Result result) {
   window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);
-  host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
+  if (checked_->use != Use::kPlaythrough) {
+    host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
+  }
   Decide(task, true);
 }
 
-void Tools::Close(bool switch_on) {
+void Tools::Close(bool may_be_used) {
   window_open_ = false;
   script_answer_.reset();
   const Task& task = result_.task;
   if (task.kind != Kind::kCheckBeforeOn) return;
-  if (switch_on && result_.Count(Severity::problem) == 0) approved_.emplace(task.id, task.content);
-  Log((switch_on ? "switching on after the check: " : "kept off after the check: ") + task.id);
-  Decide(task, switch_on);
+  if (may_be_used && result_.Count(Severity::problem) == 0) approved_.emplace(task.id, task.content);
+  Log((!may_be_used                          ? "kept off after the check: "
+       : UseOfChecked() == Use::kPlaythrough ? "used by the playthrough after the check: "
+                                             : "switching on after the check: ") +
+      task.id);
+  Decide(task, may_be_used);
 }
 
 void Tools::UseScriptAnswer() {

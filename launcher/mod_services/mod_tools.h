@@ -48,16 +48,19 @@ public:
 
   void StartCheck(const std::string& id);
   void StartPack(const std::string& id); // asks where to
-  // Checks a mod that is to go on, or that is on already, and asks the player if anything is found. `done` learns
-  // whether it may be on, perhaps at once. For a mod that is on, `is_on` says whether it still is: once it isn't, the
-  // player isn't asked.
-  using Checked = std::function<void(bool may_be_on)>;
-  using IsOn = std::function<bool()>;
-  void BeforeOn(const std::string& id, Checked done, IsOn is_on = {});
+  // Checks a mod that is to go on, and asks the player if anything is found. `done` learns whether it may be used,
+  // perhaps at once.
+  using Checked = std::function<void(bool may_be_used)>;
+  void BeforeOn(const std::string& id, Checked done);
+  // Why the game will use a mod that nobody switches on now: it is on already, or the playthrough goes on with it
+  // though it is off.
+  enum class Use { kIsOn, kPlaythrough };
+  // The same for such a mod. Once `is_used` says that the game won't use it any more, the player isn't asked.
+  void BeforePlay(const std::string& id, Use use, std::function<bool()> is_used, Checked done);
   bool HasPending() const { return checked_ || !waiting_.empty(); } // until each `done` was called
-  enum class Pending : bool { kToGoOn, kAny };                      // or because it is on already
+  enum class Pending : bool { kToGoOn, kAny };                      // or because the game will use it
   bool IsPending(const std::string& id, Pending which) const;
-  // Whether the mod was let on with the files that it has now.
+  // Whether the mod may be used with the files that it has now.
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
 private:
@@ -94,7 +97,8 @@ private:
   struct Waiting {
     std::string id;
     Checked done;
-    IsOn is_on; // empty for a mod that is to go on
+    std::optional<Use> use{}; // nothing for a mod that is to go on
+    std::function<bool()> is_used{};
   };
 
   Task TaskFor(Kind kind, const engine::mods::ModFolder& mod) const;
@@ -104,11 +108,12 @@ private:
                 std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
+  void Enqueue(Waiting mod);
   void CheckNextWaiting();
-  bool AsksIfMayStayOn() const;
-  bool WasSwitchedOff() const;                   // the mod that Play asked about
-  void Decide(const Task& task, bool may_be_on); // for all who wait for that mod
-  void Close(bool switch_on);
+  std::optional<Use> UseOfChecked() const; // nothing once there is none
+  bool NobodyUsesChecked() const;
+  void Decide(const Task& task, bool may_be_used); // for all who wait for that mod
+  void Close(bool may_be_used);
   void UseScriptAnswer();
 
   static engine::i18n::Text Verdict(const engine::modcheck::Report& report);
@@ -125,7 +130,7 @@ private:
   Task running_;
   Result result_; // of the last task
   bool window_open_ = false;
-  std::optional<bool> script_answer_;                      // whether to switch on; it waits for its window
+  std::optional<bool> script_answer_;                      // whether the mod may be used; it waits for its window
   std::deque<Waiting> waiting_;                            // mods to be checked, one after the other
   std::optional<Waiting> checked_;                         // the one whose turn it is
   std::set<std::pair<std::string, std::string>> approved_; // ids and contents that need no further check

@@ -21,6 +21,17 @@ namespace {
 
 constexpr char kId[] = "modtool";
 
+// What the player may answer about a mod that was checked before it is used.
+struct Answers {
+  const char* yes;
+  const char* yes_anyway; // although there are problems
+  const char* no;
+};
+
+constexpr Answers kMayGoOn{TrLater("Switch it on"), TrLater("Switch it on anyway"), TrLater("Keep it off")};
+constexpr Answers kMayStayOn{TrLater("Leave it on"), TrLater("Leave it on anyway"), TrLater("Switch it off")};
+constexpr Answers kMayBeUsed{TrLater("Use it"), TrLater("Use it anyway"), TrLater("Leave it out")};
+
 const ImVec4& ColourOf(Severity severity) {
   switch (severity) {
   case Severity::problem:
@@ -45,9 +56,14 @@ void Tools::Draw(const modupd::Ui& ui) {
   const engine::modcheck::Report& report = result_.report;
   const std::string tag = report.has_manifest ? engine::mods::GameTag(report.manifest) : "";
   ui.Heading(task.name + (task.version.empty() ? "" : " " + task.version) + (tag.empty() ? "" : "  [" + tag + "]"));
-  if (AsksIfMayStayOn()) {
+  const std::optional<Use> use = UseOfChecked();
+  if (use == Use::kIsOn) {
     WrappedText(kText,
                 Tr("It is on, and its files are new or have changed, so it was checked before the game starts."));
+  } else if (use == Use::kPlaythrough) {
+    WrappedText(kText,
+                Tr("It is off, but your playthrough was set up with it and goes on with it. Its files are new or "
+                   "have changed, so it was checked before the game starts."));
   }
   if (result_.failure.empty()) {
     DrawResult(ui);
@@ -141,16 +157,16 @@ void Tools::DrawGroup(const modupd::Ui& ui, Category category, Severity severity
 void Tools::DrawButtons(const modupd::Ui& ui) {
   const bool asks = result_.task.kind == Kind::kCheckBeforeOn;
   const bool has_problems = result_.Count(Severity::problem) > 0;
-  bool switch_on = false;
+  bool may_be_used = false;
   bool close = false;
-  const bool is_on = AsksIfMayStayOn();
-  const std::string off = is_on ? TrLbl("Switch it off") : TrLbl("Keep it off");
+  const std::optional<Use> use = UseOfChecked();
+  const Answers& answers = !use ? kMayGoOn : use == Use::kIsOn ? kMayStayOn : kMayBeUsed;
   if (asks && !has_problems) {
-    switch_on = ui.Primary(is_on ? TrLbl("Leave it on") : TrLbl("Switch it on"));
-    close = ui.Button(off);
+    may_be_used = ui.Primary(TrLbl(answers.yes));
+    close = ui.Button(TrLbl(answers.no));
   } else {
-    close = ui.Primary(asks ? off : TrLbl("Close"));
-    switch_on = asks && ui.Button(is_on ? TrLbl("Leave it on anyway") : TrLbl("Switch it on anyway"));
+    close = ui.Primary(asks ? TrLbl(answers.no) : TrLbl("Close"));
+    may_be_used = asks && ui.Button(TrLbl(answers.yes_anyway));
   }
   if (ui.Button(TrLbl("Copy the report"))) {
     const bool packed = result_.task.kind == Kind::kPack;
@@ -159,7 +175,7 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   if (result_.saved && ui.Button(TrLbl("Show the zip"))) {
     host_.show_in_system(std::filesystem::path(result_.task.zip).parent_path());
   }
-  if (close || switch_on || ui.BackPressed() || ui.close_requested) Close(switch_on);
+  if (close || may_be_used || ui.BackPressed() || ui.close_requested) Close(may_be_used);
 }
 
 } // namespace launcher::modtools

@@ -30,6 +30,7 @@ struct Host {
   const std::vector<engine::mods::ModFolder>* mods = nullptr;
   std::function<std::string()> target; // empty while the disc isn't known
   std::function<SlotFolders()> slots;
+  std::function<std::vector<std::string>()> playthrough_mods; // that the save in use can't go on without
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
   std::function<void(const std::string& text)> log; // any thread
@@ -61,7 +62,8 @@ public:
   // Checks a mod and turns it on in the list that is active now, with what it needs.
   void BeginTurnOn(const std::string& id);
   bool TurnsOn() const; // until every mod that is to go on is on, or the player has kept it off
-  // Whether each mod that is on was checked as it is now. Otherwise it is now, and `TurnsOn` until that is done.
+  // Whether each mod that the game will use was checked as it is now. Otherwise it is now, and `TurnsOn` until that is
+  // done.
   bool ReadyToPlay();
   void SortList(bool report);
   void AskRollBack(const std::string& id);
@@ -143,6 +145,8 @@ private:
     return engine::mods::FindById(*host_.mods, id);
   }
   bool IsOn(const std::string& id, const std::string& profile) const;
+  std::vector<std::string> UncheckedMods() const; // that the game will use
+  void CheckBeforePlay(const std::string& id);
   void Log(const std::string& text) const { host_.log("modupdates: " + text); }
   void FindTempFolder();
   void SaveChoices() const;
@@ -228,6 +232,7 @@ private:
   bool check_next_ = false; // once the download that the player has given up has ended
   Return return_;
   Needs needs_;
+  std::vector<std::string> left_out_; // of the next game, as the player wants it
   engine::modupdate::SharedList shared_list_;
   engine::modupdate::ImportPlan import_plan_;
   std::vector<std::string> import_missed_; // by the last downloads

@@ -88,16 +88,19 @@ std::string LabelWithStyle(const engine::playthrough::Setup& setup) {
   return label;
 }
 
-// How the save is being played, in a few words. A playthrough of the derived game says so.
-Text SetupText(const playthrough::SaveId& id, bool& tessiv) {
+// Adds how the save is being played. Returns whether that is a playthrough of the derived game.
+bool AddPlaythrough(const playthrough::SaveId& id, GameInfo::SaveRow& row) {
   const fs::path file = playthrough::SetupFileFor(id);
   std::error_code ignored;
-  if (!id.found || !fs::exists(file, ignored)) return Text("Faithful · Vanilla (no setup file)");
+  row.setup = Text("Faithful · Vanilla (no setup file)");
+  if (!id.found || !fs::exists(file, ignored)) return false;
   engine::playthrough::Setup setup;
   std::string error;
-  if (!engine::playthrough::ReadFile(file, setup, error)) return Text("its setup file can't be read");
-  tessiv = setup.edition == "tessiv";
-  return LabelWithStyle(setup);
+  row.setup = Text("its setup file can't be read");
+  if (!engine::playthrough::ReadFile(file, setup, error)) return false;
+  row.setup = LabelWithStyle(setup);
+  row.mods = engine::playthrough::WorldModIds(setup);
+  return setup.edition == "tessiv";
 }
 
 } // namespace
@@ -126,8 +129,7 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   const playthrough::SaveId id = playthrough::SaveIdOf(save);
   row.picture = playthrough::PictureFileFor(id);
 
-  bool tessiv = false;
-  row.setup = SetupText(id, tessiv);
+  const bool tessiv = AddPlaythrough(id, row);
   if (tessiv) row.edition = EditionWord(Edition::kTessiv);
   const Edition edition = tessiv && !UsingTessivSaves() ? Edition::kTessiv : save::DetectEdition(save);
   if (edition != Edition::kUnknown) row.edition = EditionWord(edition);

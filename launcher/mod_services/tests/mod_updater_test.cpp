@@ -39,6 +39,7 @@ protected:
     host.target = [] { return ""; };
     host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
+    host.playthrough_mods = [this] { return playthrough_mods_; };
     host.save_mod_list = [] {};
     host.reload_mods = [this] { Reload(); };
     host.log = log;
@@ -123,6 +124,7 @@ protected:
   }};
   engine::modcheck::GameRules rules_;
   engine::mods::ModList list_;
+  std::vector<std::string> playthrough_mods_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> log_;
   modtools::Tools tools_;
@@ -267,6 +269,53 @@ TEST_F(ModUpdater, ChecksWhatIsOnAndHasChangedBeforeTheGameStarts) {
   Do("modtools", "keep");
   EXPECT_THAT(play(), ElementsAre("b"));
   EXPECT_THAT(ModsOn(), ElementsAre("a", "gone"));
+}
+
+// The game uses it whatever the list says. Who leaves it out is asked again before the next game.
+TEST_F(ModUpdater, ChecksWhatThePlaythroughGoesOnWithThoughItIsOff) {
+  for (const std::string id : {"a", "b"}) WriteClean("mods/" + id, id);
+  playthrough_mods_ = {"A", "gone"};
+  Reload();
+  const auto play = [&](const std::string& answer) {
+    if (!answer.empty()) Do("modtools", answer);
+    while (!updater_.ReadyToPlay()) Wait();
+    EXPECT_THAT(log_, Not(Contains(HasSubstr("before switching it on"))));
+    EXPECT_THAT(ModsOn(), ElementsAre());
+    return Checked();
+  };
+  EXPECT_THAT(play(""), ElementsAre("a"));
+  EXPECT_THAT(play(""), ElementsAre());
+  folder_.Write("mods/a/run.exe", std::string("MZ"));
+  for (const char* answer : {"keep", "keep", "on"}) EXPECT_THAT(play(answer), ElementsAre("a")) << answer;
+  EXPECT_THAT(play(""), ElementsAre());
+
+  // Switched off while it is asked about, it is still that of the playthrough. Another save goes on without it.
+  folder_.Write("mods/a/run.exe", std::string("ZM"));
+  list_.Active().entries = {{"a", true}};
+  EXPECT_FALSE(updater_.ReadyToPlay());
+  list_.Active().entries = {{"a", false}};
+  Wait();
+  EXPECT_FALSE(updater_.ReadyToPlay());
+  Wait();
+  EXPECT_FALSE(updater_.ReadyToPlay());
+  playthrough_mods_ = {};
+  tools_.Poll();
+  EXPECT_TRUE(updater_.ReadyToPlay());
+}
+
+TEST_F(ModUpdater, BringsNoListBackThatIsGone) {
+  WriteClean("mods/a", "a");
+  folder_.Write("mods/a/run.exe", std::string("MZ"));
+  for (const bool is_on : {true, false}) {
+    list_.active = "other";
+    list_.Active().entries = {{"a", is_on}};
+    Reload();
+    is_on ? static_cast<void>(updater_.ReadyToPlay()) : updater_.BeginTurnOn("a");
+    Wait();
+    list_ = {};
+    Do("modtools", "on");
+    EXPECT_TRUE(list_.profiles.empty()) << is_on;
+  }
 }
 
 // The player unticks a mod that Play is checking, and may tick it again. One answer serves both; without the second
