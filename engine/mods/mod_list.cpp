@@ -111,7 +111,7 @@ private:
     }
     const std::optional<bool> state = ParseState(Trim(value.substr(0, comma)));
     if (!ValidModId(id) || !state) return Reject(Tr("expected \"<mod id> = on\" or \"= off\"; ignored"));
-    if (!listed_.emplace(profile_->name, id).second) {
+    if (!listed_.emplace(profile_->name, base::AsciiLower(id)).second) {
       return Reject(Fmt(Tr("\"%s\" is listed twice; the first line counts"), id.c_str()));
     }
     profile_->entries.emplace_back(id, *state);
@@ -121,7 +121,7 @@ private:
   std::vector<std::string>& messages_;
   ModList list_;
   ModList::Profile* profile_ = nullptr;                  // the one that the lines belong to
-  std::set<std::pair<std::string, std::string>> listed_; // profile and id
+  std::set<std::pair<std::string, std::string>> listed_; // profile and id in small letters
   int line_ = 0;
 };
 

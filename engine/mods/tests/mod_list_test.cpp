@@ -28,25 +28,25 @@ TEST(ModListText, MayBeWrittenByHand) {
   std::vector<std::string> messages;
   ModList list =
       ParseModList("\xEF\xBB\xBF  PROFILE = My list, mine \r\n; note\r\n[Profile  My list, mine ]\r\n"
-                   " My-Mod\t= YES \r\nmy-mod = Off , Scripts = OFF\r\n[other]\r\n# note\r\na = 1, scripts on",
+                   " My-Mod\t= YES \r\nold-mod = Off , Scripts = OFF\r\n[other]\r\n# note\r\na = 1, scripts on",
                    messages);
   EXPECT_THAT(messages, IsEmpty());
-  EXPECT_THAT(list.Active().entries, ElementsAre(Pair("My-Mod", true), Pair("my-mod", false)));
-  EXPECT_THAT(list.Active().no_scripts, ElementsAre("my-mod"));
+  EXPECT_THAT(list.Active().entries, ElementsAre(Pair("My-Mod", true), Pair("old-mod", false)));
+  EXPECT_THAT(list.Active().no_scripts, ElementsAre("old-mod"));
   EXPECT_THAT(list.Named("other").entries, ElementsAre(Pair("a", true)));
   EXPECT_THAT(list.profiles, SizeIs(2));
 }
 
 TEST(ModListText, TellsWhichLinesItLeavesOut) {
   std::vector<std::string> messages;
-  ModList list = ParseModList("a = on\nprofile =\n[default]\na = on\na = off\nb\nb = maybe\n = on\nb = on, fast\n"
+  ModList list = ParseModList("a = on\nprofile =\n[default]\na = on\nA = off\nb\nb = maybe\n = on\nb = on, fast\n"
                               "profile = x\n[open\nb = on\n[profile ]\n[default]\nb = on\n",
                               messages);
   const std::string entry = R"(expected "<mod id> = on" or "= off")";
   EXPECT_THAT(messages,
               ElementsAre(R"(mods.ini line 1: "a" outside a [profile ...] list; ignored)",
                           R"(mods.ini line 2: "profile" outside a [profile ...] list; ignored)",
-                          R"(mods.ini line 5: "a" is listed twice; the first line counts)", "mods.ini line 6: " + entry,
+                          R"(mods.ini line 5: "A" is listed twice; the first line counts)", "mods.ini line 6: " + entry,
                           "mods.ini line 7: " + entry + "; ignored", "mods.ini line 8: " + entry + "; ignored",
                           "mods.ini line 9: " + entry + R"(, optionally followed by ", scripts off"; ignored)",
                           "mods.ini line 10: " + entry + "; ignored",
