@@ -34,6 +34,13 @@ public:
     entry_ = nullptr;
   }
 
+  void JudgeHidden(const std::vector<ZipEntry>& directory) {
+    const std::optional<std::string> name = FindHiddenEntry(zip_, directory);
+    if (!name) return;
+    Refuse("zip-hidden-entry",
+           "other programs may unpack \"" + *name + "\", which the archive's directory doesn't list");
+  }
+
   void JudgeTotals() {
     if (files_ + folders_.size() > limits_.max_entries) {
       Refuse("zip-too-many-files", "the archive unpacks to more than " + std::to_string(limits_.max_entries) +
@@ -209,6 +216,7 @@ bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std
 
   Scan scan(zip, limits, report);
   for (const ZipEntry& entry : directory) scan.Judge(entry);
+  scan.JudgeHidden(directory);
   scan.JudgeTotals();
   if (entries != nullptr) entries->assign(directory.begin(), directory.end());
   return scan.safe();

@@ -14,6 +14,10 @@ namespace engine::modcheck {
 // False, with a phrase in `error`, for a file that is no archive of the kind that mods come in.
 bool ReadDirectory(base::ByteView zip, std::vector<ZipEntry>& entries, std::string& error);
 
+// The name in an entry's header that stands where the directory lists none. Programs that unpack an archive while they
+// read it find the entry there.
+std::optional<std::string> FindHiddenEntry(base::ByteView zip, const std::vector<ZipEntry>& directory);
+
 // What an entry says about itself, right before its data.
 struct ZipEntryData {
   std::string_view name;

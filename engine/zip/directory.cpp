@@ -69,7 +69,8 @@ bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entr
 std::optional<LocalHeader> ReadLocalHeader(base::ByteView bytes) {
   const base::LittleEndian in(bytes);
   if (in.U32(0) != kLocalSignature || !in.Holds(0, kLocalHeaderSize)) return std::nullopt;
-  return LocalHeader{.name_length = in.U16(26), .size = kLocalHeaderSize + in.U16(26) + in.U16(28)};
+  return LocalHeader{
+      .method = in.U16(8), .name_length = in.U16(26), .size = kLocalHeaderSize + in.U16(26) + in.U16(28)};
 }
 
 } // namespace engine::zip

@@ -63,6 +63,7 @@ bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entr
 
 // What stands before an entry's data.
 struct LocalHeader {
+  std::uint16_t method = Entry::kStored;
   std::uint64_t name_length = 0; // the name follows the fixed part
   std::uint64_t size = 0;        // with the name and the extra field
 };

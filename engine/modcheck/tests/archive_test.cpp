@@ -93,6 +93,20 @@ TEST_F(Archive, RefusesTwoNamesThatDifferInCaseAlone) {
   EXPECT_THAT(report.findings[0].text, HasSubstr("\"Tex/A.png\""));
 }
 
+// In a gap, or within the data of another: a program that unpacks while it reads may take that for shorter than it is.
+TEST_F(Archive, RefusesEntriesThatTheDirectoryDoesNotList) {
+  const base::Bytes hidden = MakeZip({{.name = "setup.exe"}});
+  ZipFile file = {.name = "a.txt", .content = {hidden.begin(), hidden.end()}, .deflated = false};
+  for (const std::optional<std::uint32_t> packed_size :
+       {std::optional<std::uint32_t>(), std::optional<std::uint32_t>(0)}) {
+    file.packed_size = packed_size;
+    Report report;
+    EXPECT_FALSE(ScanZip(MakeZip({file, {.name = "b.txt"}}), {}, report));
+    ASSERT_THAT(Codes(report), ElementsAre("zip-hidden-entry"));
+    EXPECT_THAT(report.findings[0].text, HasSubstr("\"setup.exe\""));
+  }
+}
+
 TEST_F(Archive, RefusesTooMuchInAll) {
   const std::string megas(1 << 20, 'x');
   std::vector<ZipFile> files;
