@@ -22,19 +22,25 @@ constexpr std::size_t kMostFolders = 20'000; // a link may lead to a whole disk
 
 fs::path CheckedModsFile(const fs::path& list_file) { return list_file.parent_path() / "checked_mods.txt"; }
 
-// The loader follows links to folders too.
+// The loader follows links to folders too. What lies behind several of them is looked at once, so each link counts
+// itself.
 std::string ContentOf(const fs::path& mod) {
   std::uint64_t sum = 0;
+  const auto count = [&](const fs::path& path, const std::string& state) {
+    sum += base::Fnv1a(base::kFnvStandardStart, path.lexically_relative(mod).string() + " " + state);
+  };
   std::vector<fs::path> folders = {mod};
   std::set<fs::path> linked;
   for (std::size_t next = 0; next < folders.size() && next < kMostFolders; ++next) {
     for (const fs::directory_entry& entry : base::ListFolder(folders[next])) {
       std::error_code error;
-      if (base::IsFolder(entry)) {
-        if (!entry.is_symlink(error) || linked.insert(fs::canonical(entry, error)).second) folders.push_back(entry);
-      } else if (base::IsFile(entry)) {
-        const std::string name = entry.path().lexically_relative(mod);
-        sum += base::Fnv1a(base::kFnvStandardStart, name + " " + base::StampOf(entry));
+      if (base::IsFile(entry)) {
+        count(entry, base::StampOf(entry));
+      } else if (base::IsFolder(entry)) {
+        const bool is_link = entry.is_symlink(error);
+        const fs::path target = is_link ? fs::canonical(entry, error) : fs::path();
+        if (is_link) count(entry, target.string());
+        if (!is_link || linked.insert(target).second) folders.push_back(entry);
       }
     }
   }

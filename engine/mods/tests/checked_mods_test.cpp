@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace engine::mods {
 namespace {
 
@@ -18,6 +20,23 @@ TEST(CheckedMods, RemembersAnswersThatCouldNotBeSaved) {
   std::filesystem::remove_all(folder / "checked.tmp");
   known.Add("c", "new");
   EXPECT_EQ(folder.Files()["checked"], "a new\nb new\nc new\n");
+}
+
+TEST(CheckedMods, TellsWhereALinkToAKnownFolderLeads) {
+  const testkit::ScratchFolder folder;
+  folder.Write("a/main.luau", std::string());
+  folder.Write("b/main.luau", std::string());
+  std::filesystem::create_directories(folder / "mod");
+  std::set<std::string> contents;
+  const auto link = [&](const char* target, const char* name) {
+    std::filesystem::remove(folder / "mod" / name);
+    std::filesystem::create_directory_symlink(folder / target, folder / "mod" / name);
+    EXPECT_TRUE(contents.insert(ContentOf(folder / "mod")).second) << name << " to " << target;
+  };
+  link("a", "data");
+  link("b", "fsys");
+  link("a", "scripts");
+  link("b", "scripts");
 }
 
 } // namespace
