@@ -26,7 +26,7 @@ std::string ReadText(const std::filesystem::path& path, std::uint64_t max_bytes)
 // Makes the folders above it too.
 bool WriteText(const std::filesystem::path& path, std::string_view text);
 
-// A JSON text with its quotes, in which control bytes that have no letter become blanks.
+// A JSON text with its quotes.
 std::string JsonEscape(std::string_view text);
 
 } // namespace engine::modupdate

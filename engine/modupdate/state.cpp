@@ -83,12 +83,7 @@ bool WriteText(const fs::path& path, std::string_view text) {
   return !base::ReplaceFile(path, text);
 }
 
-std::string JsonEscape(std::string_view text) {
-  std::string plain(text);
-  std::ranges::replace_if(
-      plain, [](char c) { return static_cast<unsigned char>(c) < 0x20 && c != '\t' && c != '\n' && c != '\r'; }, ' ');
-  return '"' + base::JsonEscape(plain) + '"';
-}
+std::string JsonEscape(std::string_view text) { return '"' + base::JsonEscape(text) + '"'; }
 
 Choices LoadChoices(const Folders& folders) {
   Choices choices;

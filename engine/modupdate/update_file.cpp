@@ -15,6 +15,7 @@ namespace {
 using base::Fail;
 using json::Reader;
 using json::Value;
+using modupdate::JsonEscape;
 
 constexpr std::size_t kMostBytes = 65536;
 constexpr double kMostSize = 4e12;
@@ -108,10 +109,8 @@ void ReadChanges(const Value& object, std::vector<KeyChange>& changes) {
   }
 }
 
-std::string Quoted(std::string_view text) { return '"' + base::JsonEscape(text) + '"'; }
-
 std::string QuotedList(std::vector<std::string> texts) {
-  for (std::string& text : texts) text = Quoted(text);
+  for (std::string& text : texts) text = JsonEscape(text);
   return "[" + base::Join(texts, ", ") + "]";
 }
 
@@ -138,10 +137,10 @@ bool ParseUpdateFile(std::string_view text, UpdateFile& file, std::string& error
 }
 
 std::string UpdateManifestText(const UpdateFile& file) {
-  const std::string date = file.date.empty() ? "" : "  \"date\": " + Quoted(file.date) + ",\n";
-  return "{\n  \"format\": 1,\n  \"id\": " + Quoted(file.id) + ",\n  \"version\": " + Quoted(file.version) + ",\n" +
-         date + "  \"url\": " + Quoted(file.url) + ",\n  \"sha256\": " + Quoted(file.sha256) +
-         ",\n  \"size\": " + std::to_string(file.size) + ",\n  \"notes\": " + Quoted(file.notes) +
+  const std::string date = file.date.empty() ? "" : "  \"date\": " + JsonEscape(file.date) + ",\n";
+  return "{\n  \"format\": 1,\n  \"id\": " + JsonEscape(file.id) + ",\n  \"version\": " + JsonEscape(file.version) +
+         ",\n" + date + "  \"url\": " + JsonEscape(file.url) + ",\n  \"sha256\": " + JsonEscape(file.sha256) +
+         ",\n  \"size\": " + std::to_string(file.size) + ",\n  \"notes\": " + JsonEscape(file.notes) +
          ",\n  \"games\": " + QuotedList(file.games) + ",\n  \"permissions\": " + QuotedList(file.permissions) + "\n}";
 }
 

@@ -29,7 +29,7 @@ TEST(SharedList, GoesFromOnePlayerToAnother) {
   SharedList list;
   std::string why;
   ASSERT_TRUE(ParseList(text, list, why)) << why;
-  EXPECT_EQ(list.name, "my \"list\" ");
+  EXPECT_EQ(list.name, "my \"list\"\x01");
   ASSERT_EQ(list.mods.size(), 2U);
 
   const ImportPlan plan = PlanImport(list, {Mod("A", "1.1", "http://mods.example/a")}, "gqve01");
