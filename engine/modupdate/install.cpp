@@ -205,8 +205,36 @@ bool IsHalfRemoved(const fs::path& mod) {
   return !fs::is_symlink(mod, unused) && !Exists(mod / mods::kManifestFile);
 }
 
-// Of an exchange that was broken off. Of the two versions here, only a copy of the mod is removed. Where there is none,
-// or it can't be read, both stay.
+// Whether `version` is the mod's own, and not `other`. The player may have changed the mod since they were copied.
+bool IsTheModsOwn(const fs::path& version, const fs::path& other, const mods::ModFolder& mod) {
+  const std::optional<std::string> number = VersionOf(version), other_number = VersionOf(other);
+  return number == mod.manifest.version && other_number && other_number != number;
+}
+
+// Under a name that no mod's id has, where nothing looks for it.
+void SetAside(const Folders& folders, const fs::path& version, const std::string& id) {
+  const auto name = [&](int number) { return folders.Previous() / (id + "~" + std::to_string(number)); };
+  int number = 1;
+  while (Exists(name(number))) ++number;
+  std::error_code unused;
+  fs::rename(version, name(number), unused);
+}
+
+// Of the two versions that lie here, takes away the one that the mod is too. Only a copy is removed. Where nothing
+// tells which one that is, both stay.
+void TakeSpareAway(const Folders& folders, const Version& other, const std::string& id, const mods::ModFolder& mod) {
+  const fs::path versions[] = {other.Replaced(), other.Mod()};
+  const auto files = update::Sha256Lines(mod.folder);
+  for (const fs::path& version : versions) {
+    if (IsHalfRemoved(version) || (files && update::Sha256Lines(version) == files)) {
+      return RemoveVersion(folders, version);
+    }
+  }
+  if (IsTheModsOwn(versions[0], versions[1], mod)) return SetAside(folders, versions[0], id);
+  if (IsTheModsOwn(versions[1], versions[0], mod)) SetAside(folders, versions[1], id);
+}
+
+// Of an exchange that was broken off.
 void FinishExchange(const Folders& folders, const Version& other, const std::string& id, const mods::ModFolder* mod) {
   const fs::path replaced = other.Replaced();
   if (!Exists(replaced)) return;
@@ -214,15 +242,7 @@ void FinishExchange(const Folders& folders, const Version& other, const std::str
     MoveToMods(folders, replaced, folders.mods / id);
     return;
   }
-  if (Exists(other.Mod())) {
-    const auto files = update::Sha256Lines(mod->folder);
-    const auto is_spare = [&](const fs::path& version) {
-      return IsHalfRemoved(version) || (files && update::Sha256Lines(version) == files);
-    };
-    if (is_spare(replaced)) return RemoveVersion(folders, replaced);
-    if (!is_spare(other.Mod())) return;
-    RemoveVersion(folders, other.Mod());
-  }
+  if (Exists(other.Mod())) TakeSpareAway(folders, other, id, *mod);
   std::error_code unused;
   if (!Exists(other.Mod())) fs::rename(replaced, other.Mod(), unused);
 }

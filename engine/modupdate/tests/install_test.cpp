@@ -142,7 +142,7 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
             [&] {
               scratch_.Clear();
               other_disk.Clear();
-              WriteVersion(scratch_, "mods/My Demo", "1.0", "mod");
+              WriteVersion(scratch_, "mods/My Demo", "1.0\\u0007", "mod");
               WriteVersion(*state, "state/previous/demo/mod", "0.9", "old");
               WriteVersion(*state, "state/tmp/x/mod", it.new_version, "new");
               staged = {.ok = true, .folder = *state / "state/tmp/x", .mod = *state / "state/tmp/x/mod"};
@@ -150,7 +150,7 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
             [&] {
               i18n::Text error;
               it.rolls_back ? RollBack(folders_, "demo", "0.9", error)
-                            : Install(folders_, staged, "demo", "1.0", "").ok;
+                            : Install(folders_, staged, "demo", "1.0\x07", "").ok;
             },
             [&] {
               EXPECT_TRUE(fs::exists(mod_ / "mod.json"));
@@ -207,13 +207,32 @@ TEST_F(InstallTest, KeepsBothVersionsWhenItIsBrokenOffAgain) {
   }
 }
 
-// The player has changed a file of the mod meanwhile, or one can't be read, so nothing tells a copy from the only one.
+TEST_F(InstallTest, GoesOnAfterThePlayerHasChangedTheMod) {
+  const std::string previous = "state/previous/demo";
+  for (const bool is_half_way : {true, false}) {
+    scratch_.Clear();
+    WriteMod("mods/My Demo", "1.1");
+    scratch_.Write("mods/My Demo/notes.txt", std::string("mine"));
+    WriteMod(previous + "/mod", is_half_way ? "1.1" : "1.0");
+    WriteMod(previous + "/replaced", is_half_way ? "1.0" : "1.1");
+    WriteMod(previous + "~1", "0.9");
+    FinishBrokenOff(folders_);
+    std::map<std::string, std::string> files = scratch_.Files();
+    EXPECT_EQ(files.size(), 5U);
+    EXPECT_EQ(files["mods/My Demo/notes.txt"], "mine");
+    EXPECT_THAT(files[previous + "/mod/mod.json"], HasSubstr("1.0"));
+    EXPECT_THAT(files[previous + "~2/mod.json"], HasSubstr("1.1")); // may have been the player's only copy
+  }
+}
+
+// The player has changed a file of the mod meanwhile, and all have one version, so nothing tells a copy from the only
+// one.
 TEST_F(InstallTest, LeavesVersionsAloneWhileNothingTellsThemApart) {
   WriteMod("mods/My Demo", "1.1");
   scratch_.Write("mods/My Demo/notes.txt", std::string("mine"));
   for (const std::string kept : {"state/previous/demo", "state/previous/demo~new"}) {
     WriteMod(kept + "/mod", "1.1");
-    WriteMod(kept + "/replaced", "1.0");
+    WriteVersion(scratch_, kept + "/replaced", "1.1", "Other");
     const std::map<std::string, std::string> before = scratch_.Files();
     i18n::Text error;
     EXPECT_FALSE(RollBack(folders_, "demo", "1.1", error));
