@@ -2,6 +2,7 @@
 
 #include "engine/formats/cmr/battle/frames.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,6 +42,7 @@ bool apply_curves(const std::vector<sdr::Curve>& curves, std::span<const double>
     if (curve.values.empty()) continue;
     const bool is_channel = curve.target <= sdr::kScale && curve.component >= 1 && curve.component <= 3;
     moves |= is_channel;
+    count_work(kStepsPerCurveValue * times.size());
     for (std::size_t k = 0; k < times.size(); ++k) {
       const double value = curve.at(times[k]);
       if (curve.target == sdr::kVisibility) states[k].visible = value >= 0.5;
@@ -192,6 +194,7 @@ Pose Eval::sample(int action, int frames, const TimeFunction& time_fn) const {
   check_frames(last_frame, kValuesPerNode * sdr_->nodes.size() + vertices);
 
   const std::vector<double> times = sample_times(last_frame, time_fn);
+  count_work(kStepsPerPose * times.size() * sdr_->nodes.size());
   Pose pose = blank_pose(times.size(), sdr_->nodes.size());
   std::vector<NodeState> states;
   for (std::size_t i = 0; i < pose.nodes; ++i) {
@@ -223,6 +226,7 @@ void Eval::undo_parent_scale(Pose& pose, std::size_t node) const {
 }
 
 std::vector<Mat4> Eval::world_of(std::span<const Mat4> locals, std::size_t frames) const {
+  count_work(kStepsPerPose * frames * sdr_->nodes.size());
   std::vector<Mat4> worlds;
   worlds.reserve(frames * sdr_->nodes.size());
   for (std::size_t frame = 0; frame < frames; ++frame) {
@@ -233,6 +237,13 @@ std::vector<Mat4> Eval::world_of(std::span<const Mat4> locals, std::size_t frame
     }
   }
   return worlds;
+}
+
+// How many points its joints move in a frame.
+std::size_t Eval::moves_of(const EvMesh& mesh) {
+  std::size_t moves = mesh.positions.size();
+  for (const SkinGroup& group : mesh.groups) moves += group.entries.size();
+  return moves;
 }
 
 // One frame. The points start as zeros.
@@ -257,6 +268,7 @@ std::vector<PointSet> Eval::points(std::span<const Mat4> worlds, std::size_t fra
   std::vector<PointSet> sets;
   for (const EvMesh& mesh : meshes_) {
     const std::size_t count = mesh.positions.size();
+    count_work(kStepsPerPoint * frames * moves_of(mesh));
     PointSet& set = sets.emplace_back(PointSet{mesh.node, count, std::vector<Vec3>(frames * count)});
     for (std::size_t frame = 0; frame < frames; ++frame) {
       const std::span<Vec3> of_frame = std::span(set.points).subspan(frame * count, count);

@@ -75,6 +75,7 @@ private:
   };
 
   EvMesh mesh_of(std::size_t node) const;
+  static std::size_t moves_of(const EvMesh& mesh);
   void pose_mesh(const EvMesh& mesh, std::span<const Mat4> worlds, std::span<Vec3> points) const;
   void undo_parent_scale(Pose& pose, std::size_t node) const;
 

@@ -6,6 +6,7 @@
 #include "engine/formats/cmr/fitting/weights.h"
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 
@@ -118,6 +119,7 @@ std::string statistics(const WriteReport& report) {
 
 std::optional<ConvertOut> convert(const sdr::Sdr& sdr, const Pkx& game_pkx, const Model& game, const Log& log,
                                   const ConvertOptions& options) {
+  const ModelWork work;
   if (!options.split) return convert_in_two_passes(sdr, game_pkx, game, log, options).out;
   Pass pass(sdr, game_pkx, game, log, options);
   return convert_pass(pass);
@@ -125,6 +127,7 @@ std::optional<ConvertOut> convert(const sdr::Sdr& sdr, const Pkx& game_pkx, cons
 
 FileOut convert_file(base::ByteView cmr_file, base::ByteView zorv_file, const std::string& name, const Log& log,
                      double weight_step, const std::string& node_rule, std::int64_t max_bytes, const Gen4Info* gen4) {
+  const ModelWork work;
   const sdr::Sdr sdr(cmr_file);
   for (const std::string& note : sdr.notes) log("NOTE: " + note);
   const ReadResult game = hsd_read_pkx(zorv_file, false);

@@ -5,6 +5,7 @@
 #include "engine/formats/cmr/convert/records.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/keys.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,6 +50,7 @@ std::vector<Piece> flame_pieces(const Model& game) {
 // The same track over and over, for as long as the new animation lasts.
 Track looped(const Track& track, double loop_length, int frames) {
   const std::vector<Seg> segments = track_segments(track);
+  count_work(kStepsPerCurveValue * static_cast<std::size_t>(frames));
   std::vector<double> samples;
   for (int i = 0; i <= frames; ++i) {
     samples.push_back(track_value_segs(segments, track.start, std::fmod(i, std::max(1.0, loop_length))));
@@ -86,9 +88,7 @@ public:
     for (TexAnim& anim : copy.tex_anims) {
       for (int& image : anim.images) image = picture(image);
       for (int& tlut : anim.tluts) tlut = palette(tlut);
-      if (!anim.anim) continue;
-      check_frames(frames, tracks_ += anim.anim->tracks.size());
-      anim.anim = looped(*anim.anim, frames);
+      if (anim.anim) anim.anim = looped(*anim.anim, frames);
     }
     return copy;
   }
@@ -113,7 +113,6 @@ private:
   std::map<int, int> materials_;
   std::map<int, int> pictures_;
   std::map<int, int> palettes_;
-  std::size_t tracks_ = 0; // that were looped for all animations: a small file can name the same ones again and again
 };
 
 Mesh flame_mesh(const Piece& piece, int joint, Copier& copier, FlameMover& mover) {

@@ -3,11 +3,13 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 namespace cmr {
 namespace {
 
 constexpr int kTrackOffsetU = 2; // v follows
+constexpr std::uint64_t kStepsPerRoundedValue = 100;
 
 // The game keeps material animations by joint, with an entry for each of the joint's meshes.
 struct MeshPlaces {
@@ -29,6 +31,7 @@ std::vector<Track> offset_tracks(const std::vector<sdr::Curve>& curves, const st
   for (const sdr::Curve& curve : curves) {
     const bool is_offset = curve.target == sdr::kTextureOffset && (curve.component == 1 || curve.component == 2);
     if (!is_offset || curve.values.empty()) continue;
+    count_work(kStepsPerRoundedValue * times.size());
     std::vector<double> values;
     for (const double t : times) values.push_back(-py_round(curve.at(t), 4));
     tracks.push_back({.type = kTrackOffsetU + curve.component - 1, .keys = step_keys(values)});
@@ -48,12 +51,21 @@ std::vector<TexAnim> scrolls_of(const Pass& pass, int material, int action, cons
   return scrolls;
 }
 
+std::size_t keys_in(const std::vector<TexAnim>& scrolls) {
+  std::size_t keys = 0;
+  for (const TexAnim& scroll : scrolls) {
+    for (const Track& track : scroll.anim->tracks) keys += track.keys.size();
+  }
+  return keys;
+}
+
 void add_scrolls(const Pass& pass, const MeshPlaces& places, int action, Animation& animation) {
   const TMap map = pass.time_map_of(action);
   const std::vector<double> times = sample_times(map.frames, map.time);
   for (const auto& [material, meshes] : places.of_material) {
     const std::vector<TexAnim> scrolls = scrolls_of(pass, material, action, times);
     if (scrolls.empty()) continue;
+    count_work(kStepsPerKey * keys_in(scrolls) * meshes.size());
     for (const auto& [joint, ordinal] : meshes) {
       if (!entry_of(animation.materials, joint)) {
         animation.set_material(joint, MatList(map_at(places.meshes_of_joint, joint)));

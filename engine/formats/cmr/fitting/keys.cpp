@@ -1,5 +1,7 @@
 #include "engine/formats/cmr/fitting/keys.h"
 
+#include "engine/formats/cmr/support/model_work.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -24,7 +26,8 @@ double sure_tolerance(const std::vector<double>& values, double tol) {
 }
 
 // The last sample before the first whose chord from `from` doesn't fit. Testing each chord in full would take the
-// square of a long ramp's length, so only those are tested whose slope isn't known to fit.
+// square of a long ramp's length, so only those are tested whose slope isn't known to fit. With values so large that
+// rounding alone exceeds the tolerance, that is none.
 std::size_t chord_end(const std::vector<double>& values, std::size_t from, double tol, double sure_tol) {
   double least_slope = -HUGE_VAL;
   double greatest_slope = HUGE_VAL;
@@ -36,7 +39,9 @@ std::size_t chord_end(const std::vector<double>& values, std::size_t from, doubl
     greatest_slope = std::min(greatest_slope, (rise + sure_tol) / run);
     const double slope = (values[end + 1] - values[from]) / (run + 1);
     const bool in_doubt = slope <= least_slope || slope >= greatest_slope;
-    if (in_doubt && !chord_fits(values, from, end + 1, tol)) break;
+    if (!in_doubt) continue;
+    count_work(end + 1 - from);
+    if (!chord_fits(values, from, end + 1, tol)) break;
   }
   return end;
 }
@@ -71,6 +76,7 @@ std::vector<Key> keys_of(const std::vector<double>& values, double tol) {
     const int wait = i + 1 < points.size() ? points[i + 1].first - points[i].first : 0;
     keys.push_back({.op = kKeyLinear, .value = points[i].second, .wait = wait});
   }
+  count_work(kStepsPerKey * keys.size());
   return keys;
 }
 
@@ -91,6 +97,7 @@ std::vector<Key> step_keys(const std::vector<double>& values) {
   // The closing key takes the last sample's frame.
   keys.back().wait = std::max<std::int64_t>(keys.back().wait - 1, 1);
   keys.push_back({.op = kKeyConstant, .value = keys.back().value});
+  count_work(kStepsPerKey * keys.size());
   return keys;
 }
 

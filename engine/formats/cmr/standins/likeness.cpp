@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/battle/eval.h"
 #include "engine/formats/cmr/convert/convert.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -90,6 +91,7 @@ std::string gen4_tokens(std::string_view name) {
 }
 
 Gen4Features gen4_features(base::ByteView sdr_file) {
+  const ModelWork work;
   const sdr::Sdr model(sdr_file);
   const Vec3 extents = idle_extents(model);
 

@@ -3,6 +3,7 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/weights.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/n3ds/convert/build.h"
 #include "engine/formats/n3ds/numbers/detmath.h"
 
@@ -19,6 +20,7 @@ struct Built {
 
 Built build(const Species& species, base::ByteView zorv_bytes, const Opts& opts, const cmr::Log& log, double coarse) {
   if (opts.scale != 0) throw Unsupported("option scale");
+  const cmr::ModelWork work;
   Build state(species, zorv_bytes, opts, log);
   add_joints(state);
   choose_size(state);

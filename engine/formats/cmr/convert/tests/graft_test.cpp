@@ -1,4 +1,5 @@
 #include "engine/formats/cmr/convert/tests/creature.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 namespace cmr {
 namespace {
@@ -80,7 +81,8 @@ TEST_F(Flames, BringTheirPicturesOnceAndBurnInEveryAnimation) {
 TEST_F(Flames, AreRefusedWhenTheirPicturesChangeWithoutEnd) {
   MatAnim& flicker = *game.animations[0].materials[0].second->at(1);
   flicker.tex_anims.resize(300, flicker.tex_anims[0]);
-  out.animations[1].set_joint(1, {.end_frame = 60000});
+  const ModelWork work;
+  count_work(kMostSteps - 100'000);
   EXPECT_THAT([&] { graft(); }, ThrowsMessage<std::runtime_error>(HasSubstr("too much to convert")));
 }
 

@@ -1,5 +1,6 @@
 #include "engine/formats/cmr/convert/retouch.h"
 #include "engine/formats/cmr/convert/tests/creature.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 namespace cmr {
 namespace {
@@ -232,6 +233,20 @@ TEST(EyeMaterial, ScrollsItsOwnTextureBehindALayerWithoutOne) {
   EXPECT_EQ(scroll.anim->tracks.at(0).type, 2);
   EXPECT_EQ(track_value(scroll.anim->tracks[0], 1.5), -0.0833);
   EXPECT_EQ(track_value(scroll.anim->tracks[0], 6), -0.5);
+}
+
+TEST(EyeMaterial, CannotScrollWithoutEnd) {
+  Creature creature;
+  const auto error_near_the_limit = [&] {
+    const ModelWork work;
+    count_work(kMostSteps - 1'000'000);
+    return creature.error();
+  };
+  EXPECT_EQ(error_near_the_limit(), "");
+  for (auto& [layer, anims] : creature.sdr.materials[1].anims) {
+    for (auto& [action, curves] : anims) curves.resize(1000, curves.at(0));
+  }
+  EXPECT_THAT(error_near_the_limit(), HasSubstr("too much to convert"));
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/cmr/fitting/weights.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <gmock/gmock.h>
 
@@ -9,7 +10,7 @@
 namespace cmr {
 namespace {
 
-using testing::ElementsAre;
+using testing::ElementsAre, testing::HasSubstr, testing::SizeIs, testing::ThrowsMessage;
 using Keys = std::vector<Key>;
 
 TEST(Weights, GoToTheLargestRemainders) {
@@ -65,6 +66,21 @@ TEST(KeyReduction, ShortCutsChangeNothing) {
     for (const auto& [frame, value] : thin(values, 0.1)) kept.push_back(frame);
     ASSERT_EQ(kept, thinned_slowly(values, 0.1)) << round;
   }
+}
+
+TEST(KeyReduction, OfAllChannelsOfAModelCannotTakeForever) {
+  std::vector<double> far(2000);
+  for (std::size_t i = 0; i < far.size(); ++i) far[i] = 0x1p60 * static_cast<double>(i);
+  EXPECT_THAT(keys_of(far, 0.001), SizeIs(2));
+
+  const ModelWork work;
+  count_work(kMostSteps - 3'000'000);
+  const auto reduce = [&] {
+    const ModelWork counts_with_the_outer_one;
+    keys_of(far, 0.001);
+  };
+  EXPECT_NO_THROW(reduce());
+  EXPECT_THAT(reduce, ThrowsMessage<std::runtime_error>(HasSubstr("too much to convert")));
 }
 
 TEST(KeyReduction, StepsEndOnTheLastFrame) {

@@ -1,12 +1,15 @@
 #include "engine/formats/cmr/model/hsd/builder.h"
 
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace cmr::hsd {
 namespace {
+
+constexpr std::uint64_t kStepsPerRecord = 100;
 
 std::uint32_t to_u32(std::uint64_t size) {
   if (size > UINT32_MAX) fail("pack out of range");
@@ -48,6 +51,11 @@ void Chain::add(Blob& record) {
   if (last_) last_->ptr(next_, &record);
   if (!first_) first_ = &record;
   last_ = &record;
+}
+
+Blob& Builder::add(base::Bytes bytes, Offset alignment) {
+  count_work(kStepsPerRecord + bytes.size());
+  return records_.emplace_back(std::move(bytes), alignment);
 }
 
 Blob& Builder::list_of(const std::vector<Blob*>& records) {

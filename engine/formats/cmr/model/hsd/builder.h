@@ -79,9 +79,7 @@ public:
   Builder() { make(kGraphicsAlignment, kGraphicsAlignment); }
 
   Blob& make(Offset size, Offset alignment = kRecordAlignment) { return add(base::Bytes(size), alignment); }
-  Blob& add(base::Bytes bytes, Offset alignment = kRecordAlignment) {
-    return records_.emplace_back(std::move(bytes), alignment);
-  }
+  Blob& add(base::Bytes bytes, Offset alignment = kRecordAlignment);
   // Pointers to the records, and a 0 behind them.
   Blob& list_of(const std::vector<Blob*>& records);
 

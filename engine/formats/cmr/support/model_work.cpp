@@ -1,0 +1,30 @@
+#include "engine/formats/cmr/support/model_work.h"
+
+#include "engine/formats/cmr/errors.h"
+
+namespace cmr {
+namespace {
+
+struct Count {
+  bool is_open = false;
+  std::uint64_t steps = 0;
+};
+constinit thread_local Count count;
+
+} // namespace
+
+ModelWork::ModelWork() : is_outermost_(!count.is_open) {
+  if (is_outermost_) count = {.is_open = true};
+}
+
+ModelWork::~ModelWork() {
+  if (is_outermost_) count = {};
+}
+
+void count_work(std::uint64_t steps) {
+  const std::uint64_t done = count.is_open ? count.steps : 0;
+  if (steps > kMostSteps - done) fail("the animations move too much in too many frames: too much to convert");
+  if (count.is_open) count.steps += steps;
+}
+
+} // namespace cmr

@@ -1,0 +1,33 @@
+// What the conversion of one model may cost: a damaged file of a few kilobytes can ask for hours and for all memory.
+#pragma once
+
+#include <cstdint>
+
+namespace cmr {
+
+// While one exists, all that its thread counts adds up, in those made inside it too.
+class ModelWork {
+public:
+  ModelWork();
+  ~ModelWork();
+  ModelWork(const ModelWork&) = delete;
+  ModelWork& operator=(const ModelWork&) = delete;
+
+private:
+  bool is_outermost_;
+};
+
+// A step takes about 2 ns. A creature of 3,000 triangles with 17 animations takes a tenth of these.
+inline constexpr std::uint64_t kMostSteps = 2'000'000'000;
+
+// The costs of what a model can ask for again and again.
+inline constexpr std::uint64_t kStepsPerPoint = 5;       // moved by one joint
+inline constexpr std::uint64_t kStepsPerPose = 100;      // of one node in one frame
+inline constexpr std::uint64_t kStepsPerCurveValue = 10; // of a battle-game model
+inline constexpr std::uint64_t kStepsPerKey = 200;       // kept in memory, and written several times
+
+// Whoever loops over the frames of an animation counts first. Throws when that is more than any real model takes;
+// without a `ModelWork` each call is looked at on its own.
+void count_work(std::uint64_t steps);
+
+} // namespace cmr
