@@ -94,7 +94,7 @@ std::vector<std::pair<std::string, int>> new_species(const Creatures& creatures)
   return species;
 }
 
-Json description(const DiscSource& source, const Creatures& creatures) {
+Json description(const DiscSource& source, const Creatures& creatures, std::size_t missing) {
   const bool is_from_handheld = source.game_id() == kSourceFolderId;
   Json pack;
   pack.set("id", is_from_handheld ? "nuvo-gen4" : "clash-meridian-gen4");
@@ -102,6 +102,9 @@ Json description(const DiscSource& source, const Creatures& creatures) {
   pack.set("species", creatures.size());
   pack.set("models", std::ranges::count_if(creatures, [](const Creature& one) { return bool(one.pkx); }));
   pack.set("cries", std::ranges::count_if(creatures, [](const Creature& one) { return bool(one.cry); }));
+  if (missing > 0) { // the launcher shows it with the pack
+    pack.set("detail", base::Fmt("%zu could not be converted: see conversion_log.txt", missing));
+  }
   pack.set("game", kZorvId);
   pack.set("generated_from", is_from_handheld ? "CTR-P-H5T" : kClashMeridianId);
   return pack;
@@ -109,7 +112,7 @@ Json description(const DiscSource& source, const Creatures& creatures) {
 
 void write_pack(const OutputFolder& folder, const DiscSource& gen4_source, const DiscSource& zorv_disc,
                 ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
-                const PackContent& content) {
+                const PackContent& content, const MissingModels& missing) {
   const CmrData data(gen4_source);
   const MovesOut moves = gen4_moves(data, tables, content);
   const ModelPlan plan = plan_models(models, pairs);
@@ -133,17 +136,18 @@ void write_pack(const OutputFolder& folder, const DiscSource& gen4_source, const
   write_file(work / "tables.txt", tables_text(creatures, species.flag_bytes, items.lines));
   write_file(work / "evolutions.txt", evolutions_text(creatures, content.evolution_words, document.evolution_lines));
   write_file(work / "randomizer.txt", randomizer_text(creatures));
-  write_file(work / kGen4PackWork.file, file_text(description(gen4_source, creatures)));
+  if (missing.count > 0) write_file(work / "conversion_log.txt", missing.log);
+  write_file(work / kGen4PackWork.file, file_text(description(gen4_source, creatures, missing.count)));
 }
 
 } // namespace
 
 void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
                     ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
-                    const PackContent& content) {
+                    const PackContent& content, const MissingModels& missing) {
   // Where the tables of the two don't fit each other, either may be wrong.
   blame_for_damage("common.fsys: " + disc_image_of(gen4_source) + " or " + disc_image_of(zorv_disc),
-                   [&] { write_pack(out, gen4_source, zorv_disc, tables, models, pairs, content); });
+                   [&] { write_pack(out, gen4_source, zorv_disc, tables, models, pairs, content, missing); });
   out.commit();
 }
 

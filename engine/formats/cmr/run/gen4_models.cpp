@@ -33,6 +33,11 @@ PackModel read_plan_line(const std::string& line) {
           .standin_id = leading_number(line.substr(second + 1))};
 }
 
+std::string log_of(const Gen4Result& result) {
+  return log_block(result.key + ": " + result.status + ", stand-in " + result.standin, result.bytes.size(),
+                   result.seconds, result.log);
+}
+
 } // namespace
 
 std::vector<PackModel> pack_models(const std::vector<Gen4Result>& results, const std::vector<PairRow>& all) {
@@ -44,6 +49,16 @@ std::vector<PackModel> pack_models(const std::vector<Gen4Result>& results, const
     models.push_back({.number = number->second, .name = result.key, .standin = result.standin, .pkx = result.bytes});
   }
   return models;
+}
+
+MissingModels missing_models(const std::vector<Gen4Result>& results) {
+  MissingModels missing;
+  for (const Gen4Result& result : results) {
+    if (result.status == kConverted) continue;
+    ++missing.count;
+    missing.log += log_of(result);
+  }
+  return missing;
 }
 
 std::vector<PackModel> planned_models(const DiscSource& source_folder) {
@@ -73,8 +88,7 @@ int write_gen4_models(const std::filesystem::path& folder, std::vector<Gen4Resul
       write_file(folder / (result.key + ".pkx"), result.bytes);
       ++converted;
     }
-    blocks += log_block(result.key + ": " + result.status + ", stand-in " + result.standin, result.bytes.size(),
-                        result.seconds, result.log);
+    blocks += log_of(result);
   }
   write_file(folder / kGen4ModelsWork.file,
              base::Fmt("cmr_models %s Gen 4: %zu models, %d converted\n", kVersion, results.size(), converted) +

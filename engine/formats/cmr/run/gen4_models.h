@@ -2,6 +2,7 @@
 // or a folder of their own.
 #pragma once
 
+#include "engine/formats/cmr/pack/pack.h"
 #include "engine/formats/cmr/source/disc_source.h"
 #include "engine/formats/cmr/standins/gen4_run.h"
 #include "engine/formats/cmr/support/output_folder.h"
@@ -15,6 +16,9 @@ inline constexpr OwnWork kGen4ModelsWork = {"gen4_log.txt"};
 
 // The converted ones among the results. `all` are the battle game's models, whose archives bear the national numbers.
 std::vector<PackModel> pack_models(const std::vector<Gen4Result>& results, const std::vector<PairRow>& all);
+
+// The others, with the log of each.
+MissingModels missing_models(const std::vector<Gen4Result>& results);
 
 // Those that the folder's plan names and that can be read. Throws `Fail` for a line without its three fields.
 std::vector<PackModel> planned_models(const DiscSource& source_folder);

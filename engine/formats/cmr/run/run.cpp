@@ -107,7 +107,8 @@ void make_gen4_outputs(const Outputs& outputs, const Discs& discs, const BatchRe
       });
   if (outputs.pack) {
     const std::unique_ptr<ZorvTables> tables = open_tables(host, *discs.game);
-    make_gen4_pack(*outputs.pack, *discs.battle, *discs.game, *tables, pack_models(gen4, discs.all), discs.pairs);
+    make_gen4_pack(*outputs.pack, *discs.battle, *discs.game, *tables, pack_models(gen4, discs.all), discs.pairs,
+                   built_in_content(), missing_models(gen4));
   }
   if (outputs.gen4_models) {
     const std::size_t tried = gen4.size();

@@ -27,13 +27,14 @@ struct Member {
   std::string key;
   const Gen4Source* source = nullptr;
   Gen4Features features;
-  Gen4Info info; // of a stand-in that was chosen
+  std::string fault; // why there are none
+  Gen4Info info;     // of a stand-in that was chosen
 };
 
 struct Plan {
   int number = 0;
   Member* creature = nullptr;
-  Member* standin = nullptr;
+  Member* standin = nullptr; // null for a damaged creature
 };
 
 std::optional<int> creature_number(std::string_view archive) {
@@ -61,13 +62,13 @@ public:
     }
   }
 
-  // The creatures that find a stand-in. The models belong to this.
+  // The creatures that find a stand-in, and those whose model is damaged. The models belong to this.
   std::vector<Plan> choose(int jobs) {
     measure(jobs);
     std::vector<Plan> plans;
     for (Plan plan : plans_) {
       plan.standin = most_alike(plan);
-      if (plan.standin) plans.push_back(plan);
+      if (plan.standin || !plan.creature->features.ok) plans.push_back(plan);
     }
     return plans;
   }
@@ -94,8 +95,8 @@ private:
         models[i]->features = gen4_features(*models[i]->source->sdr);
       } catch (const std::bad_alloc&) {
         throw;
-      } catch (const std::exception&) {
-        // Its features aren't `ok`: it gets no stand-in and is none.
+      } catch (const std::exception& error) {
+        models[i]->fault = error.what(); // it gets no stand-in and is none
       }
     });
   }
@@ -137,7 +138,7 @@ Gen4Info standin_info(const Gen4Source& standin) {
 void prepare_standins(const std::vector<Plan>& plans, int jobs) {
   std::vector<Member*> standins;
   for (const Plan& plan : plans) {
-    if (std::ranges::count(standins, plan.standin) == 0) standins.push_back(plan.standin);
+    if (plan.standin && std::ranges::count(standins, plan.standin) == 0) standins.push_back(plan.standin);
   }
   run_jobs(standins.size(), jobs, [&](std::size_t i) { standins[i]->info = standin_info(*standins[i]->source); });
 }
@@ -152,6 +153,14 @@ std::optional<double> check_percent(const std::vector<std::string>& lines) {
     }
   }
   return std::nullopt;
+}
+
+Gen4Result refused(const Member& creature) {
+  return {.key = creature.key,
+          .status = "refused",
+          .standin = "none",
+          .log = {"REFUSED: Error: " + creature.fault,
+                  "The disc image may be damaged: " + creature.source->archive + " of Clash Meridian."}};
 }
 
 Gen4Result convert_creature(const Member& creature, const Member& standin) {
@@ -211,7 +220,8 @@ std::vector<Gen4Result> gen4_run(const std::vector<Gen4Source>& sources, const s
   std::mutex mutex;
   int finished = 0;
   run_jobs(plans.size(), jobs, [&](std::size_t i) {
-    results[i] = convert_creature(*plans[i].creature, *plans[i].standin);
+    const auto& [number, creature, standin] = plans[i];
+    results[i] = standin ? convert_creature(*creature, *standin) : refused(*creature);
     const std::lock_guard lock(mutex);
     progress(++finished, static_cast<int>(plans.size()), results[i].key);
   });

@@ -40,7 +40,7 @@ protected:
     EXPECT_FALSE(testkit::MakeDiscImage(game_).Write(image));
     disc_ = open_disc_image(image);
     make_gen4_pack({out_ / "pack/", kGen4PackWork, {}}, source, *disc_, *cmr_make_zorv_tables(*disc_), models_, pairs_,
-                   content_);
+                   content_, missing_);
     return out_.Files();
   }
 
@@ -78,6 +78,7 @@ protected:
   std::vector<PackModel> models_;
   std::vector<PairRow> pairs_;
   PackContent content_;
+  MissingModels missing_;
 
 private:
   std::unique_ptr<DiscSource> disc_;
@@ -103,6 +104,13 @@ TEST_F(Gen4Pack, WithAllContentItLoadsAsAModAndIsTheSameFromEitherSource) {
   }
   EXPECT_THAT(from_disc["pack/evolutions.txt"], HasSubstr("\nevo #100 7 New_Item01 Mon0390\n"));
   EXPECT_THAT(from_disc["pack/data/02_species.json"], HasSubstr(R"("typeName.jp": "JP KIND0493")"));
+}
+
+TEST_F(Gen4Pack, TellsWhichModelsItLacks) {
+  missing_ = {.count = 1, .log = "== mon387: refused"};
+  Files files = MakeFromFolder();
+  EXPECT_THAT(files["pack/gen4.json"], HasSubstr("1 could not be converted: see conversion_log.txt"));
+  EXPECT_EQ(files["pack/conversion_log.txt"], missing_.log);
 }
 
 TEST_F(Gen4Pack, ModelsBringTheRowOfTheirStandIn) {

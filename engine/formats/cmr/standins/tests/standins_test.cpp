@@ -80,8 +80,10 @@ TEST(Gen4Run, EachCreatureGetsTheMostAlikeOfItsBodyPlanOrIsLeftOut) {
 
   ASSERT_THAT(results,
               ElementsAre(FieldsAre("a", "converted", "small", _, Contains("stand-in: small"), _),
-                          FieldsAre("b", "converted", "big", _, _, _), FieldsAre("c", "converted", "biped", _, _, _)));
-  EXPECT_THAT(counts, ElementsAre(13, 23, 33));
+                          FieldsAre("b", "converted", "big", _, _, _),
+                          FieldsAre("damaged", "refused", "none", IsEmpty(), Contains(HasSubstr("pkx_389.fsys")), _),
+                          FieldsAre("c", "converted", "biped", _, _, _)));
+  EXPECT_THAT(counts, ElementsAre(14, 24, 34, 44));
   EXPECT_THAT(hsd_read_pkx(results[0].bytes, true).model.joints, Not(IsEmpty()));
 }
 
