@@ -17,6 +17,14 @@ class JP {
 public:
   explicit JP(const std::string& text) : text_(text) {}
 
+  JV whole() {
+    JV value = val(0);
+    skip_blanks();
+    if (!at_end()) bad("more");
+    return value;
+  }
+
+private:
   JV val(int depth) {
     skip_blanks();
     if (at_end()) bad("end");
@@ -30,7 +38,6 @@ public:
     return number();
   }
 
-private:
   [[noreturn]] void bad(const char* what) const {
     throw Fail(base::Fmt("a data file is not valid JSON (%s at %zu)", what, at_));
   }
@@ -122,7 +129,7 @@ int JV::integer() const {
   return std::isnan(number) ? 0 : static_cast<int>(std::clamp<double>(number, INT_MIN, INT_MAX));
 }
 
-JV json_parse(const std::string& text) { return JP(text).val(0); }
+JV json_parse(const std::string& text) { return JP(text).whole(); }
 
 JV json_read_file(const std::filesystem::path& path) {
   return parse_file(path, read_text(path, "the data file "), json_parse);

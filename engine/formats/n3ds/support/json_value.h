@@ -39,7 +39,7 @@ struct JV::Member {
   JV value;
 };
 
-// The first value of the text; what follows it isn't looked at. Both throw a `Fail` that names the place.
+// Both throw a `Fail` that names the place.
 JV json_parse(const std::string& text);
 JV json_read_file(const std::filesystem::path& path);
 

@@ -20,7 +20,7 @@ using testing::ThrowsMessage;
 std::string sha1_of(const std::string& text) { return sha1_hex(base::Bytes(text.begin(), text.end())); }
 
 TEST(ListJson, ReadsLeniently) {
-  const JV value = json_parse(R"( {"a": [1e3, 0x10, true, null], "a": 2, "t": "\u00e9\uD83D\b\n\"", "big": 1e99} x)");
+  const JV value = json_parse(R"( {"a": [1e3, 0x10, true, null], "a": 2, "t": "\u00e9\uD83D\b\n\"", "big": 1e99} )");
   EXPECT_EQ(value.members.size(), 4u);
   const std::vector<JV>& list = value.at("a").items;
   ASSERT_EQ(list.size(), 4u);
@@ -38,7 +38,8 @@ TEST(ListJson, NamesThePlaceOfAFault) {
   const std::pair<std::string, std::string> cases[] = {
       {"     ", "end at 5"},       {"[1,]", "value at 3"},   {"tru", "value at 0"},
       {"[1 2]", "array at 3"},     {"{ a", "key at 2"},      {"{\"a\" 1", ": at 5"},
-      {"{\"a\":1", "object at 6"}, {"\"a\\", "string at 3"}, {std::string(100000, '['), "nesting at 65"}};
+      {"{\"a\":1", "object at 6"}, {"\"a\\", "string at 3"}, {std::string(100000, '['), "nesting at 65"},
+      {"{}} ", "more at 2"}};
   for (const auto& test : cases) {
     EXPECT_THAT([&] { json_parse(test.first); },
                 ThrowsMessage<Fail>(StrEq("a data file is not valid JSON (" + test.second + ")")));
