@@ -281,7 +281,10 @@ base::Bytes machine_table(const Gen4& source) {
   moves.resize(std::max(moves.size(), kMachines));
   Writer out;
   out.Zeros(kTableHeader);
-  for (const int move : moves) add_halves(out, {move, 0});
+  for (const int move : moves) {
+    if (move != 0 && !is_move(move)) throw std::out_of_range(base::Fmt("%s: tm names no move with %d", kList, move));
+    add_halves(out, {move, 0});
+  }
   return out.Take();
 }
 

@@ -60,7 +60,7 @@ TEST_F(Gen4Source, CarriesTheDumpsOwnValues) {
   options.gen4_values = false;
   game.levelup[387] = Writer().U16(9).U16(5).U16(500).U16(1).U16(8).U16(0).U16(9).U16(2).U32(0x8000).U32(7).Take();
   game.personal[387][0x28] = 0b10;
-  const cmr::CmrData data = write(R"({"tm": [7, 9, 500, 400, 401], "tm7": ["Move0400", "Move0401"]})");
+  const cmr::CmrData data = write(R"({"tm": [7, 9, 0, 400, 401], "tm7": ["Move0400", "Move0401"]})");
   EXPECT_THAT(data.personal(387).values, ElementsAre(111, 75, 39, 57, 111, 39, 10, 10, 232, 127, 3, 0, 0, 2, 1, 0, 127,
                                                      20, 70, 3, 1, 2, 156, 88, 2, 2, 3, 397));
   EXPECT_THAT(data.personal(387).machines, ElementsAre(1, 4));
@@ -138,7 +138,7 @@ TEST_F(Gen4Source, IsNoSourceAfterAFailure) {
   const std::string too_many_machines = jints(std::vector<int>(129, 4)).dump(-1, true);
   for (const std::string& changes :
        {std::string(R"({"held_items": {"1": [5]}})"), std::string(R"({"species": {"1": {"luck": 1}}})"),
-        R"({"tm": )" + too_many_machines + "}"}) {
+        std::string(R"({"tm": [-1]})"), R"({"tm": )" + too_many_machines + "}"}) {
     EXPECT_THROW(write(changes), std::out_of_range) << changes;
   }
   game.cries[19] = {'R', 'I', 'F', 'F'};
