@@ -144,6 +144,14 @@ void MakeAbsolute(std::string& file) {
   if (!file.empty() && !error) file = path.lexically_normal().string();
 }
 
+// The programs that the launcher starts work in other folders.
+void MakeVariableAbsolute(const char* name) {
+  std::string path = launcher::Environment(name);
+  if (path.empty()) return;
+  MakeAbsolute(path);
+  setenv(name, path.c_str(), 1);
+}
+
 } // namespace
 
 const char kHelp[] = R"(Vorling ZORV PC port - options
@@ -168,6 +176,7 @@ More: docs/COMMAND_LINE.md
 Options Parse(int count, const char* const* arguments) { return Parser(count, arguments).Read(); }
 
 std::string Apply(Options& options) {
+  for (const char* const folder : {"ZORV_DATA_FOLDER", "ZORV_SETTINGS_DIR"}) MakeVariableAbsolute(folder);
   if (!options.data_folder.empty()) {
     if (std::string problem = UseDataFolder(options.data_folder); !problem.empty()) return problem;
   }
