@@ -9,7 +9,7 @@ namespace cmr {
 namespace {
 
 constexpr int kTrackOffsetU = 2; // v follows
-constexpr std::uint64_t kStepsPerRoundedValue = 100;
+constexpr std::uint64_t kStepsPerRoundedValue = 400;
 
 // The game keeps material animations by joint, with an entry for each of the joint's meshes.
 struct MeshPlaces {

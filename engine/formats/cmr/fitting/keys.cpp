@@ -8,6 +8,8 @@
 namespace cmr {
 namespace {
 
+constexpr std::uint64_t kStepsPerTest = 4; // of one value against a chord
+
 // Whether the straight line between two samples passes all between them. A deviation that is NaN passes.
 bool chord_fits(const std::vector<double>& values, std::size_t from, std::size_t to, double tol) {
   const double rise = values[to] - values[from];
@@ -40,7 +42,7 @@ std::size_t chord_end(const std::vector<double>& values, std::size_t from, doubl
     const double slope = (values[end + 1] - values[from]) / (run + 1);
     const bool in_doubt = slope <= least_slope || slope >= greatest_slope;
     if (!in_doubt) continue;
-    count_work(end + 1 - from);
+    count_work(kStepsPerTest * (end + 1 - from));
     if (!chord_fits(values, from, end + 1, tol)) break;
   }
   return end;

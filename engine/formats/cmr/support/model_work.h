@@ -17,13 +17,13 @@ private:
   bool is_outermost_;
 };
 
-// A step takes about 2 ns. A creature of 3,000 triangles with 17 animations takes a tenth of these.
-inline constexpr std::uint64_t kMostSteps = 2'000'000'000;
+// A step takes about 2 ns. A creature of 3,000 triangles with 17 animations takes a thirtieth of these.
+inline constexpr std::uint64_t kMostSteps = 5'000'000'000;
 
 // The costs of what a model can ask for again and again.
-inline constexpr std::uint64_t kStepsPerPoint = 5;       // moved by one joint
-inline constexpr std::uint64_t kStepsPerPose = 100;      // of one node in one frame
-inline constexpr std::uint64_t kStepsPerCurveValue = 10; // of a battle-game model
+inline constexpr std::uint64_t kStepsPerPoint = 2;       // moved by one joint
+inline constexpr std::uint64_t kStepsPerPose = 20;       // of one node in one frame
+inline constexpr std::uint64_t kStepsPerCurveValue = 30; // of a battle-game model
 inline constexpr std::uint64_t kStepsPerKey = 200;       // kept in memory, and written several times
 
 // Whoever loops over the frames of an animation counts first. Throws when that is more than any real model takes;

@@ -74,7 +74,7 @@ TEST(KeyReduction, OfAllChannelsOfAModelCannotTakeForever) {
   EXPECT_THAT(keys_of(far, 0.001), SizeIs(2));
 
   const ModelWork work;
-  count_work(kMostSteps - 3'000'000);
+  count_work(kMostSteps - 12'000'000);
   const auto reduce = [&] {
     const ModelWork counts_with_the_outer_one;
     keys_of(far, 0.001);
