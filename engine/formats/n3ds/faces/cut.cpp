@@ -57,7 +57,8 @@ void cut_pack(const Faces& faces, const Pass& pass, const std::vector<int>& spec
     rows.push_back(base::Fmt(R"( "%d": %s)", number, jstr(status).c_str()));
     if (status != kRendered) others.push_back(number);
   }
-  write_text(pack / pass.list_file, rows.empty() ? "{}" : "{\n" + base::Join(rows, ",\n") + "\n}", args.crlf);
+  write_text((pass.is_gen4 ? fs::path(args.work) : pack) / pass.list_file,
+             rows.empty() ? "{}" : "{\n" + base::Join(rows, ",\n") + "\n}", args.crlf);
 
   const std::string summary = base::Fmt("%s%zu rendered, %zu%s", pass.summary_head, rows.size() - others.size(),
                                         others.size(), pass.summary_tail);

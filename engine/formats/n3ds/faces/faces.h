@@ -49,8 +49,9 @@ struct FacesArgs {
   cmr::Log log;
 };
 
-// Writes textures/faces/N.png into the packs, and their face lists. A species that can't be drawn keeps the face that
-// it has. Throws when a file or folder can't be written.
+// Writes textures/faces/N.png into the packs, and the list of faces into `pack`. The Gen 4 pack's list is left in
+// `work`: the pack gets it when its rows name the faces. A species that can't be drawn keeps the face that it has.
+// Throws when a file or folder can't be written.
 void make_faces(const FacesArgs& args);
 
 } // namespace n3ds

@@ -77,20 +77,7 @@ int name_faces(Json& species_file, const auto& species, const fs::path& pack) {
   return count;
 }
 
-} // namespace
-
-void add_gen4_species(FacesArgs& faces, const Plan& plan) {
-  if (!is_from_handheld(faces.gen4_pack)) return;
-  try {
-    faces = with_gen4_species(faces, plan);
-    faces.log(base::Fmt("Gen 4 faces: %zu species to draw", faces.extra.size()));
-  } catch (const std::exception& failure) {
-    faces.log(base::Fmt("Gen 4 faces: not drawn (%s)", failure.what()));
-  }
-}
-
-void name_gen4_faces(const FacesArgs& faces) {
-  if (faces.extra.empty()) return;
+void name_gen4_rows(const FacesArgs& faces) {
   const fs::path path = fs::path(faces.gen4_pack) / kGen4SpeciesFile;
   try {
     const std::string text = read_text(path);
@@ -109,6 +96,26 @@ void name_gen4_faces(const FacesArgs& faces) {
   } catch (const std::exception& failure) {
     faces.log(base::Fmt("Gen 4 faces: species file not changed (%s)", failure.what()));
   }
+}
+
+} // namespace
+
+void add_gen4_species(FacesArgs& faces, const Plan& plan) {
+  if (!is_from_handheld(faces.gen4_pack)) return;
+  try {
+    faces = with_gen4_species(faces, plan);
+    faces.log(base::Fmt("Gen 4 faces: %zu species to draw", faces.extra.size()));
+  } catch (const std::exception& failure) {
+    faces.log(base::Fmt("Gen 4 faces: not drawn (%s)", failure.what()));
+  }
+}
+
+void name_gen4_faces(const FacesArgs& faces) {
+  if (faces.extra.empty()) return;
+  name_gen4_rows(faces);
+  cmr::flush_folder(faces.gen4_pack);
+  write_file(fs::path(faces.gen4_pack) / kGen4FaceList, read_text(fs::path(faces.work) / kGen4FaceList));
+  cmr::flush_folder(faces.gen4_pack);
 }
 
 void name_gen57_faces(const FacesArgs& faces) {

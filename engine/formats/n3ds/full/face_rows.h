@@ -10,7 +10,8 @@ namespace n3ds {
 // its files can't be read, that is logged and `faces` stays as it is.
 void add_gen4_species(FacesArgs& faces, const Plan& plan);
 
-// After the drawing. A Gen 4 pack's file that someone has edited or damaged is left alone; a failed write throws.
+// After the drawing. A Gen 4 pack's file that someone has edited or damaged is left alone; a failed write throws. Last
+// the pack gets the list of its faces, by which later runs know that it has them.
 void name_gen4_faces(const FacesArgs& faces);
 // So far only the species with a box icon have named theirs.
 void name_gen57_faces(const FacesArgs& faces);

@@ -215,7 +215,6 @@ private:
     }
     name_gen4_faces(faces);
     name_gen57_faces(faces);
-    cmr::flush_folder(faces.gen4_pack);
     cmr::flush_folder(faces.pack);
   }
 

@@ -161,7 +161,7 @@ TEST_F(FaceRun, EverySpeciesGetsAFaceOrAReason) {
  "497": "box icon (camera: no model group in the dump)",
  "498": "box icon (camera: not an fsys)"
 })list");
-  EXPECT_EQ(text_of("gen4/faces_gen4.json"),
+  EXPECT_EQ(text_of("work/faces_gen4.json"),
             "{\n \"398\": \"rendered\",\n \"399\": \"not drawn (model not in the pack)\"\n}");
   EXPECT_EQ(read_drawing(folder_ / "pack/textures/faces/494.png").value().width, 84);
   EXPECT_TRUE(read_drawing(folder_ / "gen4/textures/faces/398.png"));

@@ -3,6 +3,7 @@
 
 #include "engine/formats/n3ds/full/stamps.h"
 #include "engine/formats/n3ds/support/files.h"
+#include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -24,16 +25,19 @@ protected:
     pack_.Write("gen4.json", R"({"generated_from": "CTR-P-H5T"})"s);
     pack_.Write(kSpeciesFile, record_text(cmr::Json::parse(kRows), false));
     pack_.Write("textures/faces/387.png", ""s);
+    work_.Write(kGen4FaceList, "{}"s);
     for (const int nat : {387, 388, 389, 438, 390}) {
       plan_.items.push_back({.pack = "gen4", .label = std::to_string(nat), .nat = nat, .group = nat + 1000});
       if (nat != 390) pack_.Write("files/pkx_g4_" + std::to_string(nat) + ".fsys", ""s);
     }
   }
 
-  testkit::ScratchFolder pack_;
+  testkit::ScratchFolder pack_, work_;
   Plan plan_;
   std::vector<std::string> log_;
-  FacesArgs faces_{.gen4_pack = pack_.path(), .log = [this](const std::string& line) { log_.push_back(line); }};
+  FacesArgs faces_{.gen4_pack = pack_.path(), .work = work_.path(), .log = [this](const std::string& line) {
+                     log_.push_back(line);
+                   }};
 };
 
 TEST_F(Gen4Faces, AreDrawnForOwnModelsAndNamedWhereTheyWereDrawn) {
@@ -53,6 +57,23 @@ TEST_F(Gen4Faces, AreDrawnForOwnModelsAndNamedWhereTheyWereDrawn) {
   }
   EXPECT_THAT(log_, ElementsAre("Gen 4 faces: 2 species to draw", "Gen 4 faces: 1 species rows point at their own face",
                                 HasSubstr("does not read back as it is"), HasSubstr("not changed (JSON: ")));
+}
+
+TEST_F(Gen4Faces, AreMissingUntilTheirRowsNameThem) {
+  add_gen4_species(faces_, plan_);
+  const auto before = [&] {
+    std::filesystem::remove(pack_ / kGen4FaceList);
+    pack_.Write(kSpeciesFile, record_text(cmr::Json::parse(kRows), false));
+  };
+  const auto after = [&] {
+    if (!std::filesystem::exists(pack_ / kGen4FaceList)) return;
+    EXPECT_THAT(text_or_empty(pack_ / kSpeciesFile), HasSubstr("textures/faces/387.png"));
+  };
+  const int runs = testkit::InterruptAtEveryStep(
+      testkit::Interruption::kKilled, before, [&] { name_gen4_faces(faces_); }, after);
+  if (runs < 0) GTEST_SKIP() << "no process can be traced here";
+  EXPECT_GT(runs, 3);
+  EXPECT_TRUE(std::filesystem::exists(pack_ / kGen4FaceList));
 }
 
 TEST_F(Gen4Faces, AreTakenAllOrNone) {
