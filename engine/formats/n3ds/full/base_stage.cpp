@@ -92,6 +92,8 @@ void make_gen4_pack(FullRun& run) {
 
   cmr::Json description = read_json(pack / cmr::kGen4PackWork.file);
   description.set("recipe", kGen4Recipe);
+  description.set("dump", run.fingerprint);
+  description.set("lists", run.lists);
   write_file(pack / cmr::kGen4PackWork.file, record_text(description, run.args.crlf));
   std::error_code only_costs_room;
   if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(source, only_costs_room);

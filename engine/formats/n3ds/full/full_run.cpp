@@ -56,7 +56,7 @@ void run_full(const FullArgs& args) {
   const OutputFolders& folders = run.folders;
   const bool already_made = !fs::exists(folders.reports()) &&
                             models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
-                            gen4_pack_is_current(folders.gen4_path(), run.args.data);
+                            gen4_pack_is_current(folders.gen4_path(), run.args.data, run.fingerprint, run.lists);
   say_stage("base", 0, folders.gen57 ? 8 : 100);
   if (already_made) {
     say_progress(1, 1, "models and Gen 4 pack are already made");

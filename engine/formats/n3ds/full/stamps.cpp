@@ -77,10 +77,12 @@ bool models_are_current(const fs::path& models_mod, const std::string& fingerpri
          fits_lists(manifest, lists);
 }
 
-bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& lists) {
+bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& list_folder, const std::string& fingerprint,
+                          const std::string& lists) {
   const Json description = read_record(gen4_pack / cmr::kGen4PackWork.file);
-  const bool needs_cries = !read_record(lists / "gen57_cry_waves.json").members.empty();
+  const bool needs_cries = !read_record(list_folder / "gen57_cry_waves.json").members.empty();
   return has(description, "version", kGen4PackVersion) && has(description, "recipe", kGen4Recipe) &&
+         has_or_lacks(description, "dump", fingerprint) && fits_lists(description, lists) &&
          (!needs_cries || counts_some(description, "cries"));
 }
 

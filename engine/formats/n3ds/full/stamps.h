@@ -25,7 +25,8 @@ cmr::Json maker_members(const std::string& fingerprint, const std::string& lists
 bool models_are_current(const std::filesystem::path& models_mod, const std::string& fingerprint,
                         const std::string& lists);
 // It must have faces and cries of its own, the latter when the folder of lists names any.
-bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::filesystem::path& lists);
+bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::filesystem::path& list_folder,
+                          const std::string& fingerprint, const std::string& lists);
 
 // The Gen 4 pack's list of archives, which the Gen 5-7 pack extends.
 std::filesystem::path toc_of(const std::filesystem::path& gen4_pack);

@@ -59,10 +59,13 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.1.0", "count": 3)", false},
           {"damaged", false}});
 
-  const auto gen4 = [&] { return gen4_pack_is_current(here, here); };
+  const auto gen4 = [&] { return gen4_pack_is_current(here, here, "d", "l"); };
   folder.Write("gen57_cry_waves.json", "{}"s);
   expect("gen4.json", gen4,
          {{R"("version": 2, "recipe": 1, "cries": 0)", true},
+          {R"("version": 2, "recipe": 1, "dump": "d", "lists": "l")", true},
+          {R"("version": 2, "recipe": 1, "dump": "e", "lists": "l")", false},
+          {R"("version": 2, "recipe": 1, "dump": "d", "lists": "m")", false},
           {R"("version": "2", "recipe": 1, "cries": 5)", false},
           {R"("version": 2, "cries": 5)", false}});
   folder.Write("gen57_cry_waves.json", R"({"387": 1})"s);
