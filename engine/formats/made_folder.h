@@ -14,11 +14,9 @@ public:
   static constexpr std::string_view kUnfinished = ".converter-run.tmp";
   // the earlier one, for a moment;
   static constexpr std::string_view kAside = ".converter-run.old";
-  // the work of a long run, with which the next one may go on;
+  // and the work of a long run, with which the next one may go on.
   static constexpr std::string_view kWork = ".converter-run.work", kGen4Source = ".converter-run.gen4src",
                                     kReports = ".converter-run.reports";
-  // and a file with what the run says.
-  static constexpr std::string_view kOutput = ".converter-run.log";
 
   explicit MadeFolder(const std::filesystem::path& named);
 

@@ -157,7 +157,6 @@ extra::MakeRequest RequestFor(const App& app, const Source& source, const std::s
   return {.program = extra::ConverterPath(source, info.game_program.parent_path()),
           .arguments = extra::ConverterArguments(source, files),
           .folders = files.out,
-          .output_file = MadeFolder(files.out.front()).Beside(MadeFolder::kOutput),
           .data_folder = fs::absolute(PortUser_Folder(info.name.c_str()))};
 }
 

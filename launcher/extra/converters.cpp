@@ -15,8 +15,6 @@ namespace {
 namespace fs = std::filesystem;
 using Source = GameInfo::ExtraSource;
 
-constexpr std::uint64_t kLongestAnswer = 1 << 16;
-
 using Placeholder = std::pair<std::string_view, std::string>; // and what stands for it
 
 // In one pass: a file's name may hold what looks like a placeholder.
@@ -86,8 +84,7 @@ GameDiscChoice ChooseGameDisc(const Source& source, const std::string& disc, con
   return {{}, source.plain_disc_advice};
 }
 
-std::string QueryVersion(const fs::path& program, const fs::path& output_file, std::int32_t milliseconds,
-                         const std::string& version_argument) {
+std::string QueryVersion(const fs::path& program, std::int32_t milliseconds, const std::string& version_argument) {
   if (!base::IsFile(program)) return {};
   std::vector<std::string> arguments = {"--version"};
   if (!version_argument.empty()) arguments.push_back(version_argument);
@@ -96,17 +93,14 @@ std::string QueryVersion(const fs::path& program, const fs::path& output_file, s
                                                    .arguments = std::move(arguments),
                                                    .folder = program.parent_path().string(),
                                                    .hidden = true,
-                                                   .output_file = output_file.string(),
+                                                   .keep_output = true,
                                                    .new_process_group = true},
                                                   reason);
   if (process == nullptr) return {};
   const bool answered = sys::Ended(process, milliseconds) && sys::ExitCode(process) == 0;
   sys::Stop(process); // what has ended stays as it is
+  const std::string answer = answered ? sys::ReadOutput(process) : "";
   sys::Close(process);
-
-  std::error_code error;
-  const std::string answer = answered ? base::ReadTextFile(output_file, kLongestAnswer, error).value_or("") : "";
-  fs::remove(output_file, error);
   return ParseVersionOutput(answer);
 }
 

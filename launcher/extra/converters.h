@@ -31,8 +31,8 @@ struct GameDiscChoice {
 GameDiscChoice ChooseGameDisc(const GameInfo::ExtraSource& source, const std::string& disc, const std::string& edition,
                               const std::string& plain_disc, const std::function<bool(const std::string&)>& usable);
 
-// Asks the converter. Empty when it has no answer in time. `output_file` is there only meanwhile.
-std::string QueryVersion(const std::filesystem::path& program, const std::filesystem::path& output_file,
-                         std::int32_t milliseconds, const std::string& version_argument);
+// Asks the converter. Empty when it has no answer in time.
+std::string QueryVersion(const std::filesystem::path& program, std::int32_t milliseconds,
+                         const std::string& version_argument);
 
 } // namespace launcher::extra

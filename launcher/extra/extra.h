@@ -63,7 +63,6 @@ struct MakeRequest {
   std::filesystem::path program;
   std::vector<std::string> arguments;
   MadeFolders folders;
-  std::filesystem::path output_file; // takes what the converter says
   std::filesystem::path data_folder; // the player's; a converter lies too deep to find a portable one
 };
 

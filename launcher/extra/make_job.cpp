@@ -5,8 +5,6 @@
 #include "launcher/sys/sys.h"
 
 #include <algorithm>
-#include <array>
-#include <fstream>
 #include <functional>
 #include <thread>
 
@@ -20,18 +18,14 @@ constexpr int kMostTries = 25;
 constexpr int kWrongDiscExit = 2;
 constexpr std::size_t kLongestLine = 1 << 16;
 
-// Follows a file that grows, line by line. A line counts once it has ended.
-class GrowingFile {
+// Follows what a program says, line by line. A line counts once it has ended.
+class SpokenLines {
 public:
-  explicit GrowingFile(fs::path file) : file_(std::move(file)) {}
+  explicit SpokenLines(sys::Process* program) : program_(program) {}
 
   void ReadOn(const std::function<void(std::string_view line)>& take) {
-    std::ifstream in(file_, std::ios::binary);
-    in.seekg(offset_);
-    for (std::array<char, 4096> block; in;) {
-      in.read(block.data(), block.size());
-      offset_ += in.gcount();
-      unfinished_.append(block.data(), static_cast<std::size_t>(in.gcount()));
+    for (std::string piece; !(piece = sys::ReadOutput(program_)).empty();) {
+      unfinished_ += piece;
       TakeLines(take);
     }
   }
@@ -46,8 +40,7 @@ private:
     if (unfinished_.size() > kLongestLine) unfinished_.clear();
   }
 
-  fs::path file_;
-  std::streamoff offset_ = 0;
+  sys::Process* program_;
   std::string unfinished_;
 };
 
@@ -120,7 +113,6 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
     return false;
   }
   std::error_code ignored; // the converter tells what it can't write
-  fs::create_directories(request.output_file.parent_path(), ignored);
   fs::create_directories(request.folders.front().parent_path(), ignored);
   if (!RemoveLeftovers(request.folders)) {
     error = InUseText();
@@ -137,7 +129,7 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
                          .hidden = true,
                          .custom_environment = true,
                          .set_variables = {"ZORV_DATA_FOLDER=" + request.data_folder.string()},
-                         .output_file = request.output_file.string(),
+                         .keep_output = true,
                          .new_process_group = true,
                          .ends_with_launcher = true},
                         reason);
@@ -166,10 +158,8 @@ JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const
     sys::Stop(converter);
     sys::Close(converter);
     if (!std::holds_alternative<JobDone>(end)) ClearUpAfter(request, work_names_);
-    std::error_code ignored;
-    fs::remove(request.output_file, ignored);
   });
-  GrowingFile output(request.output_file);
+  SpokenLines output(converter);
   bool said_done = false;
   std::string reason;
   const auto read_on = [&] {

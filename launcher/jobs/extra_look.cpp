@@ -45,8 +45,7 @@ Findings Look(const GameInfo& info, const GameInfo::ExtraSource& source) {
   Findings found;
   found.converter = extra::ConverterPath(source, info.game_program.parent_path());
   found.converter_present = base::IsFile(found.converter);
-  found.converter_version = extra::QueryVersion(found.converter, assets / (source.id + "_version.txt"), kLongestAnswer,
-                                                source.version_argument);
+  found.converter_version = extra::QueryVersion(found.converter, kLongestAnswer, source.version_argument);
   found.status = extra::ComputeStatus(folder, source, found.converter_present, found.converter_version);
   if (!source.names_file.empty()) found.names = extra::ListNames(folder / source.names_file);
 

@@ -14,10 +14,12 @@
 #include <fcntl.h>
 #include <memory>
 #include <string_view>
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <system_error>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace launcher::sys {
 namespace {
@@ -27,6 +29,7 @@ using engine::i18n::Tr;
 constexpr std::int32_t kUnknownExit = 1;
 constexpr std::int32_t kSignalExits = 128;
 constexpr std::int32_t kLongestStop = 5000; // milliseconds
+constexpr std::size_t kLongestPiece = 1 << 16;
 constexpr auto kPollPause = std::chrono::milliseconds(10);
 
 // An open file that no other program gets, unless it is made one of its standard files.
@@ -41,6 +44,7 @@ public:
     return *this;
   }
   operator int() const { return file_; }
+  int Release() { return std::exchange(file_, -1); }
 
   void Close() {
     if (file_ >= 0) close(file_);
@@ -73,17 +77,17 @@ std::vector<std::string> MakeEnvironment(const StartRequest& request) {
 
 // The program's standard files, open until it runs.
 struct StandardFiles {
-  // False when the output file can't be made.
+  // False when there is no room for the output.
   bool Open(const StartRequest& request) {
-    if (request.output_file.empty() && request.inherit_output) {
+    if (!request.keep_output && request.inherit_output) {
       // Not the launcher's own, which lead into its log and break when it ends before the program.
       files = {STDIN_FILENO, PortLog_OriginalOutput(), PortLog_OriginalError()};
       return true;
     }
     nowhere = Descriptor(open("/dev/null", O_RDWR | O_CLOEXEC));
     files.fill(nowhere);
-    if (request.output_file.empty()) return true;
-    output = Descriptor(open(request.output_file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
+    if (!request.keep_output) return true;
+    output = Descriptor(memfd_create("output", MFD_CLOEXEC));
     files[STDOUT_FILENO] = files[STDERR_FILENO] = output;
     return output >= 0;
   }
@@ -148,7 +152,10 @@ Process* StartProgram(const StartRequest& request, std::string& error) {
     error = StartError(failure);
     return nullptr;
   }
-  return new Process{.pid = pid, .exit_code = kUnknownExit, .new_process_group = request.new_process_group};
+  return new Process{.pid = pid,
+                     .exit_code = kUnknownExit,
+                     .new_process_group = request.new_process_group,
+                     .output = standard.output.Release()};
 }
 
 bool Ended(Process* process, std::int32_t milliseconds) {
@@ -164,6 +171,15 @@ bool Ended(Process* process, std::int32_t milliseconds) {
 
 std::int32_t ExitCode(const Process* process) { return process != nullptr ? process->exit_code : kUnknownExit; }
 
+std::string ReadOutput(Process* process) {
+  if (process == nullptr || process->output < 0) return {};
+  std::string piece(kLongestPiece, '\0');
+  const ssize_t size = pread(process->output, piece.data(), piece.size(), process->output_read);
+  piece.resize(static_cast<std::size_t>(std::max<ssize_t>(size, 0)));
+  process->output_read += static_cast<std::int64_t>(piece.size());
+  return piece;
+}
+
 std::int64_t IdOf(const Process* process) { return process != nullptr ? process->pid : 0; }
 
 void Stop(Process* process) {
@@ -174,8 +190,10 @@ void Stop(Process* process) {
 }
 
 void Close(Process* process) {
+  if (process == nullptr) return;
   const std::unique_ptr<Process> owned(process);
-  if (process == nullptr || Ended(process, 0)) return;
+  const Descriptor output(process->output);
+  if (Ended(process, 0)) return;
   // Somebody has to ask for its end, or it stays in the system's list. Without a thread that waits for ours.
   StartDetachedThread([pid = process->pid] {
     int status = 0;

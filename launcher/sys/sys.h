@@ -17,7 +17,7 @@ struct StartRequest {
   std::string program; // a path, or a name to be looked up on the search path
   std::vector<std::string> arguments;
   std::string folder;          // to run in; empty: the launcher's
-  bool inherit_output = false; // without it, and without `output_file`, the program's words go nowhere
+  bool inherit_output = false; // without it, and without `keep_output`, the program's words go nowhere
   bool hidden = false;         // nobody watches this run
   bool lower_priority = false;
   // Only then do the next two count: the launcher's variables without those that begin with one of the prefixes, and
@@ -26,7 +26,7 @@ struct StartRequest {
   std::vector<std::string> drop_prefixes;
   std::vector<std::string> set_variables;
   bool self_restart = false; // the program is a new launcher
-  std::string output_file;   // takes standard output and error
+  bool keep_output = false;  // standard output and error, for `ReadOutput`
   bool new_process_group = false;
   bool ends_with_launcher = false; // however that ends. Only for a thread that waits for the program, or the main one
 };
@@ -37,6 +37,8 @@ struct Process {
   bool ended = false;
   std::int32_t exit_code = 1;
   bool new_process_group = false;
+  int output = -1;              // a file in memory: a full disk loses no word, and nobody has to clear it away
+  std::int64_t output_read = 0; // bytes of it
 };
 
 // Null with a short phrase in `error` when the program can't be started.
@@ -44,6 +46,8 @@ Process* StartProgram(const StartRequest& request, std::string& error);
 bool Ended(Process* process, std::int32_t milliseconds);
 // Once it has ended: its exit code, or 128 and the number of the signal that ended it.
 std::int32_t ExitCode(const Process* process);
+// What the program has written since the last call, in pieces; empty when there is no more yet.
+std::string ReadOutput(Process* process);
 std::int64_t IdOf(const Process* process);
 // Ends the program, with `new_process_group` all that it has started too.
 void Stop(Process* process);

@@ -127,7 +127,6 @@ protected:
     Text error;
     ASSERT_TRUE(job_.Start({.program = Program(commands),
                             .folders = {folder_ / "assets/out", folder_ / "assets/out2", folder_ / "assets/out3"},
-                            .output_file = folder_ / "assets/out.log",
                             .data_folder = "/portable"},
                            error))
         << error.Words();
@@ -165,11 +164,11 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
     EXPECT_EQ(run.message.Words(), message) << commands;
     EXPECT_EQ(run.stage_to, 100) << commands;
     EXPECT_EQ(Exists("assets/out.tmp"), phase == MakeJob::kDone) << commands;
-    EXPECT_FALSE(Exists("assets/out2.converter-run.tmp") || Exists("assets/out.log")) << commands;
+    EXPECT_FALSE(Exists("assets/out2.converter-run.tmp")) << commands;
     EXPECT_TRUE(Exists("assets/out3.tmp/mine")) << commands;
   }
   Text error;
-  EXPECT_FALSE(job_.Start({.program = "/missing", .folders = {folder_ / "a"}, .output_file = folder_ / "b"}, error));
+  EXPECT_FALSE(job_.Start({.program = "/missing", .folders = {folder_ / "a"}}, error));
   EXPECT_THAT(error.Words(), StartsWith("The converter couldn't be started (/missing, "));
 }
 
@@ -204,10 +203,8 @@ TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
     folder_.Write(file, std::string());
   const auto before = folder_.Files();
   Text error;
-  EXPECT_FALSE(job_.Start({.program = "/bin/true",
-                           .folders = {folder_ / "assets/out", folder_ / "assets/out2"},
-                           .output_file = folder_ / "assets/out.log"},
-                          error));
+  EXPECT_FALSE(
+      job_.Start({.program = "/bin/true", .folders = {folder_ / "assets/out", folder_ / "assets/out2"}}, error));
   EXPECT_THAT(error.Words(), StartsWith("These files are still being made by another run."));
   EXPECT_FALSE(RemoveMade({folder_ / "assets/out", folder_ / "assets/out2"}));
   EXPECT_EQ(folder_.Files(), before);
@@ -253,12 +250,11 @@ TEST(MadeFoldersTest, GoFromBehindALinkWithoutThePlayersFoldersBesideThem) {
 
 TEST_F(ConverterRunTest, AsksForTheVersionWithPatienceOnlyForAWhile) {
   const auto ask = [&](const std::string& commands, int patience) {
-    return QueryVersion(Program(commands), folder_ / "version.txt", patience, "jp");
+    return QueryVersion(Program(commands), patience, "jp");
   };
   EXPECT_EQ(ask("echo $1 $2 v1.2", 5000), "1.2");
   EXPECT_EQ(ask("echo 1.2; exit 1", 5000), "");
   EXPECT_EQ(ask("echo 1.2; sleep 100", 50), "");
-  EXPECT_FALSE(Exists("version.txt"));
 }
 
 class StatusTest : public testing::Test {

@@ -42,12 +42,14 @@ class ProcessTest : public testing::Test {
 protected:
   // What a shell script writes.
   std::string Run(StartRequest request) {
-    request.output_file = scratch_ / "output";
+    request.keep_output = true;
     Process* const process = StartProgram(request, error_);
     EXPECT_TRUE(Ended(process, 10000));
     exit_code_ = ExitCode(process);
+    std::string output = ReadOutput(process);
+    EXPECT_EQ(ReadOutput(process), "");
     Close(process);
-    return Text(request.output_file);
+    return output;
   }
 
   testkit::ScratchFolder scratch_;
@@ -69,8 +71,7 @@ TEST_F(ProcessTest, SaysWhyAProgramDidNotStartAndLeavesNothingBehind) {
   EXPECT_EQ(error_, missing);
   EXPECT_EQ(StartProgram({.program = "true", .folder = "/no/such/folder"}, error_), nullptr);
   EXPECT_EQ(error_, missing);
-  EXPECT_EQ(StartProgram({.program = "true", .output_file = "/no/such/folder/output"}, error_), nullptr);
-  EXPECT_EQ(error_, "its output file: " + missing);
+  EXPECT_EQ(StartProgram({.program = "/no/such/program", .keep_output = true}, error_), nullptr);
   EXPECT_FALSE(HasChildren());
   EXPECT_EQ(OpenFiles(), open_files);
 }
