@@ -121,6 +121,12 @@ void DrawMoveProgress(App& app) {
   if (Button(TrLater("Cancel"), "datamove-stop")) app.data_job.Stop();
 }
 
+bool DrawQuit(App& app, const char* id) {
+  if (!Button(TrLater("Close the launcher"), id) && !app.BackPressed()) return false;
+  app.quit = true;
+  return true;
+}
+
 bool DrawMoveResult(App& app) {
   const bool moved = app.data_message_ok;
   WrappedText(app.fonts.heading, kText,
@@ -131,6 +137,7 @@ bool DrawMoveResult(App& app) {
   if (!moved) WrappedText(kDim, Fmt(Tr("Nothing was lost: your data is still in %s."), app.data_from.c_str()));
   ImGui::Spacing();
   if (!moved) return Button(TrLater("Close"), "datamove-close") || app.BackPressed();
+  if (app.data_gone) return DrawQuit(app, "datamove-quit"); // a start would make the folder anew, empty
   // Nothing may be done in the old folder any more.
   if (!PrimaryButton(Lbl(Tr("Restart the launcher"), "datamove-restart").c_str()) && !app.BackPressed()) return false;
   app.RestartForData();
@@ -189,9 +196,7 @@ bool DrawRemoveResult(App& app) {
                                                         : Tr("Not everything could be removed"));
   WrappedText(app.data_message_ok ? kText : kWarn, app.data_message);
   ImGui::Spacing();
-  if (!Button(TrLater("Close the launcher"), "dataremove-quit") && !app.BackPressed()) return false;
-  app.quit = true;
-  return true;
+  return DrawQuit(app, "dataremove-quit");
 }
 
 void DrawRemove(App& app) {

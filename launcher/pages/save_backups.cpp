@@ -131,8 +131,7 @@ void App::DrawBackups(bool compact) {
   } else {
     if (DrawFiles(*this)) AskAboutSlot(*this, "###restorebackup");
     if (AskToRestore(*this)) RestoreBackup();
-    if (!WhoHasSaves().empty())
-      WrappedText(kDim, Tr("Close the game to restore a backup (it has the memory card open)."));
+    if (const Text holder = WhoHasSaves(); !holder.empty()) WrappedText(kDim, holder);
   }
   DrawResult(*this);
   WrappedText(kDim, Fmt(Tr("Backups folder: %s"), BackupsFolder().c_str()));
