@@ -33,6 +33,16 @@ std::filesystem::path BehindLinks(std::filesystem::path file) {
   return file;
 }
 
+bool IsMissing(const std::filesystem::path& path) {
+  std::error_code error;
+  std::filesystem::path found = path;
+  while (!found.empty() &&
+         std::filesystem::symlink_status(found, error).type() == std::filesystem::file_type::not_found) {
+    found = found.parent_path();
+  }
+  return found.empty() || (found != path && std::filesystem::exists(found, error));
+}
+
 std::filesystem::path Resolved(const std::filesystem::path& path, std::error_code& error) {
   std::filesystem::path resolved = std::filesystem::absolute(path, error);
   for (int links = 0; !error && links < kMostLinks; ++links) {

@@ -10,6 +10,10 @@ namespace base {
 // link in place.
 std::filesystem::path BehindLinks(std::filesystem::path file);
 
+// Whether nothing is there. What can't be looked at may be there, and so may what a link leads to, if only that were
+// back in its place: a disk that isn't plugged in.
+bool IsMissing(const std::filesystem::path& path);
+
 // The one name of what the path leads to, whether it exists or not: absolute, without links, "." and "..", and without
 // a separator at its end.
 std::filesystem::path Resolved(const std::filesystem::path& path, std::error_code& error);

@@ -365,16 +365,18 @@ std::error_code TakeOutOfBackups(const fs::path& folder) {
 
 bool FindCompanions(const fs::path& extension_folder, base::ByteView gci, const std::vector<std::string>& replaced,
                     std::vector<Companion>& companions, Text& error) {
+  const auto fail = [&](const fs::path& unread) { return Fail(error, Text("can't read %s", unread.string())); };
+  std::error_code problem;
+  const fs::directory_iterator unused(extension_folder, problem);
+  if (problem && !base::IsMissing(extension_folder)) return fail(extension_folder);
+
   SettleStaged(extension_folder, gci);
-  for (const fs::path& file : RegularFiles(extension_folder)) {
+  for (const fs::path& file : base::ListFolder(extension_folder)) {
     Companion companion{NameOf(file), {}};
-    if (!IsExtension(companion.name)) continue;
-    const bool needed = std::ranges::find(replaced, companion.name) != replaced.end();
-    const bool read = ReadWholeFile(file, companion.data);
-    if (needed && !read) {
-      return Fail(error, Text("can't read %s", file.string()));
-    }
-    if (needed || (read && saveext::PairsWithGci(companion.data, gci))) companions.push_back(std::move(companion));
+    if (!IsExtension(companion.name) || base::IsFolder(file)) continue;
+    if (!ReadWholeFile(file, companion.data)) return fail(file);
+    const bool is_replaced = std::ranges::find(replaced, companion.name) != replaced.end();
+    if (is_replaced || saveext::PairsWithGci(companion.data, gci)) companions.push_back(std::move(companion));
   }
   return true;
 }

@@ -56,7 +56,7 @@ std::vector<Backup> List(const std::filesystem::path& root);
 std::error_code TakeOutOfBackups(const std::filesystem::path& folder);
 
 // What goes into a save's backup beside it: the extension files of a folder that belong to the save, and those named in
-// `replaced`, which are about to be overwritten. False with a reason when one of these can't be read.
+// `replaced`, which are about to be overwritten. False with a reason when one can't be read: it may be the save's.
 bool FindCompanions(const std::filesystem::path& extension_folder, base::ByteView gci,
                     const std::vector<std::string>& replaced, std::vector<Companion>& companions, i18n::Text& error);
 

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/hash.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/memcard/backups.h"
 #include "engine/memcard/card_file.h"
@@ -136,6 +137,8 @@ const char* StateName(State state) {
     return "damaged";
   case State::TooNew:
     return "too new";
+  case State::Unread:
+    return "can't be read";
   }
   return "?";
 }
@@ -220,8 +223,12 @@ void DropStaged(const fs::path& folder, std::string_view id) {
 Loaded Load(const fs::path& folder, std::string_view id, std::uint64_t save_hash) {
   Loaded loaded;
   loaded.promoted = SettleStaged(folder, id, save_hash);
-  const std::optional<base::Bytes> bytes = Read(FileFor(folder, id));
-  if (!bytes) return loaded;
+  const fs::path path = FileFor(folder, id);
+  const std::optional<base::Bytes> bytes = Read(path);
+  if (!bytes) {
+    loaded.state = base::IsMissing(path) ? State::Missing : State::Unread;
+    return loaded;
+  }
   switch (Decode(*bytes, loaded.file)) {
   case Decoded::Ok:
     loaded.state = loaded.file.save_hash == save_hash ? State::Paired : State::Stale;

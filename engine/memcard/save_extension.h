@@ -37,7 +37,7 @@ struct File {
   std::vector<std::string> RequiredNames() const;
 };
 
-enum class State : std::int32_t { Missing, Paired, Stale, Damaged, TooNew };
+enum class State : std::int32_t { Missing, Paired, Stale, Damaged, TooNew, Unread };
 const char* StateName(State state);
 
 enum class Decoded : std::int32_t { Ok, NotExtensionFile, Newer, CutShort, BadChecksum };

@@ -3,6 +3,7 @@
 #include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/text.h"
 #include "engine/memcard/backups.h"
@@ -15,7 +16,6 @@
 #include <algorithm>
 #include <array>
 #include <ctime>
-#include <optional>
 
 namespace zorv::playthrough {
 namespace {
@@ -49,13 +49,9 @@ bool BackUp(const fs::path& file, const base::Bytes& gci, const SaveId& new_id, 
   return problem.empty() || base::Fail(reason, problem.English());
 }
 
-// What the extension file of a save holds; nothing when none belongs to the save.
-std::optional<saveext::File> ExtensionOf(base::ByteView data) {
+saveext::Loaded ExtensionOf(base::ByteView data) {
   const SaveId id = SaveIdOf(data);
-  if (!id.found) return std::nullopt;
-  saveext::Loaded loaded = saveext::Load(SetupFolder(), id.key, saveext::Hash64(data));
-  if (loaded.state != saveext::State::Paired) return std::nullopt;
-  return std::move(loaded.file);
+  return id.found ? saveext::Load(SetupFolder(), id.key, saveext::Hash64(data)) : saveext::Loaded();
 }
 
 } // namespace
@@ -137,18 +133,18 @@ fs::path PictureFileFor(const SaveId& id) { return SetupFolder() / (id.key + ".p
 
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
   const SaveId id = SaveIdOf(before);
-  std::error_code error;
-  if (!id.found || !fs::exists(saveext::FileFor(SetupFolder(), id.key), error)) return true;
+  if (!id.found || base::IsMissing(saveext::FileFor(SetupFolder(), id.key))) return true;
   return saveext::Repair(SetupFolder(), id.key, before, after);
 }
 
 bool StageExtension(base::ByteView old_gci, base::ByteView new_gci) {
   const std::string key = SaveIdOf(DataOf(new_gci)).key;
-  std::optional<saveext::File> extension = key.empty() ? std::nullopt : ExtensionOf(DataOf(old_gci));
-  if (!extension) return true;
-  extension->id = key;
-  extension->save_hash = saveext::Hash64(DataOf(new_gci));
-  return saveext::Stage(SetupFolder(), key, *extension);
+  if (key.empty()) return true;
+  saveext::Loaded extension = ExtensionOf(DataOf(old_gci));
+  if (extension.state != saveext::State::Paired) return extension.state != saveext::State::Unread;
+  extension.file.id = key;
+  extension.file.save_hash = saveext::Hash64(DataOf(new_gci));
+  return saveext::Stage(SetupFolder(), key, extension.file);
 }
 
 void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replaced) {

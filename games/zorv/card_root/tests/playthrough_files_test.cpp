@@ -123,6 +123,25 @@ TEST_F(CardSave, KeepsItsExtensionFileWhenItsDataChangesInPlace) {
   EXPECT_TRUE(KeepExtensionPaired(file_.data, changed.data));
 }
 
+// Its extension file lies on a disk that isn't plugged in.
+TEST_F(CardSave, StaysAsItIsWhileItsExtensionFileIsAway) {
+  const fs::path extension = SetupFolder() / (std::string(kKey) + ".ext");
+  for (const fs::path& away : {extension, SetupFolder(), SetupFolder().parent_path()}) {
+    PutSave();
+    fs::rename(away, root_ / "pocket");
+    fs::create_symlink(root_ / "stick", away);
+    const auto files = root_.Files();
+    EXPECT_FALSE(Remap());
+    EXPECT_THAT(error_, HasSubstr("can't read " + (away == extension ? extension : SetupFolder()).string()));
+    EXPECT_FALSE(StageExtension(MakeGci(file_), MakeGci(file_)) || KeepExtensionPaired(file_.data, file_.data));
+    EXPECT_TRUE(root_.Files() == files);
+
+    fs::rename(root_ / "pocket", root_ / "stick");
+    EXPECT_TRUE(Remap()) << error_;
+    EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
+  }
+}
+
 TEST_F(CardSave, IsOldOrNewAfterAnInterruption) {
   const std::string old_gci = [&] {
     const base::Bytes gci = MakeGci(file_);

@@ -129,6 +129,16 @@ TEST_F(TradedSave, KeepsItsPermissionsAndItsPlaceBehindALink) {
   EXPECT_FALSE(HasOld());
 }
 
+TEST_F(TradedSave, StaysAsItIsWhileItsExtensionFileIsAway) {
+  const std::filesystem::path extension = root_ / "playthroughs/Card A" / (key_ + ".ext");
+  std::filesystem::rename(extension, root_ / "pocket");
+  std::filesystem::create_symlink(root_ / "stick", extension);
+  const auto files = root_.Files();
+  EXPECT_FALSE(WriterFor(card_).stage(trader_.result(), error_));
+  EXPECT_EQ(error_, "The backup copy of the save could not be made.");
+  EXPECT_TRUE(root_.Files() == files);
+}
+
 TEST_F(TradedSave, LeavesTheBackupsToWhichItsFilesAreLinks) {
   namespace fs = std::filesystem;
   for (const char* const backup : {"2024-05-01_13-45-10", "online_trade_20240501_134510"}) {
