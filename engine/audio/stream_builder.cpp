@@ -1,3 +1,4 @@
+#include "base/crash_stack.h"
 #include "base/text.h"
 #include "engine/audio/resample.h"
 #include "engine/audio/stream.h"
@@ -162,7 +163,12 @@ private:
 
   void Encode() {
     std::future<EncodedChannel> other;
-    if (channels_.size() == 2) other = std::async([this] { return EncodeChannel(channels_.back()); });
+    if (channels_.size() == 2) {
+      other = std::async([this] {
+        const base::CrashStack stack;
+        return EncodeChannel(channels_.back());
+      });
+    }
     std::array<EncodedChannel, 2> sides = {EncodeChannel(channels_.front())};
     sides[1] = other.valid() ? other.get() : sides[0]; // a mono sound comes from both sides
 
