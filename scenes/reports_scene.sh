@@ -16,7 +16,8 @@ printf 'opened %s/x\nowner=ann\nrunning as user ann\n' "$HOME" >$report/log.txt
 printf 'format = 1\n[system]\nscreenshots = /Volumes/Ann/pictures\n' | tee data/settings.ini >$report/settings.ini
 printf '[Default]\n' | tee data/mods.ini >$report/mods.ini
 echo "ann's memory" >$report/crash.DMP
-echo "locked /tmp/ann-1000" >$report/log.txt.1
+echo "ann@laptop locked /tmp/ann-1000" >$report/log.txt.1
+printf "ann's memory\0" | tee $report/crash.dmp.1 >$report/core.4711
 { echo "# port commit 12ab"; seq -f "frame %.0f" 2400; } >data/recordings/$play.txt
 head -c 5000 data/recordings/$play.txt | sed '$d' >$report/recording.txt
 echo "frame 9999 in $HOME" >>$report/recording.txt
@@ -36,7 +37,7 @@ for zip in r s; do
   unzip -q $zip.zip -d $zip
   # Lower case, so that "ann" finds her however she is written.
   ! grep -rniIE "(^|[^a-z])ann([^a-z]|$)" $zip || fail "$zip.zip names Ann"
-  [ -z "$(find $zip -iname '*.dmp')" ] || fail "the crash dump is in $zip.zip"
+  [ -z "$(find $zip -iname '*.dmp*' -o -name 'core*')" ] || fail "the crash dump is in $zip.zip"
 done
 expect r/info.txt "Exported from the launcher: Windows user name hidden, crash dump left out."
 expect r/log.txt "owner=%USERNAME%"

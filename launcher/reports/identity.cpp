@@ -1,5 +1,5 @@
-// Takes the player's name out of texts that are for others. Only whole names at places where they mean the player go,
-// so that words which happen to contain the name survive.
+// Takes the player's name out of texts that are for others. Only whole words go, so that others which happen to contain
+// the name survive.
 #include "base/environment.h"
 #include "base/text.h"
 #include "launcher/reports/internal.h"
@@ -14,38 +14,17 @@ using base::IsDigit;
 constexpr std::string_view kHome = "%USERPROFILE%";
 constexpr std::string_view kName = "%USERNAME%";
 
-bool IsWordCharacter(char c) {
-  return IsDigit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '-' || c == '.' || c == '_' ||
-         static_cast<unsigned char>(c) >= 0x80;
+bool IsLetterOrDigit(char c) { return IsDigit(c) || (base::AsciiLower(c) >= 'a' && base::AsciiLower(c) <= 'z'); }
+// Outside ASCII, letters that join a name have two bytes. Quotes, dashes, and scripts without spaces have others.
+bool BeginsLetter(char c) {
+  const auto byte = static_cast<unsigned char>(c);
+  return IsLetterOrDigit(c) || (byte >= 0xC3 && byte < 0xE0);
 }
-
-std::size_t AfterDigits(std::string_view text, std::size_t at) {
-  while (at < text.size() && IsDigit(text[at])) ++at;
-  return at;
-}
-
-// Full stops belong to a word only when it goes on behind them; otherwise they end a sentence. A number may follow:
-// "ann-1000" is named after Ann's account.
-bool EndsWord(std::string_view text, std::size_t at) {
-  if (at < text.size() && text[at] == '-' && AfterDigits(text, at + 1) > at + 1) at = AfterDigits(text, at + 1);
-  at = text.find_first_not_of('.', at);
-  return at == text.npos || !IsWordCharacter(text[at]);
-}
-bool StartsWord(std::string_view text, std::size_t at) { return at == 0 || !IsWordCharacter(text[at - 1]); }
-bool FollowsSlash(std::string_view text, std::size_t at) {
-  return at > 0 && (text[at - 1] == '/' || text[at - 1] == '\\');
-}
-// As in "/tmp/runtime-ann".
-bool FollowsDashInPath(std::string_view text, std::size_t at) {
-  if (at == 0 || text[at - 1] != '-') return false;
-  while (at > 0 && IsWordCharacter(text[at - 1])) --at;
-  return FollowsSlash(text, at);
-}
-// As in "user ann" and "User 'ann'".
-bool FollowsUser(std::string_view text, std::size_t at) {
-  const std::string_view word = text.substr(0, text.substr(0, at).find_last_not_of(" '\"") + 1);
-  return word.size() < at &&
-         base::AsciiLower(word.substr(word.size() - std::min<std::size_t>(word.size(), 4))) == "user";
+bool EndsWord(std::string_view text, std::size_t at) { return at == text.size() || !BeginsLetter(text[at]); }
+bool StartsWord(std::string_view text, std::size_t at) {
+  if (at == 0) return true;
+  const bool follows_ascii = static_cast<unsigned char>(text[at - 1]) < 0x80;
+  return follows_ascii ? !IsLetterOrDigit(text[at - 1]) : at == 1 || !BeginsLetter(text[at - 2]);
 }
 
 // Replaces the pattern, in whatever letter case, where `end_of` finds that the hit counts: it gets the text with the
@@ -72,14 +51,27 @@ std::size_t WholeWord(std::string_view text, std::size_t start, std::size_t end)
   return StartsWord(text, start) && EndsWord(text, end) ? end : 0;
 }
 
-std::size_t WhereItIsAName(std::string_view text, std::size_t start, std::size_t end) {
-  const bool begins = FollowsSlash(text, start) || FollowsDashInPath(text, start) || FollowsUser(text, start);
-  return begins && EndsWord(text, end) ? end : 0;
+// In a text of 16-bit characters, where a zero stands between any two letters.
+std::size_t WholeWideWord(std::string_view text, std::size_t start, std::size_t end) {
+  const bool goes_on =
+      (start >= 2 && IsLetterOrDigit(text[start - 2])) || (end + 1 < text.size() && IsLetterOrDigit(text[end + 1]));
+  return goes_on ? 0 : end;
 }
 
-std::size_t ShortNameInPath(std::string_view text, std::size_t start, std::size_t end) {
-  const std::size_t after = AfterDigits(text, end);
-  return after > end && FollowsSlash(text, start) && EndsWord(text, after) ? after : 0;
+std::size_t NumberedWord(std::string_view text, std::size_t start, std::size_t end) {
+  const std::size_t after = std::min(text.find_first_not_of("0123456789", end), text.size());
+  return after > end ? WholeWord(text, start, after) : 0;
+}
+
+std::string Wide(std::string_view text) {
+  std::string wide;
+  for (const char c : text) wide.append(wide.empty() ? 0 : 1, '\0') += c;
+  return wide;
+}
+
+std::string Without(std::string_view name, std::string_view replacement, std::string_view text) {
+  std::string out = Replaced(text, name, replacement, WholeWord);
+  return out.find('\0') == out.npos ? out : Replaced(out, Wide(name), Wide(replacement), WholeWideWord);
 }
 
 std::string WithSlashes(const std::string& path, std::string_view slash) {
@@ -99,7 +91,7 @@ std::string WithoutHome(std::string text, std::string home) {
   while (home.ends_with('/') || home.ends_with('\\')) home.pop_back();
   if (home.size() < kShortest) return text;
   // Texts in quotes double their backslashes.
-  for (const char* slash : {"\\\\", "\\", "/"}) text = Replaced(text, WithSlashes(home, slash), kHome, WholeWord);
+  for (const char* slash : {"\\\\", "\\", "/"}) text = Without(WithSlashes(home, slash), kHome, text);
   return text;
 }
 
@@ -112,17 +104,21 @@ std::string ShortName(const std::string& user) {
   return name.substr(0, kKept) + "~";
 }
 
-// The values of lines such as "owner=ann".
-std::string WithoutNameInValues(const std::string& text, const std::string& user) {
+// Of the setting's name in lines such as "max_speed = 3". The game must know it again, though the player be called Max.
+std::size_t KeyLength(std::string_view line) {
+  const std::size_t length = line.find('=');
+  if (length == line.npos) return 0;
+  const auto is_of_key = [](char c) { return IsLetterOrDigit(c) || c == '_' || c == '.' || c == '-'; };
+  return std::ranges::all_of(base::TrimBlanks(line.substr(0, length)), is_of_key) ? length : 0;
+}
+
+std::string WithoutName(std::string_view text, const std::string& user) {
   std::string out;
-  for (std::string_view rest = text; !rest.empty();) {
-    const std::size_t end = std::min(rest.find('\n'), rest.size() - 1) + 1;
-    const std::string_view line = rest.substr(0, end);
-    const std::size_t separator = line.find_first_of(":=");
-    const std::size_t value = separator == 0 || separator == line.npos ? line.size() : separator + 1;
-    out += line.substr(0, value);
-    out += Replaced(line.substr(value), user, kName, WholeWord);
-    rest.remove_prefix(end);
+  while (!text.empty()) {
+    const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+    const std::size_t key = KeyLength(line);
+    out.append(line.substr(0, key)).append(Without(user, kName, line.substr(key)));
+    text.remove_prefix(line.size());
   }
   return out;
 }
@@ -143,10 +139,8 @@ Identity CurrentIdentity() {
 std::string Scrub(const std::string& text, const Identity& identity) {
   std::string scrubbed = text;
   for (const std::string& home : identity.homes) scrubbed = WithoutHome(std::move(scrubbed), home);
-  if (identity.user.empty()) return scrubbed;
-  scrubbed = Replaced(scrubbed, identity.user, kName, WhereItIsAName);
-  scrubbed = Replaced(scrubbed, ShortName(identity.user), kName, ShortNameInPath);
-  return WithoutNameInValues(scrubbed, identity.user);
+  if (identity.user.size() < 2) return scrubbed; // a single letter names nobody, and stands in every text
+  return WithoutName(Replaced(scrubbed, ShortName(identity.user), kName, NumberedWord), identity.user);
 }
 
 } // namespace launcher::reports

@@ -78,12 +78,21 @@ std::size_t RankOf(const File& file) {
   return static_cast<std::size_t>(known - std::begin(kKnownFiles));
 }
 
+// Of a file whose name doesn't tell, such as "log.txt.1" or "core.4711". One that can't be read fails at the export.
+bool BeginsAsText(const fs::path& file) {
+  constexpr std::uint64_t kHead = 4096;
+  return IsText(ReadPart(file, 0, kHead).value_or(""));
+}
+
+// A file is a picture, or a text from which the player's name can be taken; all else may hold the game's memory.
 File FileOf(const fs::directory_entry& entry) {
   constexpr std::string_view kTexts[] = {".md", ".json", ".txt", ".ini", ".log", ".csv", ".cfg"};
   const std::string extension = base::AsciiLower(entry.path().extension().string());
   File file = {.name = entry.path().filename().string(), .bytes = SizeOf(entry)};
-  file.text = std::find(std::begin(kTexts), std::end(kTexts), extension) != std::end(kTexts);
-  file.crash_dump = extension == ".dmp";
+  const bool is_picture = extension == ".png", is_dump = extension == ".dmp";
+  file.text = std::ranges::find(kTexts, extension) != std::end(kTexts) ||
+              (!is_picture && !is_dump && BeginsAsText(entry.path()));
+  file.crash_dump = !file.text && !is_picture;
   Describe(file, [&](Translate translate) -> std::string {
     if (file.crash_dump) {
       return translate(
@@ -246,7 +255,7 @@ bool Export(const Report& report, const fs::path& target, const ExportOptions& o
     if (!content) {
       return engine::i18n::Fail(error, Text("Could not read %s in the report.", file.name));
     }
-    if (options.hide_user_name && (file.text || IsText(*content))) content = Scrub(*content, identity);
+    if (options.hide_user_name && file.text) content = Scrub(*content, identity);
     if (base::SameIgnoringCase(file.name, "info.txt")) content = InfoForExport(std::move(*content), options);
     files.push_back({.name = file.name, .data = std::move(*content)});
     port_zip::Time(report.folder / file.name, &files.back().dos_time, &files.back().dos_date);

@@ -60,19 +60,25 @@ TEST_F(Reports, AreToldByTheirFolders) {
 }
 
 TEST_F(Reports, ListTheirFilesAndTellWhereItHappened) {
-  for (const char* file : {"Log.TXT", "crash.DMP", "zz.txt", "aa.bin"}) {
+  for (const char* file : {"Log.TXT", "crash.DMP", "zz.txt", "log.txt.1"}) {
     folder_.Write(std::string(kReport) + "/" + file, std::string("12"));
+  }
+  for (const char* file : {"core.4711", "more.png"}) {
+    folder_.Write(std::string(kReport) + "/" + file, std::string("1\0", 2));
   }
   folder_.Write(std::string(kReport) + "/info.txt",
                 std::string("game frame abc\r\nmap 0x1A\r\nmap Harbour\r\nwhat happened: hung at game frame 4711\r\n"));
   Report report;
   ASSERT_TRUE(Read(folder_ / kReport, report));
   std::string names;
-  for (const File& file : report.files) names += file.name + (file.text ? " text, " : file.crash_dump ? " dump" : ", ");
-  EXPECT_EQ(names, "info.txt text, Log.TXT text, aa.bin, zz.txt text, crash.DMP dump");
+  for (const File& file : report.files) {
+    names += file.name + (file.text ? " text, " : file.crash_dump ? " dump, " : ", ");
+  }
+  EXPECT_EQ(names,
+            "info.txt text, Log.TXT text, log.txt.1 text, more.png, zz.txt text, core.4711 dump, crash.DMP dump, ");
   EXPECT_EQ(report.where, "map 0x1A, game frame 4711");
   EXPECT_EQ(report.what, "hung at game frame 4711");
-  EXPECT_EQ(report.bytes, 8 + report.info.size());
+  EXPECT_EQ(report.bytes, 12 + report.info.size());
 
   engine::i18n::Text error;
   folder_.Write(std::string(kReport) + ".zip", std::string("x"));
@@ -91,17 +97,27 @@ TEST_F(Reports, HideTheNameWhereItMeansThePlayer) {
       {"D:\\Users\\Ann\\Desktop", "D:%USERPROFILE%\\Desktop"},
       {"D:\\\\Users\\\\Ann\\\\Desktop", "D:%USERPROFILE%\\\\Desktop"},
       {"/Volumes/Ann/x", "/Volumes/%USERNAME%/x"},
-      {"Ann/x xAnn/", "Ann/x xAnn/"},
-      {"owner=Ann\nowner: Ann, admin\n=Ann\nAnn = Joann Ann.B Ann\xC3\xA9",
-       "owner=%USERNAME%\nowner: %USERNAME%, admin\n=Ann\nAnn = Joann Ann.B Ann\xC3\xA9"},
-      {"in /home/ann. Not in /Users/Ann.\r\nOr /ann.old, /ann...",
-       "in /home/%USERNAME%. Not in %USERPROFILE%.\r\nOr /ann.old, /%USERNAME%..."},
-      {"/tmp/Ann-1000/a /tmp/runtime-ann, user ann, User 'ann'; Ann-Marie, /x-annex, user Anna",
-       "/tmp/%USERNAME%-1000/a /tmp/runtime-%USERNAME%, user %USERNAME%, User '%USERNAME%'; Ann-Marie, /x-annex, user "
-       "Anna"},
+      {"Ann/x xAnn/ Ann1", "%USERNAME%/x xAnn/ Ann1"},
+      {"owner=Ann\nowner: Ann, admin\nAnn = Joann Ann.B",
+       "owner=%USERNAME%\nowner: %USERNAME%, admin\nAnn = Joann %USERNAME%.B"},
+      {"Ann\u00E9 \u00E9Ann \u201EAnn\u201C", "Ann\u00E9 \u00E9Ann \u201E%USERNAME%\u201C"},
+      {"in /home/ann. Not in /Users/Ann.\r\n/tmp/ann.log, /tmp/ann_cache",
+       "in /home/%USERNAME%. Not in %USERPROFILE%.\r\n/tmp/%USERNAME%.log, /tmp/%USERNAME%_cache"},
+      {"/tmp/runtime-ann-1000, username \"ann\", ann@laptop = 1, /x-annex, user Anna",
+       "/tmp/runtime-%USERNAME%-1000, username \"%USERNAME%\", %USERNAME%@laptop = 1, /x-annex, user Anna"},
       {"", ""},
   };
   for (const auto& [text, scrubbed] : cases) EXPECT_EQ(Scrub(text, ann), scrubbed);
+
+  for (const bool big_endian : {false, true}) {
+    const auto wide = [&](std::string_view text) {
+      std::string out;
+      for (const char c : text) out += big_endian ? std::string{'\0', c} : std::string{c, '\0'};
+      return out;
+    };
+    EXPECT_EQ(Scrub(wide("/Users/Ann/x ann Joann Anna"), ann), wide("%USERPROFILE%/x %USERNAME% Joann Anna"));
+  }
+  EXPECT_EQ(Scrub("a = a /home/a/x", {.user = "a", .homes = {"/home/a"}}), "a = a %USERPROFILE%/x");
 
   const Identity johnny = {.user = "Johnny Smith"};
   EXPECT_EQ(Scrub("C:/Users/JOHNNY~1/AppData c:\\users\\johnny~12", johnny),
