@@ -168,6 +168,7 @@ bool IsOfFirstStart(const fs::path& folder, const fs::path& file) {
   constexpr std::string_view kMadeAgain[] = {"launcher.ini", "plain_game_disc.txt", "logs", "cache",
                                              "icons",        "backgrounds"};
   const std::string name = *file.lexically_relative(folder).begin();
+  // Earlier versions had the converters' answers written there.
   if (name == "extra_assets") return file.filename().string().ends_with("_version.txt");
   if (name != "settings.ini") return std::ranges::find(kMadeAgain, name) != std::end(kMadeAgain);
   // Until the first questions are answered, the settings are the launcher's own choice.
