@@ -245,7 +245,7 @@ public:
   bool DataLocked(Text& reason);
   // Until it is given back, no game and no converter starts, by whatever launcher or by itself. False while one is at
   // work.
-  bool ClaimAllData(Text& why);
+  bool ClaimAllData(Text& why, const std::filesystem::path& target = {}); // where it is to be moved
   void GiveBackAllData();
   void AskMoveData(bool portable);
   void StartMoveData();

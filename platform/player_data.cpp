@@ -84,7 +84,7 @@ private:
     const bool is_made = !visit_ && folder.name.filename() == "extra_assets" &&
                          std::ranges::find(data_, normalized_path(folder.name.parent_path())) != data_.end();
     const std::vector<fs::directory_entry> entries = base::ListFolder(folder.name);
-    NoteUnread(folder.name);
+    if (visit_) NoteUnread(folder.name);
     for (const fs::directory_entry& entry : entries) {
       std::error_code error;
       if (is_made && entry.is_symlink(error)) {

@@ -71,7 +71,7 @@ Loader::UsedMods Loader::Choose(const ModList::Profile& profile) {
     }
     if (!IsWanted(*mod, is_on)) continue;
     if (SupportsGame(mod->manifest, target())) {
-      choice.Add(*mod); // once, though the list may name it twice in different case
+      choice.Add(*mod);
     } else {
       Say(Message::Problem, Fmt(Tr("The mod \"%s\" is not used: %s"), mod->manifest.name.c_str(),
                                 NotForTargetText(mod->manifest, target()).c_str()));

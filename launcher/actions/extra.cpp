@@ -67,14 +67,11 @@ Text ConverterRefusal(App::ExtraState& state) {
   return state.found.converter_present ? Text() : Text("the converter isn't next to the game");
 }
 
-// Whether something that no converter has made lies in a made folder's place. Only where no link of the player's leads
-// away is a folder that doesn't say what it is taken for the rest of a made one.
+// Whether something that no converter has made lies in a made folder's place.
 bool HoldsOtherFiles(const fs::path& folder, const std::string& description, const std::string& id) {
   std::error_code error;
   if (!fs::exists(folder, error) || (base::IsFolder(folder) && base::ListFolder(folder).empty())) return false;
-  const std::string found = engine::json::TextIn(ReadJsonFile(folder / description), "id");
-  if (!found.empty()) return found != id;
-  return fs::is_symlink(folder, error) || fs::is_symlink(folder.parent_path(), error);
+  return engine::json::TextIn(ReadJsonFile(folder / description), "id") != id;
 }
 
 Text OtherFilesRefusal(const Source& source, const extra::MadeFolders& folders) {

@@ -24,7 +24,8 @@ fs::path DataFolder(const PlayerFilesState& files) { return PortUser_Folder(file
 
 // A name that nothing bears. Who moves or removes all of the data holds it besides what a game holds: by that the
 // others tell the two apart.
-fs::path WorkOnAllData(const PlayerFilesState& files) { return DataFolder(files) / "(all of the data)"; }
+fs::path WorkOnAllDataIn(const fs::path& folder) { return folder / "(all of the data)"; }
+fs::path WorkOnAllData(const PlayerFilesState& files) { return WorkOnAllDataIn(DataFolder(files)); }
 
 // All that a game may hold while it plays, whichever edition it is.
 std::vector<fs::path> FoldersOfGames(const PlayerFilesState& files) {
@@ -63,16 +64,17 @@ Text App::WhoHasSaves() {
   return saves_in_use;
 }
 
-bool App::ClaimAllData(Text& why) {
+bool App::ClaimAllData(Text& why, const fs::path& target) {
   auto claims = std::make_unique<port_claim::FolderClaims>();
   const auto take = [&](const fs::path& folder) { return claims->Take(folder); };
   const auto take_made = [&](const GameInfo::ExtraSource& source) {
     return std::ranges::all_of(ExtraFolders(source), take);
   };
-  if (!take(WorkOnAllData(*this)) || !std::ranges::all_of(info.extra.sources, take_made)) {
+  if (!take(WorkOnAllData(*this)) || !std::ranges::all_of(info.extra.sources, take_made) ||
+      (!target.empty() && !take(WorkOnAllDataIn(target)))) {
     return Fail(why, LauncherIsAtWork());
   }
-  if (!std::ranges::all_of(FoldersOfGames(*this), take)) return Fail(why, GameHasSaves());
+  if (!std::ranges::all_of(FoldersOfGames(*this), take) || !take(target)) return Fail(why, GameHasSaves());
   data_claims = std::move(claims);
   return true;
 }

@@ -236,10 +236,10 @@ bool Copy(const fs::path& from, const fs::path& to, const std::atomic<bool>& sto
   return false;
 }
 
-bool Verify(const fs::path& from, const fs::path& to, const fs::path& growing, std::string& error) {
-  const auto is_growing = [&](const fs::path& file) {
+bool Verify(const fs::path& from, const fs::path& to, const fs::path& logs, std::string& error) {
+  const auto is_log = [&](const fs::path& file) {
     std::error_code not_there;
-    return !growing.empty() && fs::equivalent(file, growing, not_there);
+    return !logs.empty() && fs::equivalent(file.parent_path(), logs, not_there);
   };
   error.clear();
   const Unread unread = Walk(from, [&](const fs::directory_entry& entry) {
@@ -248,7 +248,7 @@ bool Verify(const fs::path& from, const fs::path& to, const fs::path& growing, s
     const fs::path& file = entry.path();
     const fs::path copy = to / file.lexically_relative(from);
     const bool same_size = base::IsFile(copy) && fs::file_size(copy, problem) == fs::file_size(file, problem);
-    if ((!same_size || problem) && !(base::IsFile(copy) && is_growing(file))) {
+    if ((!same_size || problem) && !is_log(file)) {
       error = Fmt("The copy of %s is missing or a different size.", file.c_str());
     } else if (IsPrecious(file) && !HaveSameContent(file, copy)) {
       error = Fmt("The copy of %s is not the same as the original.", file.c_str());

@@ -32,9 +32,8 @@ bool CanCopy(const std::filesystem::path& from, const std::filesystem::path& to,
 bool Copy(const std::filesystem::path& from, const std::filesystem::path& to, const std::atomic<bool>& stop,
           const CopyProgress& progress, std::string& error);
 
-// Whether each file of `from` has its copy in `to`. `growing` is a log of `from` that is still being written: its copy
-// may be shorter.
-bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, const std::filesystem::path& growing,
+// Whether each file of `from` has its copy in `to`. Programs go on writing to those in the folder `logs`.
+bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, const std::filesystem::path& logs,
             std::string& error);
 
 // Renames a file or folder. Onto another disk it is copied, and removed once the copy is checked and written out: it is

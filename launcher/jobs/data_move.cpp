@@ -19,7 +19,7 @@ bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& s
   };
   if (!datafolder::Copy(move.data_from, copy, stop, tell, error)) return false;
   move.data_state = DataState::kChecking;
-  return datafolder::Verify(move.data_from, copy, PortLog_Path(), error);
+  return datafolder::Verify(move.data_from, copy, fs::path(PortLog_Path()).parent_path(), error);
 }
 
 // From here on the next start uses the copy.
@@ -64,7 +64,7 @@ JobEnd<> Move(App& app, const StopFlag& stop) {
 
 void App::StartMoveData() {
   saves_in_use_seen_at = 0;
-  if (DataLocked(data_message) || !ClaimAllData(data_message)) { // something may have begun since the question
+  if (DataLocked(data_message) || !ClaimAllData(data_message, data_to)) { // something may have begun since the question
     data_message_ok = false;
     return;
   }

@@ -20,6 +20,8 @@ namespace fs = std::filesystem;
 
 using port_claim::LockFile;
 
+constexpr std::string_view kForOthers = ".others";
+
 enum class Lock { kHeld, kElsewhere, kImpossible };
 
 // Below zero when it can't be opened. Others may have put anything in its place: a link, or what `open` would wait for.
@@ -41,6 +43,11 @@ bool IsRemoved(int file) {
 
 Lock TryLock(LockFile& lock) {
   const int file = OpenLockFile(lock.path.c_str());
+  // Earlier versions left files behind that only one user can open. All others meet at another one.
+  if (file < 0 && errno == EACCES && !lock.path.ends_with(kForOthers)) {
+    lock.path += kForOthers;
+    return TryLock(lock);
+  }
   struct stat status {};
   if (file < 0) return lstat(lock.path.c_str(), &status) == 0 ? Lock::kElsewhere : Lock::kImpossible;
   if (flock(file, LOCK_EX | LOCK_NB) != 0) {

@@ -34,7 +34,7 @@ protected:
   }
 
   bool Copy(const fs::path& to) { return datafolder::Copy(from_, to, kGoOn, nullptr, error_); }
-  bool Verify() { return datafolder::Verify(from_, to_, from_ / "logs/now.log", error_); }
+  bool Verify() { return datafolder::Verify(from_, to_, from_ / "logs", error_); }
 
   testkit::ScratchFolder folder_;
   const fs::path from_ = folder_ / "data", to_ = folder_ / "new/place";
@@ -70,7 +70,8 @@ TEST_F(DataFolderTest, CopiesEverything) {
 TEST_F(DataFolderTest, NoticesBadCopies) {
   ASSERT_TRUE(Copy(to_));
   folder_.Write("data/logs/now.log", std::string("one line\nanother\n")); // the log goes on
-  folder_.Write("new/place/picture.png", std::string("Picture"));         // too many to read again
+  folder_.Write("data/logs/new.log", std::string("another launcher's\n"));
+  folder_.Write("new/place/picture.png", std::string("Picture")); // too many to read again
   EXPECT_TRUE(Verify()) << error_;
   folder_.Write("new/place/SETTINGS.JSON", std::string("[]"));
   EXPECT_FALSE(Verify());

@@ -34,9 +34,9 @@ using HoldsPlayerData = std::function<bool(const std::filesystem::path& folder)>
 // Make one at the start of a run, so that a wrong folder is refused before any work is done. Failures throw.
 class OutputFolder {
 public:
-  // Throws `Fail` for an empty name, and when the folder, or the one with ".old" added, is neither empty nor an earlier
-  // run's work; when it or one of those beside it holds the player's data; and when it couldn't be replaced at the end.
-  // Puts back a folder that a killed run had set aside.
+  // Throws `Fail` for an empty name, and when the folder, or the one that is aside for a moment, is neither empty nor
+  // an earlier run's work; when it or one of those beside it holds the player's data; and when it couldn't be replaced
+  // at the end. Puts back a folder that a killed run had set aside.
   OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data);
 
   const std::filesystem::path& named() const { return folder_.named(); }

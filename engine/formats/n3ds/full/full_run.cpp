@@ -55,6 +55,7 @@ void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
   const bool already_made = !fs::exists(folders.reports()) &&
+                            !fs::exists(folders.models.path().string() + ".reports") && // of an earlier version
                             models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data, run.fingerprint, run.lists);
   say_stage("base", 0, folders.gen57 ? 8 : 100);
