@@ -39,6 +39,10 @@ launcher "modupdate:check|modupdate:yes|wait:modupdate|shot:$PWD/offer.png|modup
 expect log "modupdates: download checked: ok"
 expect log "kept the current version of demo.good (playthroughs use it)"
 installed 1.0
+mkdir data/tessiv
+mv data/playthroughs data/tessiv # a save of the other edition, whichever disc is chosen
+launcher "$get|modupdate:keep"
+expect log "kept the current version of demo.good (playthroughs use it)"
 launcher "$get|modupdate:install"
 expect log "installed demo.good 1.1 (version 1.0 kept for roll back)"
 installed 1.1

@@ -2,7 +2,7 @@
 // their own words.
 #pragma once
 
-#include "engine/mods/finder.h"
+#include "engine/mods/mod_list.h"
 
 #include <functional>
 #include <optional>
@@ -12,6 +12,8 @@
 #include <vector>
 
 namespace engine::mods {
+
+struct LoadOptions;
 
 // A mod that drops out. All of it points into the mods.
 struct Unfit {
@@ -59,5 +61,10 @@ private:
   std::vector<const ModFolder*> mods_;                  // null where one dropped out
   std::unordered_map<std::string, std::size_t> places_; // by the ids in small letters
 };
+
+// The mods with which the loader would go on with the playthrough of `options`, in load order, and what it would say.
+// The launcher checks them before it starts the game, so none is left out for that.
+std::vector<const ModFolder*> ChooseForPlaythrough(const LoadOptions& options, const std::vector<ModFolder>& installed,
+                                                   const ModList::Profile& list, std::vector<Message>& messages);
 
 } // namespace engine::mods

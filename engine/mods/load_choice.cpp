@@ -46,6 +46,14 @@ std::string UnfitText(const Unfit& unfit, const ModsById& installed) {
 
 } // namespace
 
+std::vector<const ModFolder*> ChooseForPlaythrough(const LoadOptions& options, const std::vector<ModFolder>& installed,
+                                                   const ModList::Profile& list, std::vector<Message>& messages) {
+  LoadResult result;
+  std::vector<const ModFolder*> used = Loader(options, result).ChooseChecked(installed, list);
+  messages = std::move(result.messages);
+  return used;
+}
+
 const AppliesVerdict& Loader::VerdictOf(const ModFolder& mod) {
   const auto known = verdicts_.find(&mod);
   if (known != verdicts_.end()) return known->second;
@@ -82,6 +90,16 @@ Loader::UsedMods Loader::Choose(const ModList::Profile& profile) {
   for (const Unfit& unfit : choice.DropUnmet()) Say(Message::Problem, UnfitText(unfit, installed_));
   WarnOfOrder(choice);
   return choice.Used();
+}
+
+// As if a playthrough's mods had all been checked, as those that are on are.
+Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, ModList::Profile list) {
+  installed_ = ModsById(installed);
+  for (auto& [id, is_on] : list.entries) {
+    const ModFolder* const mod = installed_.Find(id);
+    if (mod != nullptr && VerdictOf(*mod).effective == Applies::NewPlaythrough) is_on = true;
+  }
+  return Choose(list);
 }
 
 void Loader::SayMissing(const std::string& id) {

@@ -52,11 +52,12 @@ class Loader {
 public:
   Loader(const LoadOptions& options, LoadResult& result);
 
-  void Run();
-
-private:
   using UsedMods = std::vector<const ModFolder*>; // in load order
 
+  void Run();
+  UsedMods ChooseChecked(const std::vector<ModFolder>& installed, ModList::Profile list);
+
+private:
   void Say(Message::Level level, std::string_view text);
   void SayWhatWasLeftOut();
   const std::string& NameOf(const std::string& id) const { return installed_.NameOf(id); }

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/choice.h"
 #include "engine/mods/data_files.h"
 #include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
@@ -13,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <deque>
 #include <map>
 #include <tuple>
 
@@ -20,6 +22,7 @@ namespace engine::modupdate {
 namespace {
 
 namespace fs = std::filesystem;
+using mods::ModFolder;
 
 struct Content {
   const char* folder;
@@ -33,6 +36,10 @@ constexpr std::array<Content, 6> kContents = {{{"data", "numbers or rows in the 
                                                {"fsys", "files inside the game's archives"}}};
 
 using Rows = std::vector<playthrough::AddedRowRef>;
+
+bool Holds(const std::vector<std::string>& texts, const std::string& text) {
+  return std::ranges::find(texts, text) != texts.end();
+}
 
 // The tables whose rows saves know by number, each with one row to copy.
 mods::DataCatalog BoundTables() {
@@ -67,39 +74,41 @@ std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char*
 }
 
 // What the mods say of new rows beside their fields. The loader asks only where it finds the row that is copied, which
-// takes the disc.
+// takes the disc: here it is enough that one is named.
 void TakeSettings(const mods::DataCatalog& tables, const std::vector<mods::DataModFile>& files,
                   std::vector<mods::AddedRow>& rows) {
-  std::map<std::tuple<std::string, std::string, std::string>, std::map<std::string, std::string>> settings;
+  using Settings = std::map<std::string, std::string>;
+  std::map<std::tuple<std::string, std::string, std::string>, std::deque<Settings>> given; // to rows of one name
   for (const mods::DataModFile& file : files) {
     json::Value top;
     const json::Value* const added = json::Reader{file.text}.Document(top) ? json::Find(top, "add") : nullptr;
     if (added == nullptr) continue;
-    for (const auto& [table_name, described] : added->members) {
+    for (const std::string& table_name : added->keys) {
       const mods::DataTable* const table = tables.FindTable(table_name);
-      if (table == nullptr) continue;
-      for (const std::string& setting : table->settings) {
-        for (const auto& [name, row] : described.members) {
-          const std::string text = json::TextIn(row, setting);
-          if (!text.empty()) settings[{file.mod, table->name, name}][setting] = text;
+      if (table == nullptr || table->settings.empty()) continue;
+      for (const auto& [name, row] : added->members.at(table_name).members) {
+        Settings& settings = given[{file.mod, table->name, name}].emplace_back();
+        if (json::Find(row, "copy") == nullptr) continue;
+        for (const std::string& setting : table->settings) {
+          std::string text = json::TextIn(row, setting);
+          if (!text.empty()) settings[setting] = std::move(text);
         }
       }
     }
   }
   for (mods::AddedRow& row : rows) {
-    const auto given = settings.find({row.mod, row.table, row.name});
-    if (given != settings.end()) row.settings = given->second;
+    const auto next = given.find({row.mod, row.table, row.name});
+    if (next == given.end() || next->second.empty()) continue;
+    row.settings = std::move(next->second.front());
+    next->second.pop_front();
   }
 }
 
 // The rows that the mods add to them together, as the loader and the game do. Only the numbers begin lower than there.
-Rows AddedRows(const std::vector<fs::path>& folders, const Update& update) {
+Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& game, const modcheck::GameRules* rules) {
   std::vector<mods::DataModFile> files;
-  for (const fs::path& folder : folders) {
-    mods::ModFolder mod{.folder = folder};
-    std::string unreadable;
-    if (!mods::ReadManifest(folder, mod.manifest, unreadable)) continue;
-    std::ranges::move(DataFilesOf(mod, update.target, [](auto, const auto&) {}), std::back_inserter(files));
+  for (const ModFolder* const mod : used) {
+    std::ranges::move(DataFilesOf(*mod, game, [](auto, const auto&) {}), std::back_inserter(files));
   }
   mods::DataCatalog tables = BoundTables();
   const auto read_row = [](const std::string&, const std::string&, base::Bytes& row) {
@@ -108,80 +117,143 @@ Rows AddedRows(const std::vector<fs::path>& folders, const Update& update) {
   };
   std::vector<mods::Message> unused;
   std::vector<mods::AddedRow> added = ApplyDataMods(tables, files, read_row, unused).added_rows;
-  if (update.rules != nullptr && update.rules->build_marks) {
+  if (rules != nullptr && rules->build_marks) {
     TakeSettings(tables, files, added);
-    mods::RowsJob job{.rows = &added, .game = update.target, .read_entry = read_row, .catalog = &tables};
-    update.rules->build_marks(job);
+    mods::RowsJob job{.rows = &added, .game = game, .read_entry = read_row, .catalog = &tables};
+    rules->build_marks(job);
   }
   Rows rows;
   for (const mods::AddedRow& row : added) rows.push_back({row.mod, row.table, row.name, row.id, row.label});
   return rows;
 }
 
-void AddUses(const playthrough::Setup& setup, const std::string& mod_id, const Playthrough& where,
+// What the game makes of the mods when it goes on with a playthrough.
+struct World {
+  Rows rows;
+  std::vector<std::string> unused; // why it doesn't use some of them
+};
+
+World WorldOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed, const Update& update) {
+  const mods::LoadOptions options = {.disc = {.game = playthrough.game},
+                                     .is_media = update.rules == nullptr ? nullptr : update.rules->looks_or_sound,
+                                     .playthrough = true,
+                                     .playthrough_mods = playthrough.mods};
+  std::vector<mods::Message> messages;
+  const std::vector<const ModFolder*> used = ChooseForPlaythrough(options, installed, update.list, messages);
+  World world = {.rows = AddedRows(used, playthrough.game, update.rules)};
+  for (mods::Message& message : messages) { // its warnings are about the list
+    if (message.level != mods::Message::Warning) world.unused.push_back(std::move(message.text));
+  }
+  return world;
+}
+
+std::vector<ModFolder> InstalledAfter(const Update& update) {
+  std::vector<ModFolder> installed = update.installed;
+  const auto mod = std::ranges::find(installed, update.old_folder, &ModFolder::folder);
+  if (mod == installed.end()) return installed;
+  mod->folder = update.new_folder;
+  mod->manifest = {};
+  std::string unreadable;
+  if (!mods::ReadManifest(mod->folder, mod->manifest, unreadable)) installed.erase(mod);
+  return installed;
+}
+
+// What becomes of playthroughs with the same mods.
+struct Fate {
+  bool is_refused = false;
+  bool is_adjusted = false;
+  std::vector<std::string> unused; // why the game no longer uses a mod
+};
+
+// Asks as the game does when it goes on with a save of the old version.
+Fate FateOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed_after, const Update& update) {
+  const World before = WorldOf(playthrough, update.installed, update);
+  World after = WorldOf(playthrough, installed_after, update);
+  const mods::RemapPlan plan = playthrough::CheckBound({.added_rows = before.rows}, after.rows).plan;
+  std::erase_if(after.unused, [&](const std::string& text) { return Holds(before.unused, text); });
+  return {.is_refused = !plan.problems.empty(),
+          .is_adjusted = plan.problems.empty() && !plan.steps.empty(),
+          .unused = std::move(after.unused)};
+}
+
+void AddUses(const playthrough::Setup& setup, const std::string& mod_id, Playthrough where,
              std::vector<Playthrough>& found) {
   std::vector<std::string> numbers_of; // versions
   for (const mods::ModValueSet& values : setup.mod_data) {
     if (base::SameIgnoringCase(values.mod, mod_id)) numbers_of.push_back(values.version);
   }
   std::vector<std::string> started_with;
+  std::string changeable; // the version of a mod that may come and go during the playthrough
   for (const playthrough::ModUse& mod : setup.mods) {
-    const bool is_bound = mod.applies == mods::Applies::NewPlaythrough;
-    if (is_bound && base::SameIgnoringCase(mod.id, mod_id)) started_with.push_back(mod.version);
+    if (!base::SameIgnoringCase(mod.id, mod_id)) continue;
+    if (mod.applies == mods::Applies::NewPlaythrough) started_with.push_back(mod.version);
+    changeable = mod.version;
   }
-  for (const std::string& version : started_with.empty() ? numbers_of : started_with) {
-    found.push_back({where.place, where.title, version, !numbers_of.empty(), playthrough::WorldModIds(setup)});
+  std::vector<std::string> versions = started_with.empty() ? numbers_of : started_with;
+  const auto is_its_row = [&](const auto& row) { return base::SameIgnoringCase(row.mod, mod_id); };
+  if (versions.empty() && std::ranges::any_of(setup.added_rows, is_its_row)) {
+    versions = {changeable};
+    where.answer = Playthrough::kGoesOn;
   }
+  where.keeps_numbers = !numbers_of.empty();
+  where.mods = playthrough::WorldModIds(setup);
+  for (const std::string& version : versions) found.emplace_back(where).version = version;
 }
 
 } // namespace
 
-Change Analyse(const Update& update, const std::function<bool()>& stop) {
-  Change change;
-  const auto is_stopped = [&] { return stop && stop(); };
-  for (const Content& content : kContents) {
-    if (is_stopped()) return change;
-    if (DigestsBelow(update.old_folder, content.folder) == DigestsBelow(update.new_folder, content.folder)) continue;
-    change.affects_saves = true;
-    change.texts.push_back(std::string("It changes ") + content.words + ".");
-  }
-
-  // Asks as the game does when it goes on with a save of the old version.
-  std::vector<fs::path> mods = update.mods;
-  const Rows before = AddedRows(mods, update);
-  if (before.empty() || is_stopped()) return change;
-  std::ranges::replace(mods, update.old_folder, update.new_folder);
-  const mods::RemapPlan plan = playthrough::CheckBound({.added_rows = before}, AddedRows(mods, update)).plan;
-  if (!plan.problems.empty()) {
-    change.affects_saves = change.breaks_saves = true;
-    change.texts.push_back(
-        "Rows that mods added (new Vorling, moves, items, story flags) are removed, renamed or moved (or their label "
-        "namespace changed): a save that holds them gets other things in their place, so it can't be continued with "
-        "this version.");
-  } else if (!plan.steps.empty()) {
-    change.affects_saves = true;
-    change.texts.push_back("New Vorling, moves or items changed places: their numbers change, but saves are matched by "
-                           "label and are adjusted when they are continued.");
-  }
-  return change;
-}
-
-std::vector<Playthrough> PlaythroughsUsing(const std::vector<std::pair<std::string, fs::path>>& places,
-                                           const std::string& mod_id) {
+std::vector<Playthrough> PlaythroughsUsing(const std::vector<SavePlace>& places, const std::string& mod_id) {
   std::vector<Playthrough> found;
-  for (const auto& place : places) {
-    base::VisitFilesBelow(place.second / "playthroughs", [&](const fs::directory_entry& file) {
+  for (const SavePlace& place : places) {
+    base::VisitFilesBelow(place.folder / "playthroughs", [&](const fs::directory_entry& file) {
       playthrough::Setup setup;
       std::string error;
       const bool is_record = base::AsciiLower(file.path().extension().string()) == ".json";
       if (!is_record || !playthrough::ReadFile(file, setup, error)) return true;
       const std::string& trainer = setup.save.trainer;
-      AddUses(setup, mod_id, {.place = place.first, .title = trainer.empty() ? file.path().stem().string() : trainer},
-              found);
+      const std::string title = trainer.empty() ? file.path().stem().string() : trainer;
+      AddUses(setup, mod_id, {.place = place.name, .title = title, .game = place.game}, found);
       return true;
     });
   }
   return found;
+}
+
+Change Analyse(const Update& update, std::vector<Playthrough>& playthroughs, const std::function<bool()>& stop) {
+  Change change;
+  const auto is_stopped = [&] { return stop && stop(); };
+  const auto tell = [&](const std::string& text) {
+    change.affects_saves = true;
+    if (!Holds(change.texts, text)) change.texts.push_back(text);
+  };
+  for (const Content& content : kContents) {
+    if (is_stopped()) return change;
+    if (DigestsBelow(update.old_folder, content.folder) == DigestsBelow(update.new_folder, content.folder)) continue;
+    tell(std::string("It changes ") + content.words + ".");
+  }
+
+  const std::vector<ModFolder> installed_after = InstalledAfter(update);
+  std::map<std::pair<std::string, std::vector<std::string>>, Fate> fates; // by the game and the mods
+  for (Playthrough& playthrough : playthroughs) {
+    if (is_stopped()) return change;
+    const auto [fate, is_new] = fates.try_emplace({playthrough.game, playthrough.mods});
+    if (is_new) fate->second = FateOf(playthrough, installed_after, update);
+    if (fate->second.is_refused) playthrough.answer = Playthrough::kRefuses;
+  }
+  const auto any = [&](bool Fate::*what) {
+    return std::ranges::any_of(fates, [&](const auto& fate) { return fate.second.*what; });
+  };
+  for (const auto& [with, fate] : fates) std::ranges::for_each(fate.unused, tell);
+  if (any(&Fate::is_refused)) {
+    tell("Rows that mods added (new Vorling, moves, items, story flags) are removed, renamed or moved (or their label "
+         "namespace changed): a save that holds them gets other things in their place, so it can't be continued with "
+         "this version.");
+  }
+  if (any(&Fate::is_adjusted)) {
+    tell("New Vorling, moves or items changed places: their numbers change, but saves are matched by label and are "
+         "adjusted when they are continued.");
+  }
+  return change;
 }
 
 } // namespace engine::modupdate

@@ -18,12 +18,16 @@ void Tell(ModListState& list, const Text& text, bool ok = true) {
   Log("mods: " + text.English());
 }
 
-modupd::SlotFolders SlotFolders(PlayerFilesState& files) {
-  modupd::SlotFolders places;
-  if (files.info.saves.saves_root.empty()) return places;
-  const std::filesystem::path folder = files.SavesFolder();
-  for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(folder).slots) {
-    places.emplace_back(slot.name, engine::memcard::slots::RootOf(folder, slot.id));
+// Each edition's saves are played with the tables that mods bring for it.
+std::vector<modupd::SavePlace> SavePlaces(const App& app) {
+  std::vector<modupd::SavePlace> places;
+  const DiscVerdict* const disc = app.Verdict();
+  for (const auto& [edition, folder] : app.SavesOfAllEditions()) {
+    const std::string prefix = edition.empty() ? "" : engine::mods::GameNameOf(edition, true) + " - ";
+    const std::string game = disc == nullptr ? "" : engine::mods::MakeTarget(disc->disc_id, edition);
+    for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(folder).slots) {
+      places.push_back({prefix + slot.name, engine::memcard::slots::RootOf(folder, slot.id), game});
+    }
   }
   return places;
 }
@@ -46,7 +50,7 @@ void App::InitModUpdater() {
   host.mod_list = &mods;
   host.mods = &mod_folders;
   host.target = [this] { return ModTarget(); };
-  host.slots = [this] { return SlotFolders(*this); };
+  host.save_places = [this] { return SavePlaces(*this); };
   host.playthrough_mods = [this] {
     const auto row = known_rows.find(slots.Active().id);
     return row == known_rows.end() ? std::vector<std::string>{} : row->second.row.mods;

@@ -178,7 +178,7 @@ PreviousInfo Updater::Previous(const std::string& id) const { return engine::mod
 
 void Updater::AskRollBack(const std::string& id) {
   return_ = {.id = id, .kept = Previous(id)};
-  if (return_.kept.exists) return_.playthroughs = engine::modupdate::PlaythroughsUsing(host_.slots(), id);
+  if (return_.kept.exists) return_.playthroughs = engine::modupdate::PlaythroughsUsing(host_.save_places(), id);
   wanted_.insert(Question::kRollBack);
 }
 

@@ -98,22 +98,15 @@ void Updater::StartDownload(const Item& item) {
   total_bytes_ = file.size;
   errand_.name = item.name;
   ShowProgress();
-  job_.Start([this, item, slots = host_.slots(), target = host_.target(), mods = ModsInOrder()](const StopFlag& stop) {
-    return Outcome{.download = FetchDownload(item, slots, target, mods, stop)};
+  engine::modupdate::Update update = {
+      .old_folder = item.folder, .installed = *host_.mods, .list = host_.mod_list->Active(), .rules = host_.rules};
+  job_.Start([this, item, save_places = host_.save_places(), update = std::move(update)](const StopFlag& stop) {
+    return Outcome{.download = FetchDownload(item, save_places, update, stop)};
   });
 }
 
-// As the game loads them with the list that is active now.
-std::vector<engine::mods::ModFolder> Updater::ModsInOrder() const {
-  std::vector<engine::mods::ModFolder> mods;
-  for (const auto& [id, on] : host_.mod_list->Active().entries) {
-    if (const engine::mods::ModFolder* const mod = FindMod(id)) mods.push_back(*mod);
-  }
-  return mods;
-}
-
-Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target,
-                                         const std::vector<engine::mods::ModFolder>& mods, const StopFlag& stop) {
+Updater::Download Updater::FetchDownload(const Item& item, const std::vector<SavePlace>& save_places,
+                                         engine::modupdate::Update update, const StopFlag& stop) {
   Download download{.item = item};
   download.staged =
       engine::modupdate::Download(Folders(), item.offer, host_.rules, [&](std::uint64_t done, std::uint64_t) {
@@ -123,20 +116,18 @@ Updater::Download Updater::FetchDownload(const Item& item, const SlotFolders& sl
   if (!download.staged.ok) {
     DropStaged(download.staged);
   } else if (!item.is_new) {
-    download.playthroughs = engine::modupdate::PlaythroughsUsing(slots, item.id);
-    const auto is_needed = [&](const engine::mods::ModFolder& mod) {
-      return std::ranges::any_of(download.playthroughs, [&](const engine::modupdate::Playthrough& playthrough) {
-        return engine::mods::ContainsId(playthrough.mods, mod.manifest.id);
-      });
-    };
-    engine::modupdate::Update update = {
-        .old_folder = item.folder, .new_folder = download.staged.mod, .target = target, .rules = host_.rules};
-    for (const engine::mods::ModFolder& mod : mods) {
-      if (is_needed(mod)) update.mods.push_back(mod.folder);
-    }
-    download.change = engine::modupdate::Analyse(update, [&] { return stop.load(); });
+    update.new_folder = download.staged.mod;
+    download.playthroughs = engine::modupdate::PlaythroughsUsing(save_places, item.id);
+    download.change = engine::modupdate::Analyse(update, download.playthroughs, [&] { return stop.load(); });
   }
   return download;
+}
+
+bool Updater::Download::ConcernsSaves() const {
+  using engine::modupdate::Playthrough;
+  return change.affects_saves && std::ranges::any_of(playthroughs, [](const Playthrough& playthrough) {
+           return playthrough.answer != Playthrough::kGoesOn;
+         });
 }
 
 void Updater::Poll() {

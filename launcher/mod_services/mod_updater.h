@@ -19,7 +19,7 @@ namespace launcher::modupd {
 struct Ui;
 class Window;
 using engine::modupdate::PreviousInfo;
-using SlotFolders = std::vector<std::pair<std::string, std::filesystem::path>>; // names and card roots
+using engine::modupdate::SavePlace;
 
 struct Host {
   std::filesystem::path mods_folder;
@@ -28,8 +28,8 @@ struct Host {
   bool read_only = false;
   engine::mods::ModList* mod_list = nullptr;
   const std::vector<engine::mods::ModFolder>* mods = nullptr;
-  std::function<std::string()> target; // empty while the disc isn't known
-  std::function<SlotFolders()> slots;
+  std::function<std::string()> target;                        // empty while the disc isn't known
+  std::function<std::vector<SavePlace>()> save_places;        // of all editions
   std::function<std::vector<std::string>()> playthrough_mods; // that the save in use can't go on without
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
@@ -95,7 +95,7 @@ private:
     engine::modupdate::Change change{};
     std::vector<engine::modupdate::Playthrough> playthroughs{};
 
-    bool ConcernsSaves() const { return change.affects_saves && !playthroughs.empty(); }
+    bool ConcernsSaves() const;
   };
 
   struct Outcome {
@@ -158,9 +158,8 @@ private:
   void StartAsking(std::vector<Item> items);
   void ShowProgress();
   void StartDownload(const Item& item);
-  std::vector<engine::mods::ModFolder> ModsInOrder() const;
-  Download FetchDownload(const Item& item, const SlotFolders& slots, const std::string& target,
-                         const std::vector<engine::mods::ModFolder>& mods, const StopFlag& stop);
+  Download FetchDownload(const Item& item, const std::vector<SavePlace>& save_places, engine::modupdate::Update update,
+                         const StopFlag& stop);
   void TakeOutcome(Outcome outcome);
   void TakeOffers();
 
@@ -212,6 +211,8 @@ private:
   void DrawNews(const Ui& ui, const Item& item) const;
   void DrawInstall(const Ui& ui, Window& window);
   void DrawSaves(const Ui& ui, const Download& download) const;
+  void DrawPlaythroughs(const Download& download, engine::modupdate::Playthrough::Answer answer,
+                        const char* prospect) const;
   void DrawRefused(const Ui& ui, Window& window);
   void DrawRollBack(const Ui& ui, Window& window);
   void DrawNeeds(const Ui& ui, Window& window);

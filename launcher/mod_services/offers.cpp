@@ -168,11 +168,13 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
 void Updater::DrawSaves(const Ui& ui, const Download& download) const {
   ImGui::Separator();
   ui.Heading(Tr("Your saves use this mod"));
-  std::string saves;
-  for (const Playthrough& playthrough : download.playthroughs) saves += Describe(playthrough);
-  WrappedText(kWarn, Fmt(Tr("This update changes what a playthrough depends on. Playthroughs that were started with "
-                            "%s:%s"),
-                         download.item.name.c_str(), saves.c_str()));
+  DrawPlaythroughs(download, Playthrough::kRefuses,
+                   Tr("If you install it, the game will refuse to CONTINUE those saves (it never loads a save whose "
+                      "rows moved), until you roll back to the old version. Your save files are not touched either "
+                      "way."));
+  DrawPlaythroughs(download, Playthrough::kAsks,
+                   Tr("If you install it, CONTINUE on those saves asks you first, because the mod is no longer the "
+                      "version they started with. Your save files are not touched either way."));
   for (const std::string& text : download.change.texts) WrappedText(kWarn, "  " + text);
   if (std::ranges::any_of(download.playthroughs, &Playthrough::keeps_numbers)) {
     WrappedText(kWarn, Tr("Some of these saves keep numbers this mod's scripts saved (streaks, points). A new version "
@@ -180,12 +182,19 @@ void Updater::DrawSaves(const Ui& ui, const Download& download) const {
                           "out wrong. Keep the current version for those saves unless the notes say the numbers carry "
                           "over."));
   }
-  WrappedText(kWarn, download.change.breaks_saves
-                         ? Tr("If you install it, the game will refuse to CONTINUE those saves (it never loads a save "
-                              "whose rows moved), until you roll back to the old version. Your save files are not "
-                              "touched either way.")
-                         : Tr("If you install it, CONTINUE on those saves asks you first, because the mod is no longer "
-                              "the version they started with. Your save files are not touched either way."));
+}
+
+// Those of one answer, if any, and what they have to expect.
+void Updater::DrawPlaythroughs(const Download& download, Playthrough::Answer answer, const char* prospect) const {
+  std::string saves;
+  for (const Playthrough& playthrough : download.playthroughs) {
+    if (playthrough.answer == answer) saves += Describe(playthrough);
+  }
+  if (saves.empty()) return;
+  WrappedText(kWarn, Fmt(Tr("This update changes what a playthrough depends on. Playthroughs that were started with "
+                            "%s:%s"),
+                         download.item.name.c_str(), saves.c_str()));
+  WrappedText(kWarn, prospect);
 }
 
 void Updater::DrawRefused(const Ui& ui, Window& window) {

@@ -38,7 +38,7 @@ protected:
               .mods = &mods_};
     host.target = [] { return ""; };
     host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
-    host.slots = [] { return std::vector<std::pair<std::string, std::filesystem::path>>{}; };
+    host.save_places = [] { return std::vector<SavePlace>{}; };
     host.playthrough_mods = [this] { return playthrough_mods_; };
     host.save_mod_list = [] {};
     host.reload_mods = [this] { Reload(); };
