@@ -99,7 +99,6 @@ std::vector<fs::path> ChosenDiscs(const App& app) {
 // Making and removing take whole folders, so neither begins while one holds something of the player's own.
 Text OwnFilesRefusal(const App& app, const Source& source) {
   const extra::MadeFolders folders = app.ExtraFolders(source);
-  if (const Text refusal = OtherFilesRefusal(source, folders); !refusal.empty()) return refusal;
   const PlayerData data = app.DataOfPlayer();
   const std::vector<fs::path> discs = ChosenDiscs(app);
   for (const fs::path& folder : folders) {
@@ -113,7 +112,7 @@ Text OwnFilesRefusal(const App& app, const Source& source) {
       if (disc != discs.end()) return Text("%s would be removed too: move it first", *disc);
     }
   }
-  return {};
+  return OtherFilesRefusal(source, folders);
 }
 
 // Why the converter can't start; empty when it can.
