@@ -46,10 +46,11 @@ void StopReaders(App& app, bool also_active) {
   work.verdict_ready &= !busy;
 }
 
-Text TellDeleted(const App& app, const store::Slot& slot, bool was_active) {
+Text TellDeleted(const App& app, const store::Slot& slot, bool was_active, bool had_files) {
   const Text bin = app.BinName();
   const std::string& loaded = app.slots.Active().name;
   if (slot.id == store::kMain.id) {
+    if (!had_files) return Text("\"%s\" was empty already: there was nothing to delete.", slot.name);
     return Text("\"%s\" is empty now: its save, setup and backups went to %s.", slot.name, bin);
   }
   return was_active
@@ -142,7 +143,9 @@ bool App::DeleteSlot() {
   StopReaders(*this, was_active);
   std::string error;
   Text not_binned;
+  bool had_files = false;
   const auto bin = [&](const fs::path& folder, std::string& reason) {
+    had_files = true;
     if (BinFolder(folder, not_binned)) return true;
     reason = not_binned.English();
     return false;
@@ -153,7 +156,7 @@ bool App::DeleteSlot() {
   // The look itself only notices when another one has become active.
   if (was_active && slots.Active().id == slot->id) ActiveSaveChanged();
   backups_looked_at = 0;
-  if (deleted) return SlotDone(true, TellDeleted(*this, *slot, was_active));
+  if (deleted) return SlotDone(true, TellDeleted(*this, *slot, was_active, had_files));
   return SlotDone(false, not_binned.empty() ? error : not_binned);
 }
 

@@ -105,6 +105,17 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
   EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
 }
 
+TEST_F(SavesTest, WhatWasEmptyAlreadyIsNotSaidToBeInTheTrash) {
+  info_.saves.save_bin_folder = folder_ / "bin";
+  App app(info_);
+  app.LookAtSlots(true);
+  app.OpenSlotIs("main");
+  for (const char* const told : {"is empty now: ", "was empty already: "}) {
+    EXPECT_TRUE(app.DeleteSlot());
+    EXPECT_THAT(app.slot_message.English(), HasSubstr(told));
+  }
+}
+
 TEST_F(SavesTest, AGameOfTheOtherEditionHoldsTheDataToo) {
   info_.saves.saves_folder_of = [this](const std::string& edition) { return folder_ / "data" / edition; };
   const fs::path card = folder_ / "data/Tessiv/USA/Card A";

@@ -107,7 +107,7 @@ private:
   }
 
   bool RefuseUnreadable(const std::string& reason) {
-    return Refuse(Text("The Vorling ZORV save in this file can't be read: %s", reason));
+    return Refuse(Text("The Vorling ZORV save in this file can't be read: %s", Text::OfKey(reason)));
   }
 
   bool ReadTheSave() {

@@ -157,7 +157,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   if (!save::ReadSave(data, save, report, error)) {
     summary.card = file.string();
     summary.state = SaveSummary::kUnreadable;
-    summary.message = Text("The save on the memory card can't be read: %s", error);
+    summary.message = Text("The save on the memory card can't be read: %s", Text::OfKey(error));
     return summary;
   }
   summary = SummaryOf(save, disc, stop);

@@ -1,6 +1,7 @@
 #include "games/zorv/save/save.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 #include "games/zorv/save/places.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@ namespace zorv::save {
 namespace {
 
 using namespace layout;
+using engine::i18n::TrLater;
 
 // Numbers of one record in the save's byte order. What lies outside reads as 0.
 class Record {
@@ -126,7 +128,7 @@ bool ReadSave(base::ByteView data, Save& save, ReadReport& report, std::string& 
     }
   }
   if (report.slot < 0) {
-    error = "the file holds no save slot that passes its checks";
+    error = TrLater("the file holds no save slot that passes its checks");
     return false;
   }
   save = Parse(std::move(newest));

@@ -1,6 +1,7 @@
 #include "games/zorv/save/slot.h"
 
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 
 #include <algorithm>
 #include <utility>
@@ -10,6 +11,7 @@ namespace zorv::save {
 namespace {
 
 using namespace layout;
+using engine::i18n::TrLater;
 
 template <typename T>
 T Read(base::ByteView at, ByteOrder order) {
@@ -152,7 +154,7 @@ bool ChangeSlots(base::Bytes& data, const std::function<bool(Slot&, std::string&
     std::ranges::copy(SealSlot(slot), changed.begin() + kFirstSlot + i * kSlotSize);
     any = true;
   }
-  if (!any) error = "the file holds no save slot that passes its checks";
+  if (!any) error = TrLater("the file holds no save slot that passes its checks");
   if (any) data = std::move(changed);
   return any;
 }

@@ -121,7 +121,7 @@ struct Extraction {
     }
     save::Save modded;
     if (std::string reason; !ReadModded(modded_file, own.save().byte_order(), modded, reason)) {
-      return Fail(error, Text("The Vorling ZORV save in this file can't be read: %s", reason));
+      return Fail(error, Text("The Vorling ZORV save in this file can't be read: %s", Text::OfKey(reason)));
     }
     error = WrongEditionText(save::DetectEdition(modded));
     owner = save::DisplayUtf8(modded.trainer);

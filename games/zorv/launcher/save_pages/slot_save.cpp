@@ -66,7 +66,7 @@ bool SlotSave::Read(const fs::path& slot, const fs::path& file, Text& error) {
   std::string reason = "its file can't be opened";
   if (!memcard::ReadWholeFile(file, gci_) || !memcard::ReadGci(gci_, card_file, reason) ||
       !save::ReadSave(card_file.data, save_, report_, reason)) {
-    return Fail(error, Text("The save on the memory card can't be read: %s", reason));
+    return Fail(error, Text("The save on the memory card can't be read: %s", Text::OfKey(reason)));
   }
   // The disc's lists would be another game's.
   error = WrongEditionText(save::DetectEdition(save_));

@@ -22,6 +22,7 @@ using engine::memcard::MakeGci;
 using launcher::GameInfo;
 using testing::Contains;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Pair;
@@ -185,6 +186,7 @@ TEST_F(SavesTest, AreRefusedWithAReason) {
   for (const std::size_t at : {0x10000, 0x40000}) damaged.data[at] ^= 1;
   Import(damaged);
   EXPECT_THAT(error_.English(), StartsWith("The Vorling ZORV save in this file can't be read: "));
+  EXPECT_THAT(error_.In([](const char* key) { return *key == 't' ? "translated" : key; }), EndsWith(": translated"));
 }
 
 TEST_F(SavesTest, AreFoundInAnEmulatorsFolders) {
