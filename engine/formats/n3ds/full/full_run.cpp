@@ -25,6 +25,13 @@ FullArgs settled(FullArgs args) {
   return args;
 }
 
+// Before it could make the Gen 4 pack of the models that are here. Its folder of reports stays, but a pack that was
+// made since tells its dump.
+bool earlier_version_was_stopped(const OutputFolders& folders) {
+  return folders.gen4 && fs::exists(folders.models.path().string() + ".reports") &&
+         read_record(folders.gen4_path() / cmr::kGen4PackWork.file).find("dump") == nullptr;
+}
+
 } // namespace
 
 OutputFolders::OutputFolders(const FullArgs& args)
@@ -54,8 +61,7 @@ void FullRun::need_plan(const std::set<std::string>& packs) {
 void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
-  const bool already_made = !fs::exists(folders.reports()) &&
-                            !fs::exists(folders.models.path().string() + ".reports") && // of an earlier version
+  const bool already_made = !fs::exists(folders.reports()) && !earlier_version_was_stopped(folders) &&
                             models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data, run.fingerprint, run.lists);
   say_stage("base", 0, folders.gen57 ? 8 : 100);
