@@ -94,10 +94,14 @@ void AddGciFolder(const fs::path& folder, const std::string& label, std::vector<
   AddFiles(FilesIn(folder, [](const fs::path& path) { return LowerExtension(path) == ".gci"; }), false, label, found);
 }
 
-bool IsCardImageFor(const fs::path& path, std::string_view region) {
+bool IsNamedCardImage(const fs::path& path) {
   constexpr std::array<std::string_view, 4> kExtensions = {".raw", ".gcp", ".mcd", ".mci"};
+  return std::ranges::find(kExtensions, LowerExtension(path)) != kExtensions.end();
+}
+
+bool IsCardImageFor(const fs::path& path, std::string_view region) {
   constexpr std::array<std::string_view, 3> kRegions = {"EUR", "JAP", "USA"};
-  if (std::ranges::find(kExtensions, LowerExtension(path)) == kExtensions.end()) return false;
+  if (!IsNamedCardImage(path)) return false;
   const std::string name = path.filename().string();
   return std::ranges::none_of(kRegions, [&](std::string_view other) {
     return other != region && name.find("." + std::string(other) + ".") != std::string::npos;
@@ -240,9 +244,9 @@ const char* ContainerName(Container container) {
 }
 
 bool MayHoldSaves(const fs::path& file) {
-  constexpr std::array<std::string_view, 7> kExtensions = {".gci", ".gcs", ".sav", ".raw", ".gcp", ".mcd", ".mci"};
-  return std::ranges::find(kExtensions, LowerExtension(file)) != kExtensions.end() || HoldsCardFiles(file) ||
-         IsWrapped(file);
+  constexpr std::array<std::string_view, 3> kOfOneSave = {".gci", ".gcs", ".sav"};
+  return std::ranges::find(kOfOneSave, LowerExtension(file)) != kOfOneSave.end() || IsNamedCardImage(file) ||
+         HoldsCardFiles(file) || IsWrapped(file);
 }
 
 bool ReadAnyCardFile(base::ByteView bytes, std::vector<CardFile>& files, Container& container, std::string& error) {
