@@ -18,14 +18,18 @@ bool IsFile(const std::filesystem::path& path) {
   return std::filesystem::is_regular_file(path, error);
 }
 
-std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::path& folder) {
+std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::path& folder, std::error_code& error) {
   std::vector<std::filesystem::directory_entry> entries;
-  std::error_code error;
   for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     entries.push_back(*entry);
   }
   std::sort(entries.begin(), entries.end());
   return entries;
+}
+
+std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::path& folder) {
+  std::error_code unused;
+  return ListFolder(folder, unused);
 }
 
 void VisitFilesBelow(const std::filesystem::path& folder,

@@ -12,7 +12,8 @@ namespace base {
 bool IsFolder(const std::filesystem::path& path);
 bool IsFile(const std::filesystem::path& path);
 
-// What lies directly in the folder, sorted by name.
+// What lies directly in the folder, sorted by name. With an error there may be more.
+std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::path& folder, std::error_code& error);
 std::vector<std::filesystem::directory_entry> ListFolder(const std::filesystem::path& folder);
 
 // Shows `visit` each regular file at any depth, in no order, until it returns false. Links to folders aren't followed.

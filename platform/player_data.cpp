@@ -83,8 +83,9 @@ private:
     // Whoever asks for links alone doesn't mean those by which converters reach what they work on.
     const bool is_made = !visit_ && folder.name.filename() == "extra_assets" &&
                          std::ranges::find(data_, normalized_path(folder.name.parent_path())) != data_.end();
-    const std::vector<fs::directory_entry> entries = base::ListFolder(folder.name);
-    if (visit_) NoteUnread(folder.name);
+    std::error_code unread;
+    const std::vector<fs::directory_entry> entries = base::ListFolder(folder.name, unread);
+    if (visit_) NoteUnread(folder.name, unread);
     for (const fs::directory_entry& entry : entries) {
       std::error_code error;
       if (is_made && entry.is_symlink(error)) {
@@ -121,11 +122,12 @@ private:
     if (folder.name.filename() != passed_over_) waiting_[levels].push_back(std::move(folder));
   }
 
-  void NoteUnread(const fs::path& folder) {
+  void NoteUnread(const fs::path& folder, std::error_code error) {
     const std::string name = folder.filename();
     if (name == "lost+found" || name.starts_with(".Trash")) return; // of a whole disk, and for its owner alone
-    std::error_code error;
-    const fs::directory_iterator readable(folder / ".", error); // nor can what it lists, if this can't be reached
+    std::error_code unreached;
+    const fs::directory_iterator reached(folder / ".", unreached); // or else, what it lists can't be reached either
+    if (!error) error = unreached;
     if (error && error != std::errc::no_such_file_or_directory) unread_.push_back(folder);
   }
 

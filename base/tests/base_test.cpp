@@ -140,7 +140,9 @@ TEST_F(Folder, IsListedWithoutWhatCantBeRead) {
   std::vector<std::string> names;
   for (const auto& entry : base::ListFolder(folder_)) names.push_back(entry.path().filename());
   EXPECT_THAT(names, testing::ElementsAre("a", "b", "c"));
-  EXPECT_THAT(base::ListFolder(folder_ / "a"), testing::IsEmpty());
+  std::error_code error;
+  EXPECT_THAT(base::ListFolder(folder_ / "a", error), testing::IsEmpty());
+  EXPECT_EQ(error, std::errc::not_a_directory);
 
   std::vector<fs::path> files;
   const auto collect = [&](const fs::directory_entry& entry) {

@@ -272,8 +272,8 @@ Backup DescribeBackup(const fs::path& folder) {
 }
 
 // Finishes what an interrupted rewrite of the save left, so that its extension file is found under its own name.
-void SettleStaged(const fs::path& extension_folder, base::ByteView gci) {
-  for (const fs::path& file : RegularFiles(extension_folder)) {
+void SettleStaged(const fs::path& extension_folder, base::ByteView gci, std::error_code& error) {
+  for (const fs::path& file : base::ListFolder(extension_folder, error)) {
     const std::string name = NameOf(file);
     base::Bytes staged;
     if (!name.ends_with(saveext::kStagedSuffix) || !ReadWholeFile(file, staged)) continue;
@@ -366,12 +366,12 @@ std::error_code TakeOutOfBackups(const fs::path& folder) {
 bool FindCompanions(const fs::path& extension_folder, base::ByteView gci, const std::vector<std::string>& replaced,
                     std::vector<Companion>& companions, Text& error) {
   const auto fail = [&](const fs::path& unread) { return Fail(error, Text("can't read %s", unread.string())); };
-  std::error_code problem;
-  const fs::directory_iterator unused(extension_folder, problem);
-  if (problem && !base::IsMissing(extension_folder)) return fail(extension_folder);
+  std::error_code unsettled, unread;
+  SettleStaged(extension_folder, gci, unsettled);
+  const std::vector<fs::directory_entry> files = base::ListFolder(extension_folder, unread);
+  if ((unsettled || unread) && !base::IsMissing(extension_folder)) return fail(extension_folder);
 
-  SettleStaged(extension_folder, gci);
-  for (const fs::path& file : base::ListFolder(extension_folder)) {
+  for (const fs::path& file : files) {
     Companion companion{NameOf(file), {}};
     if (!IsExtension(companion.name) || base::IsFolder(file)) continue;
     if (!ReadWholeFile(file, companion.data)) return fail(file);

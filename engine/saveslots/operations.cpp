@@ -116,7 +116,7 @@ bool IsInReach(const fs::path& root, const std::string& task, std::string& error
   }
   for (const fs::path& place : places) {
     std::error_code problem, unknown;
-    const fs::directory_iterator readable(place, problem);
+    base::ListFolder(place, problem);
     if (!problem || problem == std::errc::not_a_directory) continue;
     if (fs::symlink_status(place, unknown).type() == fs::file_type::not_found) continue;
     return Fail(error, "Can't " + task + " " + place.string() + Reason(problem) + ".");

@@ -326,9 +326,9 @@ void RemoveFirstStart(const fs::path& folder) {
 bool RemoveContents(const fs::path& folder, std::vector<fs::path>& leftovers, std::string& error) {
   leftovers.clear();
   std::error_code unread;
-  const fs::directory_iterator readable(folder, unread);
+  const std::vector<fs::directory_entry> entries = base::ListFolder(folder, unread);
   if (unread && unread != std::errc::no_such_file_or_directory) leftovers.push_back(folder);
-  for (const fs::directory_entry& entry : base::ListFolder(folder)) {
+  for (const fs::directory_entry& entry : entries) {
     std::error_code problem;
     fs::remove_all(entry.path(), problem);
     if (fs::symlink_status(entry.path(), problem).type() == fs::file_type::not_found) continue;
