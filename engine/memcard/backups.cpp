@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <charconv>
 #include <cstring>
 #include <ctime>
@@ -30,6 +31,13 @@ constexpr const char* kNameFormat = "%Y-%m-%d_%H-%M-%S";
 constexpr std::string_view kUnfinished = ".part";
 constexpr std::size_t kTitleSize = 32;
 constexpr std::time_t kCardEpoch = 946684800; // 2000-01-01
+
+constinit std::atomic<IsNeeded> sIsNeeded = nullptr;
+
+bool IsStillNeeded(const fs::path& backup) {
+  const IsNeeded is_needed = sIsNeeded;
+  return is_needed != nullptr && is_needed(backup);
+}
 
 bool AllDigits(std::string_view text) { return std::ranges::all_of(text, base::IsDigit); }
 
@@ -89,6 +97,7 @@ void RemoveFolder(const fs::path& folder) {
 
 // The folder first gives up its name, so that a half-removed backup is never offered.
 void RemoveBackup(const fs::path& folder) {
+  if (IsStillNeeded(folder)) return;
   fs::path unfinished = folder;
   unfinished += kUnfinished;
   std::error_code error;
@@ -157,7 +166,7 @@ fs::path GiveName(const fs::path& unfinished, const std::string& time) {
   for (const fs::path& folder : Folders(save_folder)) {
     const std::string name = NameOf(folder);
     if (TimeIn(name) == time) number = NumberInSecond(name);
-    if (TimeIn(name) > time) unnamed.push_back(folder);
+    if (TimeIn(name) > time && !IsStillNeeded(folder)) unnamed.push_back(folder);
   }
   unnamed.push_back(unfinished);
 
@@ -339,6 +348,8 @@ bool RestoreExtension(const fs::path& extension_folder, const Companion& compani
 } // namespace
 
 fs::path FolderFor(const fs::path& card_root) { return card_root / "save_backups"; }
+
+void KeepNeeded(IsNeeded is_needed) { sIsNeeded = is_needed; }
 
 std::vector<Backup> List(const fs::path& root) {
   std::vector<Backup> backups;

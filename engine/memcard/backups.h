@@ -47,6 +47,12 @@ struct Backup {
 // The folder of all backups of a card root.
 std::filesystem::path FolderFor(const std::filesystem::path& card_root);
 
+// Tells whether a save of the player's, in whatever slot and on whatever card, leads into a backup by a link.
+using IsNeeded = bool (*)(const std::filesystem::path& backup);
+// Whoever knows where all saves lie names the test before the first backup is made. A backup that is needed is neither
+// removed nor renamed here, even if there are more than are kept.
+void KeepNeeded(IsNeeded is_needed);
+
 // Newest first.
 std::vector<Backup> List(const std::filesystem::path& root);
 
@@ -61,8 +67,8 @@ bool FindCompanions(const std::filesystem::path& extension_folder, base::ByteVie
                     const std::vector<std::string>& replaced, std::vector<Companion>& companions, i18n::Text& error);
 
 // Backs up one save file and returns the new folder. Empty with `error` unchanged: the newest backup already holds the
-// same. Empty with `error` set: there is no backup, so the save must not be overwritten. Then all but the newest `keep`
-// backups of the save go.
+// same. Empty with `error` set: there is no backup, so the save must not be overwritten. Then the save's backups go,
+// but for the newest `keep` and those that are needed.
 std::filesystem::path AddWith(const std::filesystem::path& root, const std::string& save, const std::string& file_name,
                               base::ByteView data, const std::vector<Companion>& companions, std::int64_t now,
                               std::size_t keep, i18n::Text* error);

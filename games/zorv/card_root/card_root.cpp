@@ -3,8 +3,10 @@
 #include "base/environment.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "engine/memcard/backups.h"
 #include "engine/saveslots/slots.h"
 #include "games/zorv/card_root/exports.h"
+#include "platform/player_data.h"
 #include "platform/user_folder.h"
 
 #include <cstdlib>
@@ -67,6 +69,21 @@ Found Search() {
   found.name = slot->name;
   return found;
 }
+
+// Looks only where saves lie: the other data may be large, and the game asks each time it saves.
+bool SavesLeadInto(const fs::path& backup) {
+  PlayerData saves;
+  for (const fs::path& folder : {SaveDataFolder(false), SaveDataFolder(true), fs::path(Environment("ZORV_CARD_DIR"))}) {
+    if (folder.empty()) continue;
+    for (const fs::path& region : slots::RegionFolders(folder)) saves.Add(region);
+    saves.Add(folder / "playthroughs");
+    saves.Add(slots::IndexFile(folder).parent_path());
+  }
+  return saves.LiesIn(backup);
+}
+
+// The game makes its backups without asking anybody here.
+[[gnu::constructor]] void KeepNeededBackups() { engine::memcard::backups::KeepNeeded(SavesLeadInto); }
 
 // Only under the lock.
 const Found& LookUp() {
