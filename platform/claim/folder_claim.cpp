@@ -20,7 +20,8 @@ namespace fs = std::filesystem;
 
 using port_claim::LockFile;
 
-constexpr std::string_view kForOthers = ".others";
+// Earlier versions left lock files behind that only one user can open. All users meet at a second one beside it.
+constexpr std::string_view kForAllUsers = ".others";
 
 enum class Lock { kHeld, kElsewhere, kImpossible };
 
@@ -43,11 +44,7 @@ bool IsRemoved(int file) {
 
 Lock TryLock(LockFile& lock) {
   const int file = OpenLockFile(lock.path.c_str());
-  // Earlier versions left files behind that only one user can open. All others meet at another one.
-  if (file < 0 && errno == EACCES && !lock.path.ends_with(kForOthers)) {
-    lock.path += kForOthers;
-    return TryLock(lock);
-  }
+  if (file < 0 && errno == EACCES && !lock.path.ends_with(kForAllUsers)) return Lock::kImpossible;
   struct stat status {};
   if (file < 0) return lstat(lock.path.c_str(), &status) == 0 ? Lock::kElsewhere : Lock::kImpossible;
   if (flock(file, LOCK_EX | LOCK_NB) != 0) {
@@ -81,9 +78,14 @@ std::vector<std::string> LockFilesOf(const fs::path& folder) {
   const std::string name =
       base::Fmt("/PortFolderClaim-%016llx.lock",
                 static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, resolved.native())));
-  std::vector<std::string> files = {"/tmp" + name};
+  std::vector<std::string> files;
+  const auto add = [&](const std::string& temporary) {
+    files.push_back(temporary + name);
+    files.push_back(temporary + name + std::string(kForAllUsers));
+  };
+  add("/tmp");
   const std::string temporary = base::Environment("TMPDIR");
-  if (!temporary.empty() && !fs::equivalent(temporary, "/tmp", error)) files.push_back(temporary + name);
+  if (!temporary.empty() && !fs::equivalent(temporary, "/tmp", error)) add(temporary);
   return files;
 }
 
@@ -111,8 +113,9 @@ void UnlockAll(const std::vector<LockFile>& files) {
 }
 
 // Locks the files. Nothing when one can't be had, also after the process `before` has ended: somebody else holds it, or
-// it is there and can't be opened. A file that can't be made is left out. Where that is so for all of them, as on a
-// system that can only be read, no program can keep another away, and each works as if it were alone.
+// it is there and can't be opened. A file that can't be made, or that is another user's alone, is left out. Where that
+// is so for all of them, as on a system that can only be read, no program can keep another away, and each works as if
+// it were alone.
 std::optional<std::vector<LockFile>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
   std::vector<LockFile> locked;
   for (const std::string& path : paths) {
