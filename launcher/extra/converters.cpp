@@ -1,6 +1,5 @@
 #include "launcher/extra/converters.h"
 
-#include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
 #include "launcher/extra/converter_output.h"

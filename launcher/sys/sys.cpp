@@ -3,7 +3,6 @@
 
 #include "base/environment.h"
 #include "base/files.h"
-#include "base/text.h"
 #include "engine/i18n/i18n.h"
 
 #include <SDL3/SDL.h>
