@@ -1,6 +1,5 @@
 // Writes a play session into one zip file, with a text for the developers that says what is in it.
 #include "base/files.h"
-#include "base/text.h"
 #include "launcher/reports/internal.h"
 
 #include <algorithm>
@@ -83,7 +82,6 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
   const auto refuse = [&](Text why) { return engine::i18n::Fail(error, std::move(why)); };
   if (index >= sessions.size()) return refuse(Text("Choose a session first."));
   const Session& session = sessions[index];
-  const auto for_others = [&](const std::string& text) { return hide_user_name ? Scrub(text, identity) : text; };
 
   std::vector<port_zip::File> files;
   std::vector<std::string> explanations;
@@ -93,8 +91,8 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
         member.source == session.log || (bundle.with_previous && member.source == sessions[index + 1].log);
     std::optional<std::string> content = ReadSource(member.source, is_log);
     if (!content) return refuse(Text("Could not read %s (was it deleted meanwhile?).", member.source));
-    const bool is_text = member.text || IsText(*content);
-    files.push_back({.name = member.name, .data = is_text ? for_others(*content) : std::move(*content)});
+    if (hide_user_name && (member.text || IsText(*content))) content = ScrubFile(member.name, *content, identity);
+    files.push_back({.name = member.name, .data = std::move(*content)});
     port_zip::Time(member.source, &files.back().dos_time, &files.back().dos_date);
     explanations.push_back(member.what_english);
   }
@@ -119,7 +117,7 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
   info.AddReplayHelp(session);
 
   if (!shortened.empty()) files.push_back(MadeNow("shortened.txt", shortened));
-  files.insert(files.begin(), MadeNow("info.txt", for_others(info.text)));
+  files.insert(files.begin(), MadeNow("info.txt", hide_user_name ? Scrub(info.text, identity) : info.text));
 
   for (const fs::path& trace : {session.log, session.recording}) {
     if (!trace.empty() && LiesIn(target, trace.parent_path())) {

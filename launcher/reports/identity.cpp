@@ -1,7 +1,8 @@
 // Takes the player's name out of texts that are for others. Only whole words go, so that others which happen to contain
-// the name survive.
+// the name survive. A name that is also a word of the texts themselves goes only where it surely means the player.
 #include "base/environment.h"
 #include "base/text.h"
+#include "engine/i18n/i18n.h"
 #include "launcher/reports/internal.h"
 
 #include <algorithm>
@@ -58,6 +59,38 @@ std::size_t WholeWideWord(std::string_view text, std::size_t start, std::size_t 
   return goes_on ? 0 : end;
 }
 
+bool IsSlash(char c) { return c == '/' || c == '\\'; }
+
+// Of what stands before a name in its line: whether the name is part of a path, as in "/tmp/runtime-ann-1000". A slash
+// between two words, as in "7f/ed", begins none.
+bool LeadsIntoPath(std::string_view before) {
+  const std::size_t last = before.find_last_of("/\\ \t\"'");
+  if (last == before.npos || !IsSlash(before[last])) return false;
+  for (std::size_t i = 0; i <= last; ++i) {
+    if (IsSlash(before[i]) && (i == 0 || !IsLetterOrDigit(before[i - 1]))) return true;
+  }
+  return false;
+}
+
+// Likewise, as in "user ann" and "USERNAME='ann'".
+bool AnnouncesUser(std::string_view before) {
+  constexpr std::string_view kWords[] = {"user",  "username", "user name", "login",     "logname",
+                                         "owner", "account",  " in as",    "running as"};
+  const std::size_t end = before.find_last_not_of(" \t\"'`=:(<") + 1;
+  constexpr std::size_t kLongest = 10;
+  const std::string words = base::AsciiLower(before.substr(end - std::min(end, kLongest), std::min(end, kLongest)));
+  return end < before.size() && std::ranges::any_of(kWords, [&](auto word) { return words.ends_with(word); });
+}
+
+// Where the word surely means the player.
+std::size_t LoginName(std::string_view text, std::size_t start, std::size_t end) {
+  if (WholeWord(text, start, end) == 0) return 0;
+  constexpr std::size_t kLongestPath = 1024;
+  std::string_view before = text.substr(start - std::min(start, kLongestPath), std::min(start, kLongestPath));
+  before.remove_prefix(before.rfind('\n') + 1);
+  return LeadsIntoPath(before) || AnnouncesUser(before) || text.substr(end).starts_with('@') ? end : 0;
+}
+
 std::size_t NumberedWord(std::string_view text, std::size_t start, std::size_t end) {
   const std::size_t after = std::min(text.find_first_not_of("0123456789", end), text.size());
   return after > end ? WholeWord(text, start, after) : 0;
@@ -69,15 +102,15 @@ std::string Wide(std::string_view text) {
   return wide;
 }
 
-std::string Without(std::string_view name, std::string_view replacement, std::string_view text) {
-  std::string out = Replaced(text, name, replacement, WholeWord);
+std::string Without(std::string_view name, std::string_view replacement, std::string_view text, const auto& end_of) {
+  std::string out = Replaced(text, name, replacement, end_of);
   return out.find('\0') == out.npos ? out : Replaced(out, Wide(name), Wide(replacement), WholeWideWord);
 }
 
 std::string WithSlashes(const std::string& path, std::string_view slash) {
   std::string out;
   for (const char c : path) {
-    if (c == '/' || c == '\\') {
+    if (IsSlash(c)) {
       out += slash;
     } else {
       out += c;
@@ -88,10 +121,10 @@ std::string WithSlashes(const std::string& path, std::string_view slash) {
 
 std::string WithoutHome(std::string text, std::string home) {
   constexpr std::size_t kShortest = 3;
-  while (home.ends_with('/') || home.ends_with('\\')) home.pop_back();
+  while (!home.empty() && IsSlash(home.back())) home.pop_back();
   if (home.size() < kShortest) return text;
   // Texts in quotes double their backslashes.
-  for (const char* slash : {"\\\\", "\\", "/"}) text = Without(WithSlashes(home, slash), kHome, text);
+  for (const char* slash : {"\\\\", "\\", "/"}) text = Without(WithSlashes(home, slash), kHome, text, WholeWord);
   return text;
 }
 
@@ -117,10 +150,35 @@ std::string WithoutName(std::string_view text, const std::string& user) {
   while (!text.empty()) {
     const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
     const std::size_t key = KeyLength(line);
-    out.append(line.substr(0, key)).append(Without(user, kName, line.substr(key)));
+    out.append(line.substr(0, key)).append(Without(user, kName, line.substr(key), WholeWord));
     text.remove_prefix(line.size());
   }
   return out;
+}
+
+// Whether the launcher's own English texts use the word, as they do "game", "frame" and "log". Logs are full of those.
+bool IsOrdinaryWord(const std::string& word) {
+  const std::string texts = base::AsciiLower(engine::i18n::EmbeddedLocaleText("de"));
+  const std::string wanted = base::AsciiLower(word);
+  for (std::size_t hit = texts.find(wanted); hit != texts.npos; hit = texts.find(wanted, hit + 1)) {
+    const bool is_english = texts.compare(texts.rfind('\n', hit) + 1, 2, "= ") == 0;
+    if (is_english && WholeWord(texts, hit, hit + wanted.size()) != 0) return true;
+  }
+  return false;
+}
+
+// What the game program plays again. Its words and numbers may be anybody's name.
+bool IsRecording(const std::string& file) {
+  const std::string name = base::AsciiLower(file.substr(file.rfind('/') + 1));
+  return name == "recording.txt" || (name.starts_with("play_") && name.ends_with(".txt"));
+}
+
+std::string Scrubbed(std::string text, const Identity& identity, bool is_recording) {
+  for (const std::string& home : identity.homes) text = WithoutHome(std::move(text), home);
+  const std::string& user = identity.user;
+  if (user.size() < 2) return text; // a single letter names nobody, and stands in every text
+  text = Replaced(text, ShortName(user), kName, NumberedWord);
+  return is_recording || IsOrdinaryWord(user) ? Without(user, kName, text, LoginName) : WithoutName(text, user);
 }
 
 } // namespace
@@ -136,11 +194,10 @@ Identity CurrentIdentity() {
   return identity;
 }
 
-std::string Scrub(const std::string& text, const Identity& identity) {
-  std::string scrubbed = text;
-  for (const std::string& home : identity.homes) scrubbed = WithoutHome(std::move(scrubbed), home);
-  if (identity.user.size() < 2) return scrubbed; // a single letter names nobody, and stands in every text
-  return WithoutName(Replaced(scrubbed, ShortName(identity.user), kName, NumberedWord), identity.user);
+std::string Scrub(const std::string& text, const Identity& identity) { return Scrubbed(text, identity, false); }
+
+std::string ScrubFile(const std::string& name, const std::string& text, const Identity& identity) {
+  return Scrubbed(text, identity, IsRecording(name));
 }
 
 } // namespace launcher::reports

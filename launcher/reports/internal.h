@@ -45,6 +45,9 @@ bool LiesIn(const std::filesystem::path& target, const std::filesystem::path& fo
 // Whether the content is one that people read, which an older log such as "log.txt.1" doesn't show by its name.
 bool IsText(std::string_view content);
 
+// As `Scrub`, but a recording still plays afterwards.
+std::string ScrubFile(const std::string& name, const std::string& text, const Identity& identity);
+
 // Leaves out of the files what others hold too. Returns the text of shortened.txt, empty when there was nothing to do,
 // and adds lines for the files that are gone to `left_out`. `explanations` has one entry for each file. `program` names
 // the one whose developers are to read it.

@@ -255,7 +255,7 @@ bool Export(const Report& report, const fs::path& target, const ExportOptions& o
     if (!content) {
       return engine::i18n::Fail(error, Text("Could not read %s in the report.", file.name));
     }
-    if (options.hide_user_name && file.text) content = Scrub(*content, identity);
+    if (options.hide_user_name && file.text) content = ScrubFile(file.name, *content, identity);
     if (base::SameIgnoringCase(file.name, "info.txt")) content = InfoForExport(std::move(*content), options);
     files.push_back({.name = file.name, .data = std::move(*content)});
     port_zip::Time(report.folder / file.name, &files.back().dos_time, &files.back().dos_date);

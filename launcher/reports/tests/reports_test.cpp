@@ -126,6 +126,24 @@ TEST_F(Reports, HideTheNameWhereItMeansThePlayer) {
   EXPECT_EQ(Scrub("x=Ann /home/ann", {.homes = {"/home/ann"}}), "x=Ann %USERPROFILE%");
 }
 
+TEST_F(Reports, KeepTheirOwnWordsWhenThePlayerIsCalledSo) {
+  const Identity game = {.user = "game", .homes = {"/home/game"}};
+  EXPECT_EQ(
+      Scrub("gfx: game frame 3 of the game, /home/game/x, \"/Volumes/My Disk/Game\", /tmp/runtime-game-1000", game),
+      "gfx: game frame 3 of the game, %USERPROFILE%/x, \"/Volumes/My Disk/%USERNAME%\", "
+      "/tmp/runtime-%USERNAME%-1000");
+  EXPECT_EQ(Scrub("USER=game, user name: \"game\", game@pc, user\ngame", game),
+            "USER=%USERNAME%, user name: \"%USERNAME%\", %USERNAME%@pc, user\ngame");
+
+  const Identity ed = {.user = "ed", .homes = {"/home/ed"}};
+  const std::string presses = "frame 1 ed 00 7f/ed\nkeys=ed\n";
+  for (const char* recording : {"recording.txt", "report_1/Recording.TXT", "play_1.txt"}) {
+    EXPECT_EQ(ScrubFile(recording, "# /home/ed/x, /mnt/ed/x\n" + presses, ed),
+              "# %USERPROFILE%/x, /mnt/%USERNAME%/x\n" + presses);
+  }
+  EXPECT_EQ(ScrubFile("log.txt", "hello ed", ed), "hello %USERNAME%");
+}
+
 TEST_F(Reports, KeepAnEarlierExportWhenOneFails) {
   folder_.Write(std::string(kReport) + "/log.txt", std::string("fine"));
   fs::create_symlink("/proc/self/mem", folder_ / kReport / "settings.ini");
