@@ -8,7 +8,7 @@ shoot() {
   "$gxdemo" shot "$1" "$1.png" "$1" >said 2>log || fail "$1 looks wrong: $(cat said log)"
   grep -qx "skipped draws 0" said || fail "$1 left draws out"
 }
-for name in triangle cube view tev difference whole_numbers features pack; do shoot $name; done
+for name in triangle cube view tev difference whole_numbers products features pack; do shoot $name; done
 
 cp cube/dawn_cache.db first.db
 shoot cube

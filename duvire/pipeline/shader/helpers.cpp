@@ -128,13 +128,24 @@ fn fetch_f32_{0}(p: Words, off: u32, le: bool) -> {1} {{ return raw_fetch_f32_{0
 )";
 
 // Wraps to eight bits, where 1.0 is 255. The GPU may come out a hair below a whole number. What the console has as 0
-// may even be half a step below, as products aren't rounded here. At 256 that much would make white black: colours
-// between whole numbers can come to 255.6.
+// may even be half a step below, as stages that scale don't round their products. At 256 that much would make white
+// black: colours between whole numbers can come to 255.6.
 constexpr std::string_view kOverflowFunction = R"(
 fn tev_overflow_{0}(x: {0}) -> {0} {{
     let b = x * 255.0;
     let slack = select({0}(0.01), {0}(0.49), b < {0}(0.0));
     return (b - floor((b + slack) / 256.0) * 256.0) / 255.0;
+}}
+)";
+
+// What a stage makes of its inputs when the result isn't clamped, in the console's whole numbers: half a step below
+// black would be white.
+constexpr std::string_view kWholeFunction = R"(
+fn tev_whole_{0}(sign: f32, a: {0}, b: {0}, c: {0}, d: {0}) -> {0} {{
+    let c_byte = round(c * 255.0);
+    let share = c_byte + floor(c_byte / 128.0);
+    let mixed = floor((round(a * 255.0) * (256.0 - share) + round(b * 255.0) * share + 128.0) / 256.0);
+    return (round(d * 255.0) + sign * mixed) / 255.0;
 }}
 )";
 
@@ -145,6 +156,7 @@ std::string write_all_functions() {
     text +=
         fmt::format(kFetchFunctions, n, fmt::format("vec{}f", n), fmt::format("vec{}i", n), fmt::format("vec{}u", n));
   for (const char* type : {"f32", "vec3f", "vec4f"}) text += fmt::format(kOverflowFunction, type);
+  for (const char* type : {"f32", "vec3f"}) text += fmt::format(kWholeFunction, type);
   return text;
 }
 

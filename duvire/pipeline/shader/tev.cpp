@@ -37,24 +37,27 @@ std::string konst_color(std::uint32_t selector) {
 
 // The operations come in pairs, greater and equal: of one, two and three channels as one number, then of each by
 // itself.
-std::string comparison(std::uint32_t op, const Inputs& in, std::string_view zero) {
+std::string comparison(std::uint32_t op, const Inputs& in, std::string_view type) {
   static constexpr std::string_view kInBytes[] = {"round({}.r * 255.0)", "round(dot({}.rg * 255.0, vec2(1.0, 256.0)))",
                                                   "round(dot({}.rgb * 255.0, vec3(1.0, 256.0, 65536.0)))",
                                                   "round({} * 255.0)"};
   const auto compared = [&](const std::string& value) {
     return fmt::format(fmt::runtime(kInBytes[(op - GX_TEV_COMP_R8_GT) / 2]), value);
   };
-  return fmt::format("select({}, {}, {} {} {}) + {}", zero, in[2], compared(in[0]),
+  return fmt::format("select({}(0.0), {}, {} {} {}) + {}", type, in[2], compared(in[0]),
                      op % 2 == 0 ? ">" : "==", compared(in[1]), in[3]);
 }
 
-std::string tev_op(const TevCombiner& combiner, const Inputs& in, std::string_view zero) {
+std::string tev_op(const TevCombiner& combiner, const Inputs& in, std::string_view type) {
   static constexpr std::string_view kBiases[] = {"", " + 0.5", " - 0.5"};
   static constexpr std::string_view kScales[] = {"", " * 2.0", " * 4.0", " / 2.0"};
-  if (combiner.op >= GX_TEV_COMP_R8_GT && combiner.op <= GX_TEV_COMP_RGB8_EQ) return comparison(combiner.op, in, zero);
+  if (combiner.op >= GX_TEV_COMP_R8_GT && combiner.op <= GX_TEV_COMP_RGB8_EQ) return comparison(combiner.op, in, type);
   if (combiner.op > GX_TEV_SUB) refuse("unimplemented tev op {}", combiner.op);
-  return fmt::format("(({}mix({}, {}, {}) + {}){}){}", combiner.op == GX_TEV_SUB ? "-" : "", in[0], in[1], in[2], in[3],
-                     pick(kBiases, combiner.bias, "invalid tev bias {}"),
+  const char* const sign = combiner.op == GX_TEV_SUB ? "-" : "";
+  const std::string sum = combiner.clamp || combiner.scale != GX_CS_SCALE_1
+                              ? fmt::format("{}mix({}, {}, {}) + {}", sign, in[0], in[1], in[2], in[3])
+                              : fmt::format("tev_whole_{}({}1.0, {})", type, sign, fmt::join(in, ", "));
+  return fmt::format("({}{}){}", sum, pick(kBiases, combiner.bias, "invalid tev bias {}"),
                      pick(kScales, combiner.scale, "invalid tev scale {}"));
 }
 
@@ -81,7 +84,7 @@ private:
     const TevCombiner& combiner = stage_.colorCombiner;
     const Inputs inputs{color_operand(0), color_operand(1), color_operand(2), color_arg_reg(stage_.colorIn[3])};
     code_.line("// TEV stage {}", index_);
-    code_.line("{0} = vec4f(clamp({1}, {2}), {0}.a);", kRegisters[combiner.dest], tev_op(combiner, inputs, "vec3(0)"),
+    code_.line("{0} = vec4f(clamp({1}, {2}), {0}.a);", kRegisters[combiner.dest], tev_op(combiner, inputs, "vec3f"),
                combiner.clamp ? "vec3f(0.0), vec3f(1.0)" : "vec3f(-4.0), vec3f(4.0)");
     clamped_[combiner.dest].color = combiner.clamp;
   }
@@ -91,7 +94,7 @@ private:
     const Inputs inputs{compares_colors ? fmt::format("tev_cmp_a{}", index_) : alpha_operand(0),
                         compares_colors ? fmt::format("tev_cmp_b{}", index_) : alpha_operand(1), alpha_operand(2),
                         alpha_arg_reg(stage_.alphaIn[3])};
-    code_.line("{}.a = clamp({}, {});", kRegisters[combiner.dest], tev_op(combiner, inputs, "0.0"),
+    code_.line("{}.a = clamp({}, {});", kRegisters[combiner.dest], tev_op(combiner, inputs, "f32"),
                combiner.clamp ? "0.0, 1.0" : "-4.0, 4.0");
     clamped_[combiner.dest].alpha = combiner.clamp;
   }

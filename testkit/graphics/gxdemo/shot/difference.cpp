@@ -80,8 +80,36 @@ Marks DrawWholeNumbers() {
   return marks;
 }
 
+// A colour less the product of two others, in one stage. The console rounds the product first.
+Marks DrawProducts() {
+  constexpr double kBelowBlack = 255;
+  struct {
+    std::uint8_t color, factor, konst;
+    double difference;
+  } constexpr kStripes[] = {{0, 63, 2, 0}, {29, 55, 132, 0}, {28, 55, 132, kBelowBlack}, {100, 200, 64, 50}};
+  UseScreenProjection();
+  UseColoredVertices();
+  GXSetTevKColorSel(GX_TEVSTAGE0, GX_TEV_KCSEL_K0);
+  GXSetTevColorIn(GX_TEVSTAGE0, GX_CC_ZERO, GX_CC_C0, GX_CC_KONST, GX_CC_RASC);
+  GXSetTevColorOp(GX_TEVSTAGE0, GX_TEV_SUB, GX_TB_ZERO, GX_CS_SCALE_1, false, GX_TEVPREV);
+  Marks marks;
+  float left = 0;
+  for (const auto& [color, factor, konst, difference] : kStripes) {
+    GXSetTevColor(GX_TEVREG0, {factor, factor, factor, 255});
+    GXSetTevKColor(GX_KCOLOR0, {konst, konst, konst, 255});
+    DrawRect({left, 0, left + 160, 480}, {color, color, color, 255});
+    marks.push_back({fmt::format("{} less {} * {}", color, factor, konst),
+                     left + 80,
+                     240,
+                     {difference, difference, difference, 255}});
+    left += 160;
+  }
+  return marks;
+}
+
 const Shot kDifference{"difference", DrawFloorLessItsColor};
 const Shot kWholeNumbers{"whole_numbers", DrawWholeNumbers};
+const Shot kProducts{"products", DrawProducts};
 
 } // namespace
 } // namespace gxdemo
