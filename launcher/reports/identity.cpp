@@ -5,7 +5,11 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/reports/internal.h"
 
+#include <pwd.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <functional>
 
 namespace launcher::reports {
 namespace {
@@ -190,7 +194,13 @@ bool IsText(std::string_view content) {
 Identity CurrentIdentity() {
   Identity identity = {.user = base::Environment("USER")};
   if (identity.user.empty()) identity.user = base::Environment("LOGNAME");
-  if (std::string home = base::Environment("HOME"); !home.empty()) identity.homes.push_back(std::move(home));
+  if (const passwd* const known = identity.user.empty() ? getpwuid(getuid()) : nullptr) identity.user = known->pw_name;
+
+  const std::string home = base::Environment("HOME");
+  if (home.empty()) return identity;
+  std::error_code error;
+  identity.homes = {home, std::filesystem::canonical(home, error).string()}; // many programs tell where a link leads
+  std::ranges::sort(identity.homes, std::greater(), std::size<std::string>); // "/home/ann.smith" before "/home/ann"
   return identity;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/i18n/i18n.h"
 #include "launcher/reports/internal.h"
 #include "testkit/scratch.h"
+#include "testkit/variable.h"
 
 #include <gmock/gmock.h>
 
@@ -142,6 +143,14 @@ TEST_F(Reports, KeepTheirOwnWordsWhenThePlayerIsCalledSo) {
               "# %USERPROFILE%/x, /mnt/%USERNAME%/x\n" + presses);
   }
   EXPECT_EQ(ScrubFile("log.txt", "hello ed", ed), "hello %USERNAME%");
+}
+
+TEST_F(Reports, HideTheHomeFolderBehindALinkToo) {
+  fs::create_directory(folder_ / "ann.smith");
+  fs::create_directory_symlink("ann.smith", folder_ / "ann");
+  const testkit::Variable home("HOME", (folder_ / "ann").string()), user("USER", "ann");
+  const std::string text = (folder_ / "ann/x").string() + " " + (folder_ / "ann.smith/x").string();
+  EXPECT_EQ(Scrub(text, CurrentIdentity()), "%USERPROFILE%/x %USERPROFILE%/x");
 }
 
 TEST_F(Reports, KeepAnEarlierExportWhenOneFails) {
