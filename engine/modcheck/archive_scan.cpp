@@ -34,7 +34,9 @@ public:
     entry_ = nullptr;
   }
 
+  // Only where nothing else is wrong: it may unpack entries, and they could be bombs.
   void JudgeHidden(const std::vector<ZipEntry>& directory) {
+    if (!safe_) return;
     const std::optional<std::string> name = FindHiddenEntry(zip_, directory);
     if (!name) return;
     Refuse("zip-hidden-entry",
@@ -216,8 +218,8 @@ bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std
 
   Scan scan(zip, limits, report);
   for (const ZipEntry& entry : directory) scan.Judge(entry);
-  scan.JudgeHidden(directory);
   scan.JudgeTotals();
+  scan.JudgeHidden(directory);
   if (entries != nullptr) entries->assign(directory.begin(), directory.end());
   return scan.safe();
 }

@@ -14,12 +14,14 @@ namespace engine::modcheck {
 // False, with a phrase in `error`, for a file that is no archive of the kind that mods come in.
 bool ReadDirectory(base::ByteView zip, std::vector<ZipEntry>& entries, std::string& error);
 
-// The name in an entry's header that stands where the directory lists none. Programs that unpack an archive while they
-// read it find the entry there.
+// The name in an entry's header that stands where the directory lists none, and that isn't plainly part of another
+// entry's data. Programs that unpack an archive while they read it may find the entry there. This may unpack entries to
+// see where they end: the caller has judged their sizes.
 std::optional<std::string> FindHiddenEntry(base::ByteView zip, const std::vector<ZipEntry>& directory);
 
 // What an entry says about itself, right before its data.
 struct ZipEntryData {
+  zip::LocalHeader header;
   std::string_view name;
   std::optional<std::string> other_name; // see `zip::OtherName`
   base::ByteView packed;

@@ -7,8 +7,8 @@ namespace {
 
 constexpr std::uint32_t kEndSignature = 0x06054B50, kEntrySignature = 0x02014B50, kLocalSignature = 0x04034B50;
 constexpr std::uint64_t kEntrySize = 46;
-constexpr std::uint16_t kEncrypted = 1; // a flag
-constexpr std::uint8_t kUnix = 3;       // a system on which archives are made
+constexpr std::uint16_t kEncrypted = 1, kSizesFollow = 8; // flags
+constexpr std::uint8_t kUnix = 3;                         // a system on which archives are made
 
 std::string_view TextOf(base::ByteView bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
@@ -69,8 +69,12 @@ bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entr
 std::optional<LocalHeader> ReadLocalHeader(base::ByteView bytes) {
   const base::LittleEndian in(bytes);
   if (in.U32(0) != kLocalSignature || !in.Holds(0, kLocalHeaderSize)) return std::nullopt;
-  return LocalHeader{
-      .method = in.U16(8), .name_length = in.U16(26), .size = kLocalHeaderSize + in.U16(26) + in.U16(28)};
+  return LocalHeader{.sizes_follow = (in.U16(6) & kSizesFollow) != 0,
+                     .method = in.U16(8),
+                     .packed_size = in.U32(18),
+                     .unpacked_size = in.U32(22),
+                     .name_length = in.U16(26),
+                     .size = kLocalHeaderSize + in.U16(26) + in.U16(28)};
 }
 
 } // namespace engine::zip

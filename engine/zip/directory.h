@@ -63,9 +63,12 @@ bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entr
 
 // What stands before an entry's data.
 struct LocalHeader {
+  bool sizes_follow = false; // behind the data; those here mean nothing
   std::uint16_t method = Entry::kStored;
+  std::uint64_t packed_size = 0;
+  std::uint64_t unpacked_size = 0;
   std::uint64_t name_length = 0; // the name follows the fixed part
-  std::uint64_t size = 0;        // with the name and the extra field
+  std::uint64_t size = 0;        // of the header, with the name and the extra field
 };
 
 // Needs only the fixed part. Nothing for other bytes.

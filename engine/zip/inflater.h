@@ -27,6 +27,9 @@ public:
   // The stream reached its end in order.
   bool finished() const { return finished_; }
 
+  // How many packed bytes the stream has taken so far.
+  std::uint64_t taken() const { return stream_.total_in; }
+
   // Shows `take` what the next packed bytes hold, in pieces. False when they are damaged or `take` returns false. Bytes
   // after the stream's end are ignored.
   template <typename Take>

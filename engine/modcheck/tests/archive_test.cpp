@@ -93,16 +93,49 @@ TEST_F(Archive, RefusesTwoNamesThatDifferInCaseAlone) {
   EXPECT_THAT(report.findings[0].text, HasSubstr("\"Tex/A.png\""));
 }
 
-// In a gap, or within the data of another: a program that unpacks while it reads may take that for shorter than it is.
+// Data may hold another archive. It hides an entry when a program that unpacks while it reads may take that data for
+// shorter than the directory does.
 TEST_F(Archive, RefusesEntriesThatTheDirectoryDoesNotList) {
-  const base::Bytes hidden = MakeZip({{.name = "setup.exe"}});
-  ZipFile file = {.name = "a.txt", .content = {hidden.begin(), hidden.end()}, .deflated = false};
-  for (const std::optional<std::uint32_t> packed_size :
-       {std::optional<std::uint32_t>(), std::optional<std::uint32_t>(0)}) {
-    file.packed_size = packed_size;
+  constexpr std::size_t kMethod = 8, kPackedSize = 18, kSize = 22; // in an entry's own header
+  constexpr std::uint16_t kSizesFollow = 8;
+  constexpr std::size_t kHeaderAndName = 39;
+  const base::Bytes inner = MakeZip({{.name = "setup.exe"}});
+  const std::string hidden(inner.begin(), inner.begin() + kHeaderAndName);
+  std::string sound; // noise can't be packed smaller, so it stands in the archive as it is
+  for (std::uint32_t i = 0, random = 1; i < 6000; ++i) {
+    if (i == 3000) sound += hidden;
+    sound += static_cast<char>((random = random * 1664525 + 1013904223) >> 24);
+  }
+
+  struct Case {
+    const char* what;
+    ZipFile file;
+    std::size_t changed = 0; // in its own header
+    bool is_sound = false;
+  };
+  const Case cases[] = {
+      {"stored", {.content = sound, .deflated = false}, 0, true},
+      {"packed", {.content = sound}, 0, true},
+      {"packed, sizes behind it", {.content = sound, .flags = kSizesFollow}, kPackedSize, true},
+      {"in a gap", {.content = hidden, .deflated = false, .packed_size = 0}},
+      {"stored, sizes behind it", {.content = sound, .deflated = false, .flags = kSizesFollow}},
+      {"packed, what looks like its sizes in it", {.content = "PK\7\10" + sound, .flags = kSizesFollow}},
+      {"behind the packed stream",
+       {.content = "\3" + std::string(1, '\0') + hidden, .deflated = false, .method = 8, .size = 0}},
+      {"another packed size", {.content = sound, .deflated = false}, kPackedSize},
+      {"another size", {.content = sound, .deflated = false}, kSize},
+      {"another method", {.content = sound}, kMethod},
+  };
+  for (const Case& entry : cases) {
+    ZipFile file = entry.file;
+    file.name = "a.wav";
+    base::Bytes zip = MakeZip({file, {.name = "b.txt"}});
+    ASSERT_NE(std::ranges::search(zip, std::string_view("setup.exe")).begin(), zip.end()) << entry.what;
+    if (entry.changed != 0) base::PutNumber<std::endian::little>(std::span(zip), entry.changed, std::uint16_t{0});
     Report report;
-    EXPECT_FALSE(ScanZip(MakeZip({file, {.name = "b.txt"}}), {}, report));
-    ASSERT_THAT(Codes(report), ElementsAre("zip-hidden-entry"));
+    EXPECT_EQ(ScanZip(zip, {}, report), entry.is_sound) << entry.what << report.Format();
+    if (entry.is_sound) continue;
+    ASSERT_THAT(Codes(report), ElementsAre("zip-hidden-entry")) << entry.what;
     EXPECT_THAT(report.findings[0].text, HasSubstr("\"setup.exe\""));
   }
 }
