@@ -6,6 +6,7 @@
 #include "base/stamp.h"
 #include "base/text.h"
 
+#include <algorithm>
 #include <set>
 #include <sstream>
 #include <vector>
@@ -16,6 +17,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::uint64_t kMostBytes = 1 << 20;
+constexpr std::size_t kMostOfAMod = 8; // its files and the remarks on them, for the versions that one goes back to
 constexpr std::size_t kMostFolders = 20'000; // a link may lead to a whole disk
 
 } // namespace
@@ -47,26 +49,36 @@ std::string ContentOf(const fs::path& mod) {
   return base::Fmt("%016llx", static_cast<unsigned long long>(sum));
 }
 
+// Earlier versions of the launcher take the last line of a mod.
 void CheckedMods::Read(const std::filesystem::path& file) {
   file_ = file;
   std::error_code error;
   std::istringstream lines(base::ReadTextFile(file, kMostBytes, error).value_or(""));
-  for (std::string id, content; lines >> id >> content;) contents_[id] = content;
+  for (std::string id, known; lines >> id >> known;) Remember(id, known);
 }
 
-bool CheckedMods::Has(const std::string& id, const std::string& content) const {
-  const auto known = contents_.find(base::AsciiLower(id));
-  return known != contents_.end() && known->second == content;
+void CheckedMods::Remember(const std::string& id, const std::string& known) {
+  std::vector<std::string>& of_mod = known_[id];
+  std::erase(of_mod, known);
+  of_mod.push_back(known);
+  if (of_mod.size() > kMostOfAMod) of_mod.erase(of_mod.begin());
 }
 
-void CheckedMods::Add(const std::string& id, const std::string& content) {
-  if (Has(id, content)) return;
-  unsaved_[base::AsciiLower(id)] = content;
+bool CheckedMods::Has(const std::string& id, const std::string& known) const {
+  const auto of_mod = known_.find(base::AsciiLower(id));
+  return of_mod != known_.end() && std::ranges::find(of_mod->second, known) != of_mod->second.end();
+}
+
+void CheckedMods::Add(const std::string& id, const std::string& known) {
+  if (Has(id, known)) return;
+  unsaved_.emplace_back(base::AsciiLower(id), known);
   if (!file_.empty()) Read(file_); // a second launcher may have added some
-  for (const auto& [known, its_content] : unsaved_) contents_[known] = its_content;
+  for (const auto& [mod, unsaved] : unsaved_) Remember(mod, unsaved);
   if (file_.empty()) return;
   std::string text;
-  for (const auto& [known, its_content] : contents_) text += known + " " + its_content + "\n";
+  for (const auto& [mod, all] : known_) {
+    for (const std::string& one : all) text += mod + " " + one + "\n";
+  }
   if (!base::ReplaceFile(file_, std::string_view(text))) unsaved_.clear();
 }
 

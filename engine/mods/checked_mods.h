@@ -1,10 +1,12 @@
-// Remembers which files of each mod were checked before it went on, also after the launcher has ended. What has taken
-// their place since wasn't, and doesn't run.
+// Remembers which files of each mod were checked before it went on, and which remarks on them the player has accepted,
+// also after the launcher has ended. What has taken their place since wasn't checked, and doesn't run.
 #pragma once
 
 #include <filesystem>
 #include <map>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace engine::mods {
 
@@ -18,15 +20,16 @@ class CheckedMods {
 public:
   // Without a file nothing is kept beyond this run.
   void Read(const std::filesystem::path& file);
-  bool Has(const std::string& id, const std::string& content) const;
-  void Add(const std::string& id, const std::string& content); // in place of what the mod had before
+  // `known` is a `ContentOf`, or another word that stands for what was accepted.
+  bool Has(const std::string& id, const std::string& known) const;
+  void Add(const std::string& id, const std::string& known); // the last few of each mod are kept
 
 private:
-  std::filesystem::path file_;
-  using Contents = std::map<std::string, std::string>; // by the mods' ids in small letters
+  void Remember(const std::string& id, const std::string& known);
 
-  Contents contents_;
-  Contents unsaved_; // of these, the ones that the file hasn't taken
+  std::filesystem::path file_;
+  std::map<std::string, std::vector<std::string>> known_;    // by the mods' ids in small letters, the newest last
+  std::vector<std::pair<std::string, std::string>> unsaved_; // of these, the ones that the file hasn't taken
 };
 
 } // namespace engine::mods

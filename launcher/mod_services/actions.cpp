@@ -137,6 +137,7 @@ void Updater::FinishInstall() {
     return GoOn(failure.Words());
   }
 
+  tools_.Accept(item.id, download.remarks);
   const engine::modupdate::PreviousInfo& kept = result.kept;
   if (!kept.exists) ForgetSwitches(item.id);
   const TrustVerdict& trust = item.offer.trust;

@@ -115,7 +115,10 @@ Updater::Download Updater::FetchDownload(const Item& item, const std::vector<Sav
       });
   if (!download.staged.ok) {
     DropStaged(download.staged);
-  } else if (!item.is_new) {
+    return download;
+  }
+  download.remarks = modtools::RemarksIn(download.staged.report);
+  if (!item.is_new) {
     update.new_folder = download.staged.mod;
     download.playthroughs = engine::modupdate::PlaythroughsUsing(save_places, item.id);
     download.change = engine::modupdate::Analyse(update, download.playthroughs, [&] { return stop.load(); });

@@ -2,6 +2,7 @@
 #include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/update/download.h"
 
 #include <algorithm>
 
@@ -31,6 +32,18 @@ std::error_code CopyOver(const fs::path& from, const fs::path& to) {
 }
 
 } // namespace
+
+std::string RemarksIn(const engine::modcheck::Report& report) {
+  if (report.Count(Severity::problem) > 0 || report.Count(Severity::warning) == 0) return {};
+  const auto files = engine::update::Sha256Lines(report.folder);
+  if (!files) return {};
+  std::string text = base::Join(*files, "\n");
+  for (const engine::modcheck::Finding& finding : report.findings) {
+    if (finding.severity != Severity::warning) continue;
+    text += "\n" + finding.path + " " + std::to_string(finding.line) + " " + finding.text;
+  }
+  return engine::update::Sha256Hex(text);
+}
 
 void Tools::Init(const Host& host) {
   host_ = host;
@@ -79,6 +92,10 @@ bool Tools::IsPending(const std::string& id, Pending which) const {
     return base::SameIgnoringCase(mod.id, id) && (which == Pending::kAny || !mod.use);
   };
   return (checked_ && is_it(*checked_)) || std::ranges::any_of(waiting_, is_it);
+}
+
+void Tools::Accept(const std::string& id, const std::string& remarks) {
+  if (!remarks.empty()) known_.Add(id, remarks);
 }
 
 bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
@@ -161,6 +178,7 @@ JobEnd<Tools::Result> Tools::Run(const Task& task, const StopFlag& stop) const {
   } else {
     result.report = engine::modcheck::CheckMod(options);
   }
+  if (task.kind == Kind::kCheckBeforeOn) result.remarks = RemarksIn(result.report);
   if (result.report.Has("stopped")) return JobStopped{};
   return result;
 }
@@ -223,12 +241,14 @@ void Tools::TakeResult(Result result) {
       (task.kind != Kind::kPack ? ""
        : result_.saved          ? " packed"
                                 : " not packed"));
-  const bool is_clean = result_.Count(Severity::problem) == 0 && result_.Count(Severity::warning) == 0 &&
-                        result_.report.Count(Severity::note, Category::safety) == 0;
-  window_open_ = task.kind != Kind::kCheckBeforeOn || !is_clean;
+  const bool has_warnings = result_.Count(Severity::warning) > 0;
+  const bool has_news = result_.Count(Severity::problem) > 0 ||
+                        result_.report.Count(Severity::note, Category::safety) > 0 ||
+                        (has_warnings && !known_.Has(task.id, result_.remarks));
+  window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);
-  if (checked_->use != Use::kPlaythrough) {
+  if (!has_warnings && checked_->use != Use::kPlaythrough) {
     host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
   }
   Decide(task, true);
@@ -240,6 +260,7 @@ void Tools::Close(bool may_be_used) {
   const Task& task = result_.task;
   if (task.kind != Kind::kCheckBeforeOn) return;
   if (may_be_used && result_.Count(Severity::problem) == 0) approved_.emplace(task.id, task.content);
+  if (may_be_used) Accept(task.id, result_.remarks);
   Log((!may_be_used                          ? "kept off after the check: "
        : UseOfChecked() == Use::kPlaythrough ? "used by the playthrough after the check: "
                                              : "switching on after the check: ") +

@@ -18,6 +18,10 @@ class Window;
 
 namespace launcher::modtools {
 
+// Stands for what a check remarked on a mod's files, wherever they lie. Empty when there is nothing that could be
+// accepted for good: no warning, or a problem.
+std::string RemarksIn(const engine::modcheck::Report& report);
+
 struct Host {
   std::filesystem::path mods_folder;
   const engine::modcheck::GameRules* rules = nullptr;
@@ -60,6 +64,9 @@ public:
   bool HasPending() const { return checked_ || !waiting_.empty(); } // until each `done` was called
   enum class Pending : bool { kToGoOn, kAny };                      // or because the game will use it
   bool IsPending(const std::string& id, Pending which) const;
+  // The player has read remarks and wants the mod all the same: the same ones on the same files aren't asked about
+  // again.
+  void Accept(const std::string& id, const std::string& remarks);
   // Whether the mod may be used with the files that it has now.
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
@@ -81,6 +88,7 @@ private:
     Task task;
     engine::i18n::Text failure; // why the work didn't come to its end
     engine::modcheck::Report report;
+    std::string remarks;   // for `Accept`
     std::string disc_note; // why the disc wasn't used
     engine::modcheck::PackResult pack;
     bool saved = false; // the zip is where the player wants it

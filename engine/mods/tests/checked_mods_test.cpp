@@ -19,7 +19,18 @@ TEST(CheckedMods, RemembersAnswersThatCouldNotBeSaved) {
   EXPECT_TRUE(known.Has("a", "new") && known.Has("b", "new"));
   std::filesystem::remove_all(folder / "checked.tmp");
   known.Add("c", "new");
-  EXPECT_EQ(folder.Files()["checked"], "a new\nb new\nc new\n");
+  EXPECT_EQ(folder.Files()["checked"], "a old\na new\nb new\nc new\n");
+}
+
+TEST(CheckedMods, KeepsTheLastFewOfEachMod) {
+  const testkit::ScratchFolder folder;
+  CheckedMods first, second; // launchers
+  first.Read(folder / "checked");
+  second.Read(folder / "checked");
+  second.Add("B", "0");
+  for (int i = 0; i < 100; ++i) first.Add("a", std::to_string(i));
+  second.Add("b", "1");
+  EXPECT_EQ(folder.Files()["checked"], "a 92\na 93\na 94\na 95\na 96\na 97\na 98\na 99\nb 0\nb 1\n");
 }
 
 TEST(CheckedMods, TellsWhereALinkToAKnownFolderLeads) {

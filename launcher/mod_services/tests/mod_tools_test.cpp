@@ -27,14 +27,14 @@ protected:
     std::vector<engine::mods::Message> messages;
     mods_ = engine::mods::FindMods(folder_ / "mods", messages);
 
-    Host host{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
-    host.disc_path = [] { return ""; };
-    host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
-    host.notice = [](const engine::i18n::Text&) {};
-    host.log = [this](const std::string& line) { log_.push_back(line); };
-    host.work_folder = folder_ / "work";
-    host.checked_file = folder_ / "checked.txt";
-    tools_.Init(host);
+    host_ = {.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
+    host_.disc_path = [] { return ""; };
+    host_.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
+    host_.notice = [](const engine::i18n::Text&) {};
+    host_.log = [this](const std::string& line) { log_.push_back(line); };
+    host_.work_folder = folder_ / "work";
+    host_.checked_file = folder_ / "checked.txt";
+    tools_.Init(host_);
   }
 
   void SwitchOn(const std::string& id) {
@@ -61,6 +61,7 @@ protected:
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> turned_on_;
   std::vector<std::string> log_;
+  Host host_;
   Tools tools_;
 };
 
@@ -98,6 +99,34 @@ TEST_F(ModTools, KnowAModByItsFiles) {
   EXPECT_THAT(turned_on_, ElementsAre("a"));
   Wait();
   EXPECT_THAT(turned_on_, ElementsAre("a", "a"));
+}
+
+TEST_F(ModTools, AskOnceAboutRemarks) {
+  const std::filesystem::path mod = folder_ / "mods/a";
+  folder_.Write("mods/a/mod.json", std::string(R"({"id": "a", "game": "zorv", "updates": "http://x/a"})")); // no https
+  SwitchOn("a");
+  Do("modtools", "on");
+  Wait();
+  ASSERT_THAT(log_, Contains(HasSubstr("there are warnings to read")));
+  ASSERT_THAT(turned_on_, ElementsAre("a"));
+
+  const auto goes_on_after_a_start = [&] {
+    Tools next;
+    next.Init(host_);
+    bool goes_on = false;
+    next.BeforeOn("a", [&](bool may_be_used) { goes_on = may_be_used; });
+    while (next.WaitPending()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      next.Poll();
+    }
+    return goes_on;
+  };
+  EXPECT_TRUE(goes_on_after_a_start());
+  rename(mod, folder_ / "a"); // to another disk and back
+  copy(folder_ / "a", mod, std::filesystem::copy_options::recursive);
+  EXPECT_TRUE(goes_on_after_a_start());
+  folder_.Write("mods/a/data/a.json", std::string("{\"text\": {\"#1\": \"Ho\"}}"));
+  EXPECT_FALSE(goes_on_after_a_start());
 }
 
 TEST_F(ModTools, PassNoModWhoseCheckThrows) {

@@ -189,7 +189,6 @@ TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
   EXPECT_EQ(VersionOf("library"), "2");
   EXPECT_TRUE(std::filesystem::exists(folder_ / "state/previous/library/mod"));
   Do("modneeds", "yes");
-  Do("modtools", "on");
   EXPECT_THAT(log_, Contains("modupdates: turned on patch + 1 required"));
 }
 
@@ -269,6 +268,30 @@ TEST_F(ModUpdater, ChecksWhatIsOnAndHasChangedBeforeTheGameStarts) {
   Do("modtools", "keep");
   EXPECT_THAT(play(), ElementsAre("b"));
   EXPECT_THAT(ModsOn(), ElementsAre("a", "gone"));
+}
+
+TEST_F(ModUpdater, AsksNobodyAgainAboutAVersionWhoseRemarksWereAccepted) {
+  Write("mods/a", "a", R"(, "version": "1")"); // the checker wants another kind of link
+  Publish("a");
+  list_.Active().entries = {{"a", true}};
+  Reload();
+  const auto starts = [&] {
+    updater_.ReadyToPlay();
+    Wait();
+    return updater_.ReadyToPlay();
+  };
+  EXPECT_FALSE(starts());
+  Do("modtools", "on");
+  EXPECT_TRUE(starts());
+  for (const char* step : {"check", "yes", "get", "install"}) Do("modupdate", step);
+  EXPECT_EQ(VersionOf("a"), "2");
+  EXPECT_TRUE(starts());
+  for (const char* version : {"1", "2"}) {
+    Do("modupdate", "rollback=a");
+    Do("modupdate", "rollbackyes");
+    EXPECT_EQ(VersionOf("a"), version);
+    EXPECT_TRUE(starts()) << version;
+  }
 }
 
 // The game uses it whatever the list says. Who leaves it out is asked again before the next game.
