@@ -92,12 +92,18 @@ Loader::UsedMods Loader::Choose(const ModList::Profile& profile) {
   return choice.Used();
 }
 
-// As if a playthrough's mods had all been checked, as those that are on are.
-Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, ModList::Profile list) {
+// As if a playthrough's mods had all been checked, as those that are on are. There is no disc that tells what lies in
+// its archives: what replaces it counts as pictures or sound, but for the mods that bind the playthrough.
+Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, const ModList::Profile& list) {
   installed_ = ModsById(installed);
-  for (auto& [id, is_on] : list.entries) {
+  all_checked_ = true;
+  const MediaTest may_be_media = [&](const std::string& name, int file_type) {
+    return file_type == kUnknownEntryType || (options_.is_media && options_.is_media(name, file_type));
+  };
+  for (const auto& [id, is_on] : list.entries) {
     const ModFolder* const mod = installed_.Find(id);
-    if (mod != nullptr && VerdictOf(*mod).effective == Applies::NewPlaythrough) is_on = true;
+    if (mod == nullptr || ContainsId(options_.playthrough_mods, id)) continue;
+    verdicts_.emplace(mod, CheckApplies(*mod, may_be_media, nullptr));
   }
   return Choose(list);
 }
@@ -121,6 +127,7 @@ bool Loader::IsWanted(const ModFolder& mod, bool is_on) {
 
 // By the launcher, which also checks the mods that are on.
 bool Loader::WasChecked(const ModFolder& mod) const {
+  if (all_checked_) return true;
   CheckedMods checked;
   checked.Read(CheckedModsFile(options_.list_file));
   return checked.Has(mod.manifest.id, ContentOf(mod.folder));

@@ -55,7 +55,7 @@ public:
   using UsedMods = std::vector<const ModFolder*>; // in load order
 
   void Run();
-  UsedMods ChooseChecked(const std::vector<ModFolder>& installed, ModList::Profile list);
+  UsedMods ChooseChecked(const std::vector<ModFolder>& installed, const ModList::Profile& list);
 
 private:
   void Say(Message::Level level, std::string_view text);
@@ -125,6 +125,7 @@ private:
   std::size_t unsaid_ = 0; // messages beyond the most that a run keeps
   Message::Level worst_unsaid_ = Message::Note;
   std::map<const ModFolder*, AppliesVerdict> verdicts_;
+  bool all_checked_ = false;
   std::set<std::string> scripts_off_; // ids
 
   // By `port_disc::PathKey`.

@@ -118,6 +118,16 @@ TEST_F(Analysis, AsksWhetherTheGameUsesTheNewVersion) {
     EXPECT_THAT(Judge().texts, ElementsAre(HasSubstr("not used"), HasSubstr("Rows that mods added"))) << more;
     EXPECT_TRUE(IsRefused()) << more;
   }
+
+  // Which the disc shows to be pictures.
+  scratch_.Write("mods/pictures/mod.json", R"({"game": "zorv", "name": "P", "id": "pictures", "applies": "any_time"})");
+  scratch_.Write("mods/pictures/fsys/faces.fsys/one", std::string("x"));
+  Write("new", kAdded, R"(, "requires": ["pictures"])");
+  for (const bool is_on : {true, false}) {
+    update_.list.entries = {{"pictures", is_on}, {"demo", true}};
+    Judge();
+    EXPECT_EQ(IsRefused(), !is_on);
+  }
 }
 
 TEST_F(Analysis, CountsAModThatMayComeAndGoAsTheListHasIt) {
