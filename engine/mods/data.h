@@ -53,6 +53,7 @@ struct DataTable {
   std::string names; // the name list of its rows, or empty
 
   bool grows = false;                // mods may add rows
+  bool stands_in = false;            // for one of a disc that isn't there: its row 0 is any row that a new one copies
   bool outside_common_rel = false;   // the conversion of the common module doesn't take added rows
   std::string kind;                  // of its rows' labels, such as "species"; empty when they have none
   std::vector<std::string> settings; // what an added row may say beside its fields

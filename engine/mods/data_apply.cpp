@@ -212,7 +212,7 @@ bool Applier::CopyRow(Document& document, const NewRow& added) {
   std::optional<std::uint32_t> source;
   if (is_number || (copy != nullptr && copy->kind == json::Value::String)) {
     const std::string name = is_number ? Fmt("#%lld", static_cast<long long>(*copy->integer)) : copy->text;
-    source = rows_.FindSource(*added.table, name, document.file->mod, why);
+    source = added.table->stands_in ? 0 : rows_.FindSource(*added.table, name, document.file->mod, why);
   }
   const AddedRow* added_source = source ? rows_.Added(*added.table, *source) : nullptr;
   if (added_source != nullptr && added_source->bytes.empty()) {

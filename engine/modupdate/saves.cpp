@@ -2,7 +2,6 @@
 
 #include "base/folders.h"
 #include "base/text.h"
-#include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
 #include "engine/mods/choice.h"
 #include "engine/mods/data_files.h"
@@ -14,9 +13,7 @@
 
 #include <algorithm>
 #include <array>
-#include <deque>
 #include <map>
-#include <tuple>
 
 namespace engine::modupdate {
 namespace {
@@ -41,7 +38,7 @@ bool Holds(const std::vector<std::string>& texts, const std::string& text) {
   return std::ranges::find(texts, text) != texts.end();
 }
 
-// The tables whose rows saves know by number, each with one row to copy.
+// The tables whose rows saves know by number.
 mods::DataCatalog BoundTables() {
   mods::DataCatalog catalog;
   for (const playthrough::BoundTable& table : playthrough::BoundTables()) {
@@ -51,6 +48,7 @@ mods::DataCatalog BoundTables() {
                               .row_size = 1,
                               .row_count = 1,
                               .grows = true,
+                              .stands_in = true,
                               .kind = table.kind,
                               .settings = table.settings});
   }
@@ -73,37 +71,6 @@ std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char*
   return digests;
 }
 
-// What the mods say of new rows beside their fields. The loader asks only where it finds the row that is copied, which
-// takes the disc: here it is enough that one is named.
-void TakeSettings(const mods::DataCatalog& tables, const std::vector<mods::DataModFile>& files,
-                  std::vector<mods::AddedRow>& rows) {
-  using Settings = std::map<std::string, std::string>;
-  std::map<std::tuple<std::string, std::string, std::string>, std::deque<Settings>> given; // to rows of one name
-  for (const mods::DataModFile& file : files) {
-    json::Value top;
-    const json::Value* const added = json::Reader{file.text}.Document(top) ? json::Find(top, "add") : nullptr;
-    if (added == nullptr) continue;
-    for (const std::string& table_name : added->keys) {
-      const mods::DataTable* const table = tables.FindTable(table_name);
-      if (table == nullptr || table->settings.empty()) continue;
-      for (const auto& [name, row] : added->members.at(table_name).members) {
-        Settings& settings = given[{file.mod, table->name, name}].emplace_back();
-        if (json::Find(row, "copy") == nullptr) continue;
-        for (const std::string& setting : table->settings) {
-          std::string text = json::TextIn(row, setting);
-          if (!text.empty()) settings[setting] = std::move(text);
-        }
-      }
-    }
-  }
-  for (mods::AddedRow& row : rows) {
-    const auto next = given.find({row.mod, row.table, row.name});
-    if (next == given.end() || next->second.empty()) continue;
-    row.settings = std::move(next->second.front());
-    next->second.pop_front();
-  }
-}
-
 // The rows that the mods add to them together, as the loader and the game do. Only the numbers begin lower than there.
 Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& game, const modcheck::GameRules* rules) {
   std::vector<mods::DataModFile> files;
@@ -118,7 +85,6 @@ Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& gam
   std::vector<mods::Message> unused;
   std::vector<mods::AddedRow> added = ApplyDataMods(tables, files, read_row, unused).added_rows;
   if (rules != nullptr && rules->build_marks) {
-    TakeSettings(tables, files, added);
     mods::RowsJob job{.rows = &added, .game = game, .read_entry = read_row, .catalog = &tables};
     rules->build_marks(job);
   }

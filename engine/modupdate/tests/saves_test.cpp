@@ -162,6 +162,7 @@ TEST_F(Analysis, KnowsWhatElseAnUpdateMoves) {
   };
   update_.rules = &rules;
   EXPECT_TRUE(is_refused(one_more));
+  EXPECT_TRUE(is_refused(R"({"add": {"species": {"Egg": {"copy": true, "dex": "own"}}, "flags": {"met": {}}}})"));
   scratch_.Write("new/data/b.json", std::string(R"({"add": {"species": {"Egg": {}}}})"));
   EXPECT_FALSE(is_refused(species)); // only one of them has marks of its own
   update_.rules = nullptr;
