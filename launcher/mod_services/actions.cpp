@@ -234,16 +234,17 @@ std::vector<std::string> Updater::UncheckedMods() const {
 
 void Updater::CheckBeforePlay(const std::string& id) {
   using Use = modtools::Tools::Use;
-  const std::string profile = host_.mod_list->active;
-  const Use use = IsOn(id, profile) ? Use::kIsOn : Use::kPlaythrough;
-  const auto is_used = [this, id, profile, use] {
-    return use == Use::kIsOn ? IsOn(id, profile) : engine::mods::ContainsId(host_.playthrough_mods(), id);
+  const auto use = [this, id]() -> std::optional<Use> {
+    if (IsOn(id, host_.mod_list->active)) return Use::kIsOn;
+    if (engine::mods::ContainsId(host_.playthrough_mods(), id)) return Use::kPlaythrough;
+    return std::nullopt;
   };
-  tools_.BeforePlay(id, use, is_used, [this, id, profile, is_used](bool may_be_used) {
-    if (may_be_used || !is_used()) return;
+  tools_.BeforePlay(id, use, [this, id, use](bool may_be_used) {
+    const std::optional<Use> used = use();
+    if (may_be_used || !used) return;
     left_out_.push_back(id);
-    if (!IsOn(id, profile)) return;
-    TurnOff(host_.mod_list->Named(profile), id);
+    if (used != Use::kIsOn) return;
+    TurnOff(host_.mod_list->Active(), id);
     host_.save_mod_list();
   });
 }

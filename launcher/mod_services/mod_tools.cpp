@@ -76,8 +76,8 @@ void Tools::PackTo(const std::string& id, const std::string& zip) {
 
 void Tools::BeforeOn(const std::string& id, Checked done) { Enqueue({id, std::move(done)}); }
 
-void Tools::BeforePlay(const std::string& id, Use use, std::function<bool()> is_used, Checked done) {
-  Enqueue({id, std::move(done), use, std::move(is_used)});
+void Tools::BeforePlay(const std::string& id, UseNow use, Checked done) {
+  Enqueue({id, std::move(done), std::move(use)});
 }
 
 void Tools::Enqueue(Waiting mod) {
@@ -124,7 +124,7 @@ void Tools::CheckNextWaiting() {
 }
 
 std::optional<Tools::Use> Tools::UseOfChecked() const {
-  return checked_ && checked_->use && checked_->is_used() ? checked_->use : std::nullopt;
+  return checked_ && checked_->use ? checked_->use() : std::nullopt;
 }
 
 bool Tools::NobodyUsesChecked() const {
@@ -248,7 +248,7 @@ void Tools::TakeResult(Result result) {
   window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);
-  if (!has_warnings && checked_->use != Use::kPlaythrough) {
+  if (!has_warnings && UseOfChecked() != Use::kPlaythrough && !NobodyUsesChecked()) {
     host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
   }
   Decide(task, true);

@@ -59,8 +59,10 @@ public:
   // Why the game will use a mod that nobody switches on now: it is on already, or the playthrough goes on with it
   // though it is off.
   enum class Use { kIsOn, kPlaythrough };
-  // The same for such a mod. Once `is_used` says that the game won't use it any more, the player isn't asked.
-  void BeforePlay(const std::string& id, Use use, std::function<bool()> is_used, Checked done);
+  // As it is now, whatever the player has changed since. Nothing when the game won't use the mod.
+  using UseNow = std::function<std::optional<Use>()>;
+  // The same for such a mod. The player isn't asked once the game won't use it any more.
+  void BeforePlay(const std::string& id, UseNow use, Checked done);
   bool HasPending() const { return checked_ || !waiting_.empty(); } // until each `done` was called
   enum class Pending : bool { kToGoOn, kAny };                      // or because the game will use it
   bool IsPending(const std::string& id, Pending which) const;
@@ -105,8 +107,7 @@ private:
   struct Waiting {
     std::string id;
     Checked done;
-    std::optional<Use> use{}; // nothing for a mod that is to go on
-    std::function<bool()> is_used{};
+    UseNow use{}; // not set for a mod that is to go on
   };
 
   Task TaskFor(Kind kind, const engine::mods::ModFolder& mod) const;

@@ -318,9 +318,9 @@ TEST_F(ModUpdater, ChecksWhatThePlaythroughGoesOnWithThoughItIsOff) {
   EXPECT_FALSE(updater_.ReadyToPlay());
   list_.Active().entries = {{"a", false}};
   Wait();
+  tools_.Poll();
   EXPECT_FALSE(updater_.ReadyToPlay());
-  Wait();
-  EXPECT_FALSE(updater_.ReadyToPlay());
+  EXPECT_THAT(Checked(), ElementsAre("a"));
   playthrough_mods_ = {};
   tools_.Poll();
   EXPECT_TRUE(updater_.ReadyToPlay());
