@@ -133,10 +133,8 @@ const ModList::Profile* ModList::Find(std::string_view name) const {
 }
 
 ModList::Profile& ModList::Named(std::string_view name) {
-  const auto found = std::ranges::find(profiles, name, &Profile::name);
-  if (found != profiles.end()) return *found;
-  profiles.emplace_back().name = name;
-  return profiles.back();
+  if (const Profile* const found = Find(name)) return profiles[static_cast<std::size_t>(found - profiles.data())];
+  return profiles.emplace_back(Profile{.name = std::string(name)});
 }
 
 ModList ParseModList(std::string_view text, std::vector<std::string>& messages) {

@@ -87,6 +87,7 @@ void Updater::CheckListed(const std::shared_ptr<ImportPlan>& plan, const std::st
 }
 
 void Updater::ApplyChecked(const ImportPlan& plan, const std::string& profile) {
+  if (host_.mod_list->Find(profile) == nullptr) return; // removed since
   const std::size_t missing = engine::modupdate::ApplyImport(host_.mod_list->Named(profile), plan).size();
   host_.save_mod_list();
   const int count = static_cast<int>(missing);

@@ -329,15 +329,22 @@ TEST_F(ModUpdater, ChecksWhatThePlaythroughGoesOnWithThoughItIsOff) {
 TEST_F(ModUpdater, BringsNoListBackThatIsGone) {
   WriteClean("mods/a", "a");
   folder_.Write("mods/a/run.exe", std::string("MZ"));
-  for (const bool is_on : {true, false}) {
+  const auto shared =
+      folder_.Write("list.json", std::string(R"({"kind": "zorv-port-mod-list", "mods": [{"id": "a"}]})"));
+  const std::function<void()> ways[] = {[&] { updater_.ReadyToPlay(); }, [&] { updater_.BeginTurnOn("a"); },
+                                        [&] {
+                                          Do("modlist", "import=" + shared.string());
+                                          Do("modlist", "apply");
+                                        }};
+  for (const auto& way : ways) {
     list_.active = "other";
-    list_.Active().entries = {{"a", is_on}};
+    list_.Active().entries = {{"a", &way == ways}};
     Reload();
-    is_on ? static_cast<void>(updater_.ReadyToPlay()) : updater_.BeginTurnOn("a");
+    way();
     Wait();
     list_ = {};
     Do("modtools", "on");
-    EXPECT_TRUE(list_.profiles.empty()) << is_on;
+    EXPECT_TRUE(list_.profiles.empty()) << &way - ways;
   }
 }
 
