@@ -7,10 +7,8 @@
 
 namespace engine::mods {
 
-bool Choice::Add(const ModFolder& mod) {
-  if (!places_.emplace(base::AsciiLower(mod.manifest.id), mods_.size()).second) return false;
-  mods_.push_back(&mod);
-  return true;
+void Choice::Add(const ModFolder& mod) {
+  if (places_.emplace(base::AsciiLower(mod.manifest.id), mods_.size()).second) mods_.push_back(&mod);
 }
 
 std::vector<Unfit> Choice::DropIdlePatches() {

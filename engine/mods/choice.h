@@ -29,8 +29,8 @@ struct Unfit {
 
 class Choice {
 public:
-  // Puts the mod at the end. False when one of its id was added before.
-  bool Add(const ModFolder& mod);
+  // Puts the mod at the end, unless it is there.
+  void Add(const ModFolder& mod);
 
   // Each drops the first mod that doesn't fit, again and again until all do, and gives them in that order.
   std::vector<Unfit> DropIdlePatches();

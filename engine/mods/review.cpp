@@ -127,11 +127,7 @@ private:
     }
     if (!target_.empty() && !row.folder->texture_pack) WarnOfMissingParts(row);
     if (!row.on) return;
-    // The list may name a mod twice, in different case.
-    if (!choice_.Add(*row.folder)) {
-      row.problems.push_back(Fmt(Tr("\"%s\" is listed twice; the first line counts"), row.id.c_str()));
-      return;
-    }
+    choice_.Add(*row.folder);
     row_of_[row.folder] = &row;
   }
 

@@ -56,7 +56,7 @@ TEST_F(Review, TellsOfEachModWhetherAndWhyNotItIsUsed) {
 
   ModList::Profile profile;
   for (const char* id : {"library", "needs-newer", "rival", "rivals-friend", "patch", "needs-gone", "for-brimhall",
-                         "removed", "early", "archive", "entry", "values", "Library", "texpack-GQVE01"}) {
+                         "removed", "early", "archive", "entry", "values", "texpack-GQVE01"}) {
     profile.entries.emplace_back(id, true);
   }
   profile.entries.emplace_back("old-save", false);
@@ -104,9 +104,6 @@ values
   ! This one and "Entry" both change the same table value (moves / Tackle / power and 1 more). This one, further down the list, wins.
   ! This one and "Entry" both change the same story room (lab). Only one of them can put people there, whatever the order of the list.
   ! This one and "Entry" both use the same script hook (battle). Both count, one after the other.
-
-Library
-  - "Library" is listed twice; the first line counts
 
 texpack-GQVE01
 
