@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/shared.h"
@@ -19,12 +20,6 @@ namespace fs = std::filesystem;
 using i18n::Fail;
 using i18n::Text;
 using modcheck::PathText;
-
-// What can't be looked at may be there.
-bool Exists(const fs::path& path) {
-  std::error_code error;
-  return fs::symlink_status(path, error).type() != fs::file_type::not_found;
-}
 
 // Copies from a disc have folders that can neither be moved nor emptied.
 void MakeWritable(const fs::path& folder) {
@@ -49,7 +44,7 @@ fs::path HalfInState(const Folders& folders) { return folders.Previous() / "~hal
 
 // Below the folder for state.
 void RemoveVersion(const Folders& folders, const fs::path& folder) {
-  if (!Exists(folder)) return;
+  if (base::IsMissing(folder)) return;
   MakeWritable(folder);
   base::RemoveByWayOf(folder, HalfInState(folders));
 }
@@ -57,13 +52,13 @@ void RemoveVersion(const Folders& folders, const fs::path& folder) {
 // The copy is whole and on the disk, or not there. `half` is on its disk.
 std::error_code CopyFolder(const fs::path& from, const fs::path& to, const fs::path& half) {
   Remove(half);
-  if (Exists(half)) return std::make_error_code(std::errc::file_exists);
+  if (!base::IsMissing(half)) return std::make_error_code(std::errc::directory_not_empty);
   base::MakeFolders(half.parent_path());
   base::MakeFolders(to.parent_path());
   std::error_code problem;
   fs::copy(from, half, fs::copy_options::recursive | fs::copy_options::copy_symlinks, problem);
   if (!problem) problem = base::FlushTree(half);
-  if (!problem) fs::rename(half, to, problem);
+  if (!problem) problem = base::RenameToFreeName(half, to);
   if (!problem) problem = base::FlushName(to);
   if (problem) Remove(half);
   return problem;
@@ -72,11 +67,10 @@ std::error_code CopyFolder(const fs::path& from, const fs::path& to, const fs::p
 // From the folder for state to where nothing is. After a failure the folder is where it was. From another disk it is
 // copied; what can't be removed there stays.
 std::error_code MoveFolder(const Folders& folders, const fs::path& from, const fs::path& to, const fs::path& half) {
-  if (Exists(to)) return std::make_error_code(std::errc::file_exists);
   base::MakeFolders(to.parent_path());
-  std::error_code problem;
-  fs::rename(from, to, problem);
-  if (!problem) return base::FlushName(to), problem;
+  std::error_code problem = base::RenameToFreeName(from, to);
+  if (!problem) base::FlushName(to);
+  if (!problem || problem == std::errc::file_exists) return problem;
   problem = CopyFolder(from, to, half);
   if (!problem) RemoveVersion(folders, from);
   return problem;
@@ -194,7 +188,7 @@ std::vector<fs::path> LeftBehind(const Folders& folders) {
   std::vector<fs::path> left;
   for (const fs::directory_entry& entry : base::ListFolder(folders.Previous())) {
     const std::string name = entry.path().filename().string();
-    if (name.ends_with(kNew) || Exists(Version{entry}.Replaced())) left.push_back(entry);
+    if (name.ends_with(kNew) || !base::IsMissing(Version{entry}.Replaced())) left.push_back(entry);
   }
   return left;
 }
@@ -202,7 +196,7 @@ std::vector<fs::path> LeftBehind(const Folders& folders) {
 // A link may lead to a disk that isn't there just now.
 bool IsHalfRemoved(const fs::path& mod) {
   std::error_code unused;
-  return !fs::is_symlink(mod, unused) && !Exists(mod / mods::kManifestFile);
+  return !fs::is_symlink(mod, unused) && base::IsMissing(mod / mods::kManifestFile);
 }
 
 // Whether `version` is the mod's own, and not `other`. The player may have changed the mod since they were copied.
@@ -215,9 +209,7 @@ bool IsTheModsOwn(const fs::path& version, const fs::path& other, const mods::Mo
 void SetAside(const Folders& folders, const fs::path& version, const std::string& id) {
   const auto name = [&](int number) { return folders.Previous() / (id + "~" + std::to_string(number)); };
   int number = 1;
-  while (Exists(name(number))) ++number;
-  std::error_code unused;
-  fs::rename(version, name(number), unused);
+  while (base::RenameToFreeName(version, name(number)) == std::errc::file_exists) ++number;
 }
 
 // Of the two versions that lie here, takes away the one that the mod is too. Only a copy is removed. Where nothing
@@ -237,19 +229,18 @@ void TakeSpareAway(const Folders& folders, const Version& other, const std::stri
 // Of an exchange that was broken off.
 void FinishExchange(const Folders& folders, const Version& other, const std::string& id, const mods::ModFolder* mod) {
   const fs::path replaced = other.Replaced();
-  if (!Exists(replaced)) return;
+  if (base::IsMissing(replaced)) return;
   if (mod == nullptr) { // the new one wasn't there yet
     MoveToMods(folders, replaced, folders.mods / id);
     return;
   }
-  if (Exists(other.Mod())) TakeSpareAway(folders, other, id, *mod);
-  std::error_code unused;
-  if (!Exists(other.Mod())) fs::rename(replaced, other.Mod(), unused);
+  if (!base::IsMissing(other.Mod())) TakeSpareAway(folders, other, id, *mod);
+  base::RenameToFreeName(replaced, other.Mod());
 }
 
 // Of an update that was broken off before or after the exchange. What can't be read stays.
 void FinishUpdate(const Folders& folders, const Version& version, const fs::path& kept) {
-  if (!Exists(version.Info()) || IsHalfRemoved(version.Mod())) return RemoveVersion(folders, version.folder);
+  if (base::IsMissing(version.Info()) || IsHalfRemoved(version.Mod())) return RemoveVersion(folders, version.folder);
   const std::optional<Description> replaced = version.Read();
   const std::optional<std::string> here = VersionOf(version.Mod());
   if (!replaced || !here) return;
@@ -271,7 +262,7 @@ void Finish(const Folders& folders) {
     const fs::path kept = folders.Previous() / id;
     FinishExchange(folders, version, id, mods::FindById(mods, id));
     const bool is_update = folder.filename().string().ends_with(kNew);
-    if (is_update && !Exists(version.Replaced())) FinishUpdate(folders, version, kept);
+    if (is_update && base::IsMissing(version.Replaced())) FinishUpdate(folders, version, kept);
   }
 }
 
@@ -316,10 +307,10 @@ Text CouldntReplace(const mods::ModFolder& mod, std::error_code problem) {
 }
 
 bool Add(const Folders& folders, const fs::path& fresh, const fs::path& target, Text& error) {
-  if (Exists(target)) {
+  const std::error_code problem = MoveToMods(folders, fresh, target);
+  if (problem == std::errc::file_exists) {
     return Fail(error, Text("There is already a folder %s in the mods folder", PathText(target)));
   }
-  const std::error_code problem = MoveToMods(folders, fresh, target);
   return !problem || Fail(error, CouldntMove(fresh, problem));
 }
 

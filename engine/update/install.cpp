@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/download.h"
@@ -27,11 +28,6 @@ constexpr std::string_view kAside = ".old";          // ends such a name when it
 
 fs::path WithEnding(fs::path path, std::string_view ending) { return path += ending; }
 
-bool IsThere(const fs::path& path) {
-  std::error_code error;
-  return fs::symlink_status(path, error).type() != fs::file_type::not_found;
-}
-
 bool RefuseOwnChoice(const std::string& folder_name, std::string& error) {
   return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s). An update "
                                   "would start a new game folder without them, so it can't be installed this way: "
@@ -47,7 +43,7 @@ bool RefuseDataIn(const fs::path& folder, std::string& error) {
 
 // Removes an old game folder for good only when nothing in it is the player's. False when it stays.
 bool Discard(const InstallRequest& request, const fs::path& folder) {
-  if (!IsThere(folder)) return true;
+  if (base::IsMissing(folder)) return true;
   if (request.player_data.LiesIn(folder)) return false;
   if (detail::HoldsOnlyItsPackage(folder)) return RemoveFolder(folder);
   return request.to_trash && request.to_trash(folder);
@@ -105,7 +101,7 @@ bool UnpackGameFolder(const InstallRequest& request, const fs::path& folder, std
 // bears the name with `kAside`: it may hold something of the player's, and what is being unpacked never does.
 bool PutInPlace(const Layout& layout, const fs::path& unpacked, const std::string& name, std::string& error) {
   const fs::path target = layout.player_folder / name;
-  const bool replaces = IsThere(target);
+  const bool replaces = !base::IsMissing(target);
   const fs::path ready = replaces ? WithEnding(unpacked, kAside) : unpacked;
   const auto swap = [&] { return base::Swap(ready, target, WithEnding(ready, kAside)); };
   // What isn't used goes with the unpacked folder.
