@@ -34,7 +34,7 @@ struct Member {
 struct Plan {
   int number = 0;
   Member* creature = nullptr;
-  Member* standin = nullptr; // null for a damaged creature
+  Member* standin = nullptr; // null when none was found
 };
 
 std::optional<int> creature_number(std::string_view archive) {
@@ -62,15 +62,11 @@ public:
     }
   }
 
-  // The creatures that find a stand-in, and those whose model is damaged. The models belong to this.
-  std::vector<Plan> choose(int jobs) {
+  // Every creature that needs a stand-in, with the one that it gets. The models belong to this.
+  const std::vector<Plan>& choose(int jobs) {
     measure(jobs);
-    std::vector<Plan> plans;
-    for (Plan plan : plans_) {
-      plan.standin = most_alike(plan);
-      if (plan.standin || !plan.creature->features.ok) plans.push_back(plan);
-    }
-    return plans;
+    for (Plan& plan : plans_) plan.standin = most_alike(plan);
+    return plans_;
   }
 
 private:
@@ -156,11 +152,15 @@ std::optional<double> check_percent(const std::vector<std::string>& lines) {
 }
 
 Gen4Result refused(const Member& creature) {
-  return {.key = creature.key,
-          .status = "refused",
-          .standin = "none",
-          .log = {"REFUSED: Error: " + creature.fault,
-                  "The disc image may be damaged: " + creature.source->archive + " of Clash Meridian."}};
+  Gen4Result result = {.key = creature.key, .status = "refused", .standin = "none"};
+  if (creature.features.ok) {
+    result.log = {"REFUSED: Error: none of the models that could be its stand-in can be used",
+                  "The disc images may be damaged: the log of the Clash Meridian models tells which failed."};
+  } else {
+    result.log = {"REFUSED: Error: " + creature.fault,
+                  "The disc image may be damaged: " + creature.source->archive + " of Clash Meridian."};
+  }
+  return result;
 }
 
 Gen4Result convert_creature(const Member& creature, const Member& standin) {
@@ -213,7 +213,7 @@ base::Bytes convert_by_better_rule(const Gen4Attempt& attempt, std::vector<std::
 std::vector<Gen4Result> gen4_run(const std::vector<Gen4Source>& sources, const std::set<std::string>& converted,
                                  int jobs, const Gen4Progress& progress) {
   Cast cast(sources, converted);
-  const std::vector<Plan> plans = cast.choose(jobs);
+  const std::vector<Plan>& plans = cast.choose(jobs);
   prepare_standins(plans, jobs);
 
   std::vector<Gen4Result> results(plans.size());

@@ -22,7 +22,7 @@ struct Gen4Source {
 struct Gen4Result {
   std::string key;
   std::string status;  // "converted" or "refused"
-  std::string standin; // "none" for a creature whose own model is damaged
+  std::string standin; // "none" when its own model, or all that could stand in, are damaged
   base::Bytes bytes;
   std::vector<std::string> log;
   double seconds = 0;
@@ -31,9 +31,9 @@ struct Gen4Result {
 // Called on the workers' threads, by one at a time.
 using Gen4Progress = std::function<void(int finished, int total, const std::string& key)>;
 
-// One result for each creature that finds a stand-in among the models whose keys are in `converted`, or that can't even
-// be compared with them, in the order of `sources`. A creature whose key is no plain file name is left out. Throws when
-// a stand-in can't be read, and when memory runs out, which is no fault of a model's.
+// One result for each creature that needs a stand-in, in the order of `sources`. Only models whose keys are in
+// `converted` stand in. A creature without a body plan, or whose key is no plain file name, is left out. Throws when a
+// stand-in can't be read, and when memory runs out, which is no fault of a model's.
 std::vector<Gen4Result> gen4_run(const std::vector<Gen4Source>& sources, const std::set<std::string>& converted,
                                  int jobs, const Gen4Progress& progress);
 

@@ -59,7 +59,7 @@ Gen4Source source(int number, const BattleModel& battle, bool has_pkx) {
           .pkx = has_pkx ? std::make_shared<base::Bytes>(testkit::GameModel{.size = battle.size}.Make()) : nullptr};
 }
 
-TEST(Gen4Run, EachCreatureGetsTheMostAlikeOfItsBodyPlanOrIsLeftOut) {
+TEST(Gen4Run, EachCreatureGetsTheMostAlikeOfItsBodyPlanOrIsRefused) {
   const std::vector<Gen4Source> sources = {
       source(0, {.name = "small:other"}, false), // the first of its key, and no template
       source(1, {.name = "big", .size = 3}, true),
@@ -82,8 +82,9 @@ TEST(Gen4Run, EachCreatureGetsTheMostAlikeOfItsBodyPlanOrIsLeftOut) {
               ElementsAre(FieldsAre("a", "converted", "small", _, Contains("stand-in: small"), _),
                           FieldsAre("b", "converted", "big", _, _, _),
                           FieldsAre("damaged", "refused", "none", IsEmpty(), Contains(HasSubstr("pkx_389.fsys")), _),
-                          FieldsAre("c", "converted", "biped", _, _, _)));
-  EXPECT_THAT(counts, ElementsAre(14, 24, 34, 44));
+                          FieldsAre("c", "converted", "biped", _, _, _),
+                          FieldsAre("flyer", "refused", "none", IsEmpty(), Contains(HasSubstr("stand-in")), _)));
+  EXPECT_THAT(counts, ElementsAre(15, 25, 35, 45, 55));
   EXPECT_THAT(hsd_read_pkx(results[0].bytes, true).model.joints, Not(IsEmpty()));
 }
 
