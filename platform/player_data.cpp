@@ -45,8 +45,8 @@ bool LeadsToSaves(const fs::path& link) {
 class Walk {
 public:
   // `data` is all that is known to hold data, wherever the walk begins.
-  explicit Walk(const std::vector<fs::path>& data, PlayerData::Visit visit = {}, fs::path passed_over = {})
-      : visit_(std::move(visit)), passed_over_(std::move(passed_over)) {
+  explicit Walk(const std::vector<fs::path>& data, PlayerData::Visit visit = {}, PlayerData::Test passes_over = {})
+      : visit_(std::move(visit)), passes_over_(std::move(passes_over)) {
     for (const fs::path& folder : data) {
       if (IsThere(folder)) data_.push_back(normalized_path(folder));
     }
@@ -119,7 +119,7 @@ private:
   }
 
   void WaitFor(Found folder, std::size_t levels) {
-    if (folder.name.filename() != passed_over_) waiting_[levels].push_back(std::move(folder));
+    if (!passes_over_ || !passes_over_(folder.name)) waiting_[levels].push_back(std::move(folder));
   }
 
   void NoteUnread(const fs::path& folder, std::error_code error) {
@@ -132,7 +132,7 @@ private:
   }
 
   PlayerData::Visit visit_;
-  fs::path passed_over_;
+  PlayerData::Test passes_over_;
   std::vector<fs::path> data_; // resolved
   std::vector<fs::path> places_;
   std::vector<fs::path> made_;
@@ -195,8 +195,8 @@ fs::path PlayerData::BoundTo(const fs::path& program_folder) const {
   return {};
 }
 
-std::vector<fs::path> PlayerData::VisitFiles(const Visit& visit, const fs::path& passed_over) const {
-  Walk walk(All(), visit, passed_over);
+std::vector<fs::path> PlayerData::VisitFiles(const Visit& visit, const Test& passes_over) const {
+  Walk walk(All(), visit, passes_over);
   walk.Through(in_use_);
   return walk.unread();
 }

@@ -30,11 +30,11 @@ public:
   std::filesystem::path BoundTo(const std::filesystem::path& program_folder) const;
 
   // Shows `visit` all files in the folders in use, however deep they lie, and those behind links, each by a name that
-  // it has there. Folders called `passed_over` are left out, but not what links of other names lead to in them. Returns
-  // the folders that can't be read.
+  // it has there. Folders that `passes_over` takes are left out, but not what links of other names lead to in them.
+  // Returns the folders that can't be read.
   using Visit = std::function<void(const std::filesystem::path& file)>;
-  std::vector<std::filesystem::path> VisitFiles(const Visit& visit,
-                                                const std::filesystem::path& passed_over = {}) const;
+  using Test = std::function<bool(const std::filesystem::path& folder)>;
+  std::vector<std::filesystem::path> VisitFiles(const Visit& visit, const Test& passes_over = {}) const;
 
 private:
   std::vector<std::filesystem::path> All() const;

@@ -51,6 +51,10 @@ bool IsBackupName(std::string_view name) {
   return number.empty() || (number.size() > 1 && number[0] == '_' && AllDigits(number.substr(1)));
 }
 
+bool IsUnfinished(std::string_view name) {
+  return name.ends_with(kUnfinished) && IsBackupName(name.substr(0, name.size() - kUnfinished.size()));
+}
+
 std::uint64_t NumberInSecond(std::string_view name) {
   std::uint64_t number = 1;
   if (name.size() > kPattern.size() + 1) {
@@ -108,10 +112,7 @@ void RemoveBackup(const fs::path& folder) {
 // What a killed process left half written or half removed.
 void RemoveUnfinished(const fs::path& save_folder) {
   for (const fs::directory_entry& entry : base::ListFolder(save_folder)) {
-    const std::string name = NameOf(entry.path());
-    if (name.ends_with(kUnfinished) && IsBackupName(name.substr(0, name.size() - kUnfinished.size()))) {
-      RemoveFolder(entry.path());
-    }
+    if (IsUnfinished(NameOf(entry.path()))) RemoveFolder(entry.path());
   }
 }
 
@@ -348,6 +349,13 @@ bool RestoreExtension(const fs::path& extension_folder, const Companion& compani
 } // namespace
 
 fs::path FolderFor(const fs::path& card_root) { return card_root / "save_backups"; }
+
+bool IsBackup(const fs::path& folder) {
+  const std::string name = NameOf(folder);
+  const fs::path above = folder.parent_path(), all = FolderFor({});
+  if (name.starts_with(kOfTrade)) return above.filename() == all;
+  return (IsBackupName(name) || IsUnfinished(name)) && above.parent_path().filename() == all;
+}
 
 void KeepNeeded(IsNeeded is_needed) { sIsNeeded = is_needed; }
 

@@ -47,6 +47,9 @@ struct Backup {
 // The folder of all backups of a card root.
 std::filesystem::path FolderFor(const std::filesystem::path& card_root);
 
+// Whether a folder is a backup, judged by its path. What else lies among them is the player's own.
+bool IsBackup(const std::filesystem::path& folder);
+
 // Tells whether a save of the player's, in whatever slot and on whatever card, leads into a backup by a link.
 using IsNeeded = bool (*)(const std::filesystem::path& backup);
 // Whoever knows where all saves lie names the test before the first backup is made. A backup that is needed is neither

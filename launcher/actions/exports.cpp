@@ -81,7 +81,7 @@ AllSaves FindAllSaves(const PlayerFilesState& files) {
   const auto take = [&](const fs::path& file) {
     if (engine::memcard::sources::MayHoldSaves(file)) saves.files.push_back(file);
   };
-  saves.unread = files.DataOfPlayer().VisitFiles(take, engine::memcard::backups::FolderFor({}));
+  saves.unread = files.DataOfPlayer().VisitFiles(take, engine::memcard::backups::IsBackup);
   return saves;
 }
 

@@ -194,26 +194,32 @@ TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   EXPECT_EQ(folder_.Files()["copies/Save 1.gci"], "somebody else's");
 }
 
-// What goes with the data folder is copied first: what no slot loads, too.
+// What goes with the data folder is copied first: what no slot loads, too, and what the player put among the backups.
 TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
   const fs::path trip = store::RootOf(folder_ / "data", AddSlot("Trip", "ROSE"));
   for (const char* file : {"USA/Card A/eve.gci", "USA/Card B/save.gci", "EUR/Card A/save.gci"}) {
     WriteMadeUpSave(trip / file, "EVE");
   }
-  WriteMadeUpSave(trip / "save_backups/Card A/1/save.gci", "OLD");
+  for (const char* backup : {"Card A/2024-05-01_13-45-10_2", "Card A/2024-05-01_13-45-11.part", "online_trade_1"}) {
+    WriteMadeUpSave(trip / "save_backups" / backup / "save.gci", "OLD");
+  }
+  for (const char* file : {"mine.gci", "Card A/mine.gci", "Card A/2024/mine.gci"}) {
+    WriteMadeUpSave(trip / "save_backups" / file, "MINE");
+  }
   folder_.Write("data/EUR/Card A/whole", testkit::MakeCardImage({}));
   fs::rename(folder_ / "data/USA", folder_ / "stick");
   fs::create_directory_symlink(folder_ / "stick", folder_ / "data/USA");
   App app(info_);
-  EXPECT_EQ(app.CountSaves().found, 5) << "what lies behind a link stays";
+  EXPECT_EQ(app.CountSaves().found, 8) << "what lies behind a link stays";
   app.ExportAllSaves(folder_ / "copies");
-  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - whole.raw", "Save 1.gci", "Trip - eve.gci", "Trip - save (2).gci",
+  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1 - whole.raw", "Save 1.gci", "Trip - eve.gci", "Trip - mine (2).gci",
+                                            "Trip - mine (3).gci", "Trip - mine.gci", "Trip - save (2).gci",
                                             "Trip - save.gci", "Trip.gci"));
   // A single card has no slots.
   info_.saves = {};
   fs::remove_all(folder_ / "copies");
   app.ExportAllSaves(folder_ / "copies");
-  EXPECT_EQ(Names("copies/").size(), 6U);
+  EXPECT_EQ(Names("copies/").size(), 9U);
 }
 
 TEST_F(SavesTest, AFolderThatCannotBeReadMayHoldSaves) {
@@ -249,13 +255,14 @@ TEST_F(SavesTest, NoCopyTakesThePlaceOfASaveBehindALink) {
 // What the removal takes for good.
 TEST_F(SavesTest, CopiesSavesOfEveryFormFromWhereverTheyLie) {
   const std::string trip = AddSlot("Trip"), walk = AddSlot("Walk");
-  const std::string backup = "data/saves/" + trip + "/save_backups/Card A/1/save.gci";
+  const std::string backup = "data/saves/" + trip + "/save_backups/Card A/2024-05-01_13-45-10/save.gci";
   for (const char* name : {"save.gci", "other.gci"}) WriteMadeUpSave((folder_ / backup).replace_filename(name), "OLD");
   fs::create_directories(FileOf(trip).parent_path());
   fs::create_symlink(folder_ / backup, FileOf(trip));
   fs::create_directories(FileOf(walk).parent_path().parent_path());
-  fs::create_directory_symlink((folder_ / backup).parent_path().parent_path() / "2", FileOf(walk).parent_path());
-  WriteMadeUpSave((folder_ / backup).parent_path().parent_path() / "2/save.gci", "OLDER");
+  const fs::path older = (folder_ / backup).parent_path().replace_filename("2024-05-01_13-45-09");
+  fs::create_directory_symlink(older, FileOf(walk).parent_path());
+  WriteMadeUpSave(older / "save.gci", "OLDER");
 
   const fs::path deep = folder_ / "data/old/2024/pc/copy/1/data/saves/s2/USA/Card A";
   const std::string long_name(240, 'n');

@@ -80,12 +80,13 @@ TEST_F(PlayerDataTest, ShowsEachFileOnce) {
   Write("data/backups/old.gci");
   std::vector<std::string> files;
   const auto take = [&](const fs::path& file) { files.push_back(file.lexically_relative(folder_)); };
-  EXPECT_THAT(data_.VisitFiles(take, "backups"), IsEmpty());
+  const auto is_backup = [](const fs::path& folder) { return folder.filename() == "backups"; };
+  EXPECT_THAT(data_.VisitFiles(take, is_backup), IsEmpty());
   EXPECT_THAT(files, UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci",
                                           "link/saves/s2/USA/Card A/b.gci", "link/1/2/3/4/5/6/7/8/9/10/deep.gci"));
   fs::create_directory_symlink("backups", folder_ / "data/restored");
   files.clear();
-  data_.VisitFiles(take, "backups");
+  data_.VisitFiles(take, is_backup);
   EXPECT_THAT(files, Contains("link/restored/old.gci"));
 }
 
