@@ -2,11 +2,13 @@
 
 #include "base/environment.h"
 #include "base/files.h"
+#include "base/stamp.h"
 #include "base/text.h"
 #include "platform/program_places.h"
 #include "vantor/data.h"
 #include "vantor/data_paths.h"
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <cstdlib>
@@ -32,7 +34,7 @@ constexpr std::uint64_t kLongestDescriptor = 1 << 20;
 // Where a program would keep its data that starts now and is given no folder.
 struct NextStart {
   std::mutex lock;
-  std::optional<std::string> descriptors; // from which the path comes
+  std::string stamps; // of the descriptors from which the path comes
   fs::path path;
 };
 
@@ -120,26 +122,23 @@ Choice Fallback(const std::string& name, const vantor::data::Status& status) {
                     static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
 }
 
-// The texts of all descriptors that may have a word in where the folder lies. Nothing while one is there but can't be
-// read.
-std::optional<std::string> DescriptorsOnDisk(const Places& places, const fs::path& default_folder) {
-  std::string descriptors;
-  for (const fs::path& folder : {places.programFolder, places.aboveFolder, default_folder}) {
-    std::error_code error;
-    const auto text = base::ReadTextFile(folder / kDescriptorName, kLongestDescriptor, error);
-    if (!text && error != std::errc::no_such_file_or_directory && error != std::errc::not_a_directory) return {};
-    descriptors += text.value_or("") + '\n';
-  }
-  return descriptors;
+// False while it is there but can't be read.
+bool IsKnown(const fs::path& descriptor) {
+  std::error_code error;
+  return base::ReadTextFile(descriptor, kLongestDescriptor, error) || error == std::errc::no_such_file_or_directory ||
+         error == std::errc::not_a_directory;
 }
 
-// Empty when it can't be told.
+// Empty when it can't be told. Cheap enough for every frame: nothing is read until it has changed.
 fs::path NextFolder(const Folder& folder) {
   const Places places = FindPlaces();
-  const std::optional<std::string> descriptors = DescriptorsOnDisk(places, folder.defaultPath);
+  const std::array descriptors = {places.programFolder / kDescriptorName, places.aboveFolder / kDescriptorName,
+                                  folder.defaultPath / kDescriptorName};
+  std::string stamps;
+  for (const fs::path& descriptor : descriptors) stamps += base::StampOf(descriptor) + '\n';
   const std::lock_guard guard(folder.next->lock);
-  if (descriptors && descriptors != folder.next->descriptors) {
-    folder.next->descriptors = descriptors;
+  if (stamps != folder.next->stamps && std::ranges::all_of(descriptors, IsKnown)) {
+    folder.next->stamps = stamps;
     folder.next->path = ChoiceAbove(places).path;
     if (folder.next->path.empty()) folder.next->path = folder.manager->stored_data_path();
   }
