@@ -97,6 +97,10 @@ void App::AskMoveData(bool portable) {
 
 void App::TakeMovedData() {
   const auto moved = [this](JobDone) {
+    // Other launchers know of the move only by now.
+    if (const std::error_code failure = datafolder::CopyLateSettings(data_from, data_to)) {
+      Log("data folder: settings that were changed during the move are lost: " + failure.message());
+    }
     LeaveMovedData(TellOldFolder(*this));
     Log("data folder: moved to " + data_to.string());
   };

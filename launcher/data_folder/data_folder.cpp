@@ -261,6 +261,22 @@ bool Verify(const fs::path& from, const fs::path& to, const fs::path& logs, std:
   return error.empty();
 }
 
+std::error_code CopyLateSettings(const fs::path& from, const fs::path& to) {
+  constexpr std::uint64_t kLongestSettings = 16 << 20;
+  std::error_code failure;
+  for (const fs::directory_entry& entry : base::ListFolder(from)) {
+    const fs::path copy = to / entry.path().filename();
+    std::error_code error; // a file that isn't there is older than any
+    if (entry.path().extension() != ".ini" || fs::last_write_time(entry, error) <= fs::last_write_time(copy, error)) {
+      continue;
+    }
+    const auto text = base::ReadTextFile(entry, kLongestSettings, error);
+    if (text) error = base::ReplaceFile(copy, *text);
+    if (!failure) failure = error;
+  }
+  return failure;
+}
+
 std::error_code MoveToFreeName(const fs::path& item, const fs::path& target, Text& reason) {
   const std::error_code renamed = base::RenameToFreeName(item, target);
   reason = renamed.message();

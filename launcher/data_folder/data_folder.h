@@ -36,6 +36,10 @@ bool Copy(const std::filesystem::path& from, const std::filesystem::path& to, co
 bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, const std::filesystem::path& logs,
             std::string& error);
 
+// Copies the settings (`.ini`) that were saved in `from` after the copy in `to` was made. The others stay. Gives the
+// first failure.
+std::error_code CopyLateSettings(const std::filesystem::path& from, const std::filesystem::path& to);
+
 // Renames a file or folder. Onto another disk it is copied, and removed once the copy is checked and written out: it is
 // always whole in one of the two places. Fails with `std::errc::file_exists` when something bears the new name; for
 // every other failure `reason` is a phrase. When only a part could be removed, the copy stays and the phrase names it.

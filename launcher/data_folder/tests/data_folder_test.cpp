@@ -81,6 +81,27 @@ TEST_F(DataFolderTest, NoticesBadCopies) {
   EXPECT_EQ(error_, "The copy of " + (from_ / "SETTINGS.JSON").string() + " is missing or a different size.");
 }
 
+TEST_F(DataFolderTest, BringsTheSettingsThatWereSavedLast) {
+  for (const char* name : {"early.ini", "changed.ini", "newer_there.ini"}) {
+    folder_.Write(fs::path("data") / name, std::string("copied"));
+    fs::last_write_time(from_ / name, time_);
+  }
+  ASSERT_TRUE(Copy(to_));
+  for (const char* name : {"changed.ini", "new.ini", "newer_there.ini"}) {
+    folder_.Write(fs::path("data") / name, std::string("late"));
+    fs::last_write_time(from_ / name, time_ + std::chrono::hours(1));
+  }
+  folder_.Write("new/place/early.ini", std::string("by the next launcher"));
+  folder_.Write("new/place/newer_there.ini", std::string("by the next launcher"));
+
+  EXPECT_FALSE(CopyLateSettings(from_, to_));
+  const auto files = folder_.Files();
+  EXPECT_EQ(files.at("new/place/changed.ini"), "late");
+  EXPECT_EQ(files.at("new/place/new.ini"), "late");
+  EXPECT_EQ(files.at("new/place/early.ini"), "by the next launcher");
+  EXPECT_EQ(files.at("new/place/newer_there.ini"), "by the next launcher");
+}
+
 TEST_F(DataFolderTest, RefusesPlacesThatDontSuit) {
   folder_.Write("full/.hidden", std::string());
   const auto before = folder_.Files();
