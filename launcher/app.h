@@ -161,8 +161,9 @@ public:
   // Why the saves may neither be changed nor played: a game has them, whoever started it, or a launcher moves or
   // removes all of the data. Empty while they are free.
   Text WhoHasSaves();
-  bool SlotsLocked(Text& why);    // as last seen: for pages, which ask with every frame
-  bool SlotsLockedNow(Text& why); // for the moment before a change
+  bool SlotsLocked(Text& why); // as last seen: for pages, which ask with every frame
+  // For the moment before a change. Once it says no, no other launcher touches the data until the frame ends.
+  bool SlotsLockedNow(Text& why);
   bool SlotDone(bool ok, const Text& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
@@ -243,8 +244,8 @@ public:
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
   bool DataLocked(Text& reason);
-  // Until it is given back, no game and no converter starts, by whatever launcher or by itself. False while one is at
-  // work.
+  // Until it is given back, no game and no converter starts, by whatever launcher or by itself. False while the data is
+  // locked, by those too.
   bool ClaimAllData(Text& why, const std::filesystem::path& target = {}); // where it is to be moved
   void GiveBackAllData();
   void AskMoveData(bool portable);

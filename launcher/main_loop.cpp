@@ -44,6 +44,7 @@ void MainLoop::Run() {
     if (std::exchange(close_asked_, false)) app_.AskToQuit();
     // A slider still held has not found its value yet.
     if (!app_.data_moved && !ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();
+    app_.saves_claim.reset();
   }
 }
 

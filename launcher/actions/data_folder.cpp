@@ -161,8 +161,7 @@ void App::AskRemoveData() {
 }
 
 void App::RemoveAllData() {
-  saves_in_use_seen_at = 0;
-  if (Text why; DataLocked(why) || !ClaimAllData(why)) return Refuse(*this, why); // begun since the question
+  if (Text why; !ClaimAllData(why)) return Refuse(*this, why); // begun since the question
   const AtEnd give_back([this] { GiveBackAllData(); });
   StopWorker();
   summary_job.Drop();

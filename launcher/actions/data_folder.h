@@ -39,6 +39,7 @@ struct DataFolderState {
   SaveCount remove_saves;
 
   std::unique_ptr<port_claim::FolderClaims> data_claims; // until the old folder is in the trash
+  std::unique_ptr<port_claim::FolderClaims> saves_claim; // until the end of a frame that may change saves
   Job<> data_job;
 };
 

@@ -23,7 +23,7 @@ bool LooksAgain(std::uint64_t& seen_at) {
 fs::path DataFolder(const PlayerFilesState& files) { return PortUser_Folder(files.info.name.c_str()); }
 
 // A name that nothing bears. Who moves or removes all of the data holds it besides what a game holds: by that the
-// others tell the two apart.
+// others tell the two apart. Who changes saves holds only this.
 fs::path WorkOnAllDataIn(const fs::path& folder) { return folder / "(all of the data)"; }
 fs::path WorkOnAllData(const PlayerFilesState& files) { return WorkOnAllDataIn(DataFolder(files)); }
 
@@ -47,6 +47,18 @@ std::vector<fs::path> FoldersOfGames(const PlayerFilesState& files) {
 
 bool IsFree(const fs::path& folder) { return PortFolderClaim_IsFree(folder.c_str()); }
 
+// Keeps other launchers from moving, removing and changing what this frame may change, even if it takes long.
+bool ClaimSaves(DataFolderState& state, const PlayerFilesState& files) {
+  if (!state.saves_claim) {
+    auto claim = std::make_unique<port_claim::FolderClaims>();
+    if (!claim->Take(WorkOnAllData(files))) return false;
+    state.saves_claim = std::move(claim);
+  }
+  // The data may have been moved since the frame began. The next one tells the player.
+  const char* const name = files.info.name.c_str();
+  return PortUser_FolderIsThere(name) && !PortUser_WasMoved(name);
+}
+
 Text GameHasSaves() { return Text("Close the game first: it has the memory card open."); }
 
 Text LauncherIsAtWork() { return Text("The launcher is still working on your files; try again when it is done."); }
@@ -56,7 +68,7 @@ Text LauncherIsAtWork() { return Text("The launcher is still working on your fil
 Text App::WhoHasSaves() {
   if (game_running || play_pending) return GameHasSaves();
   if (!LooksAgain(saves_in_use_seen_at)) return saves_in_use;
-  if (!IsFree(WorkOnAllData(*this))) {
+  if (!saves_claim && !IsFree(WorkOnAllData(*this))) {
     saves_in_use = LauncherIsAtWork();
   } else {
     saves_in_use = std::ranges::all_of(FoldersOfGames(*this), IsFree) ? Text() : GameHasSaves();
@@ -65,6 +77,9 @@ Text App::WhoHasSaves() {
 }
 
 bool App::ClaimAllData(Text& why, const fs::path& target) {
+  saves_claim.reset(); // what this frame has changed is done
+  saves_in_use_seen_at = 0;
+  if (DataLocked(why)) return false;
   auto claims = std::make_unique<port_claim::FolderClaims>();
   const auto take = [&](const fs::path& folder) { return claims->Take(folder); };
   const auto take_made = [&](const GameInfo::ExtraSource& source) {
@@ -97,7 +112,10 @@ bool App::SlotsLocked(Text& why) {
 
 bool App::SlotsLockedNow(Text& why) {
   saves_in_use_seen_at = 0;
-  return SlotsLocked(why);
+  if (SlotsLocked(why)) return true;
+  if (ClaimSaves(*this, *this)) return false;
+  why = LauncherIsAtWork();
+  return true;
 }
 
 } // namespace launcher

@@ -63,8 +63,7 @@ JobEnd<> Move(App& app, const StopFlag& stop) {
 } // namespace
 
 void App::StartMoveData() {
-  saves_in_use_seen_at = 0;
-  if (DataLocked(data_message) || !ClaimAllData(data_message, data_to)) { // something may have begun since the question
+  if (!ClaimAllData(data_message, data_to)) { // something may have begun since the question
     data_message_ok = false;
     return;
   }

@@ -54,6 +54,24 @@ TEST_F(DataMoveTest, WaitsForTheConverterOfAnotherLauncher) {
   EXPECT_EQ(folder_.Files(), before);
 }
 
+// Even one that stands still in the middle of the change. One that stood still before it changes nothing any more.
+TEST_F(DataMoveTest, WaitsForAChangeOfSavesInAnotherLauncher) {
+  info_.name = "Data Move Test, saves";
+  App app(info_), other(info_);
+  Text reason;
+  EXPECT_FALSE(other.SlotsLockedNow(reason));
+  for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
+    app.data_message = {};
+    (app.*act)();
+    EXPECT_THAT(app.data_message.English(), HasSubstr("still working"));
+  }
+  EXPECT_FALSE(other.SlotsLockedNow(reason)) << "the change goes on";
+
+  other.saves_claim.reset();
+  std::filesystem::rename(folder_ / "data", folder_ / "moved");
+  EXPECT_TRUE(other.SlotsLockedNow(reason));
+}
+
 // Nor does another launcher change the saves.
 TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
   const std::filesystem::path folder = PortUser_Folder(info_.name.c_str());

@@ -56,8 +56,10 @@ public:
     unsetenv("ZORV_SAVE_NAME");
     UseTessivSaves(false);
     PlayerData().Clear();
-    fs::remove(PlayerData().path()); // which may be a link
-    fs::create_directory(PlayerData().path());
+    if (!fs::is_symlink(PlayerData().path())) return;
+    const fs::path folder = fs::canonical(PlayerData().path());
+    fs::remove(PlayerData().path());
+    fs::rename(folder, PlayerData().path());
   }
 
   void Step() {
@@ -117,14 +119,15 @@ private:
 
   // ---- The disk
 
-  // A part of the data, or all of it, may lie behind a link: in a synchronised folder, or in that of an old version.
+  // A part of the data, or all of it, may lie behind a link: in a synchronised folder, or in that of an old version. A
+  // launcher writes only to the folder that it began with, so that one is moved there.
   void LinkSometimes(const std::string& part) {
     const std::size_t place = Below(6);
     if (place > 1) return;
     const fs::path there = outside_ / (place == 0 ? "cloud" : games_ / running_) / ("linked " + part);
     const fs::path link = part.empty() ? PlayerData().path() : PlayerData() / part;
     fs::create_directories(there);
-    fs::remove_all(link);
+    if (fs::exists(link)) fs::rename(link, there);
     fs::create_directory_symlink(there, link);
   }
 
@@ -150,6 +153,7 @@ private:
   // ---- The launchers
 
   void TakeOtherLauncher() {
+    App().saves_claim.reset(); // as at the end of a frame
     launcher_->save_name = base::Environment("ZORV_SAVE_NAME");
     launcher_ = launcher_ == &launchers_[0] ? &launchers_[1] : &launchers_[0];
     setenv("ZORV_SAVE_NAME", launcher_->save_name.c_str(), 1);
