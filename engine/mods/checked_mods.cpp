@@ -70,7 +70,6 @@ bool CheckedMods::Has(const std::string& id, const std::string& known) const {
 }
 
 void CheckedMods::Add(const std::string& id, const std::string& known) {
-  if (Has(id, known)) return;
   unsaved_.emplace_back(base::AsciiLower(id), known);
   if (!file_.empty()) Read(file_); // a second launcher may have added some
   for (const auto& [mod, unsaved] : unsaved_) Remember(mod, unsaved);

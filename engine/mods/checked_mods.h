@@ -22,7 +22,7 @@ public:
   void Read(const std::filesystem::path& file);
   // `known` is a `ContentOf`, or another word that stands for what was accepted.
   bool Has(const std::string& id, const std::string& known) const;
-  void Add(const std::string& id, const std::string& known); // the last few of each mod are kept
+  void Add(const std::string& id, const std::string& known); // the last few of each mod stay
 
 private:
   void Remember(const std::string& id, const std::string& known);

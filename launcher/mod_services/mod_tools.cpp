@@ -248,6 +248,7 @@ void Tools::TakeResult(Result result) {
   window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);
+  Accept(task.id, result_.remarks); // anew, so that they stay known for as long as the mod is used
   if (!has_warnings && UseOfChecked() != Use::kPlaythrough && !NobodyUsesChecked()) {
     host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
   }

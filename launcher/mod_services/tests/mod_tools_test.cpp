@@ -121,10 +121,11 @@ TEST_F(ModTools, AskOnceAboutRemarks) {
     }
     return goes_on;
   };
-  EXPECT_TRUE(goes_on_after_a_start());
-  rename(mod, folder_ / "a"); // to another disk and back
-  copy(folder_ / "a", mod, std::filesystem::copy_options::recursive);
-  EXPECT_TRUE(goes_on_after_a_start());
+  for (int i = 0; i < 10; ++i) {
+    EXPECT_TRUE(goes_on_after_a_start()) << i;
+    rename(mod, folder_ / std::to_string(i)); // as when it goes to another disk and back
+    copy(folder_ / std::to_string(i), mod, std::filesystem::copy_options::recursive);
+  }
   folder_.Write("mods/a/data/a.json", std::string("{\"text\": {\"#1\": \"Ho\"}}"));
   EXPECT_FALSE(goes_on_after_a_start());
 }
