@@ -13,6 +13,8 @@
 namespace cmr {
 namespace {
 
+constexpr std::uint64_t kStepsPerNewPoint = 4; // whose memory must be found
+
 constexpr double kNan = std::numeric_limits<double>::quiet_NaN();
 constexpr Mat4 kIdentity4{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
@@ -268,7 +270,7 @@ std::vector<PointSet> Eval::points(std::span<const Mat4> worlds, std::size_t fra
   std::vector<PointSet> sets;
   for (const EvMesh& mesh : meshes_) {
     const std::size_t count = mesh.positions.size();
-    count_work(kStepsPerPoint * frames * moves_of(mesh));
+    count_work(frames * (kStepsPerPoint * moves_of(mesh) + kStepsPerNewPoint * count));
     PointSet& set = sets.emplace_back(PointSet{mesh.node, count, std::vector<Vec3>(frames * count)});
     for (std::size_t frame = 0; frame < frames; ++frame) {
       const std::span<Vec3> of_frame = std::span(set.points).subspan(frame * count, count);

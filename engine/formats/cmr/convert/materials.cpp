@@ -5,6 +5,7 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/pictures.h"
 #include "engine/formats/cmr/model/hsd_read.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -67,6 +68,12 @@ std::set<int> find_reflection_materials(const sdr::Sdr& sdr) {
     ++index;
   }
   return found;
+}
+
+bool is_same_picture(base::ByteView a, base::ByteView b) {
+  constexpr std::uint64_t kBytesInAStep = 64;
+  count_work(std::min(a.size(), b.size()) / kBytesInAStep);
+  return std::ranges::equal(a, b);
 }
 
 // A layer that has a texture.
@@ -163,7 +170,7 @@ private:
     find_second_tint();
     if (!second_tint_ && layers_.size() >= 2 && !all_use_uv()) find_dim_factor();
 
-    drop_later_layers([&](LayerPointer layer) { return bytes_of(layer) == bytes_of(order_.front()); });
+    drop_later_layers([&](LayerPointer layer) { return is_same_picture(bytes_of(layer), bytes_of(order_.front())); });
     if (glows()) drop_later_layers(std::mem_fn(&TexturedLayer::is_grey_by_uv));
   }
 

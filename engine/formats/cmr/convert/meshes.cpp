@@ -3,12 +3,15 @@
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/weights.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <tuple>
 
 namespace cmr {
 namespace {
+
+constexpr std::uint64_t kStepsPerCorner = 200, kStepsPerWeight = 4;
 
 const auto& item_at(const auto& list, int index) {
   if (index < 0) fail("TypeError: list indices must be integers or slices, not NoneType");
@@ -29,6 +32,7 @@ std::optional<Vec2> uv_at(const sdr::Mesh& mesh, std::size_t list, int index) {
 
 Weights joint_weights(const Pass& pass, const sdr::Node& node, int vert) {
   const Weights& listed = list_at(node.mesh.weights, vert);
+  count_work(kStepsPerWeight * listed.size());
   Weights weights =
       quantise_weights(listed.empty() ? Weights{{node.number, 1.0}} : listed, pass.options.weight_step, kMostWeights);
   for (auto& [influence, weight] : weights) {
@@ -84,6 +88,7 @@ Mesh mesh_of(const Pass& pass, std::size_t node_index, const sdr::Part& part) {
   if (part.material >= 0) mesh.material = part.material;
 
   const bool mirrored = det3(linear_part(pass.rest_world[node_index])) < 0;
+  count_work(kStepsPerCorner * 3 * part.tris.size());
   VertexIndex vertices(mesh.vertices);
   for (const sdr::Tri& tri : part.tris) {
     const int a = vertices.index_of(vertex_of(pass, node, tri.corners[0]));

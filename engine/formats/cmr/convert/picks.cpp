@@ -2,6 +2,7 @@
 
 #include "engine/formats/cmr/battle/frames.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <array>
@@ -14,6 +15,8 @@ namespace cmr {
 namespace {
 
 using Names = std::vector<std::string_view>;
+
+constexpr std::uint64_t kStepsPerCandidate = 50; // an action, for one slot
 
 constexpr std::array<std::string_view, 9> PHYSICAL = {"tackle",  "kime_phy", "punch", "kick",  "hikkaku",
                                                       "kyukoka", "binta",    "kime",  "kime_a"};
@@ -83,6 +86,7 @@ class Picker {
 public:
   Picker(const sdr::Sdr& sdr, const Pkx& pkx, std::size_t slot_count)
       : result_{.action = std::vector<std::optional<int>>(slot_count), .users = make_users(pkx, slot_count)} {
+    count_work(kStepsPerCandidate * slot_count * sdr.actions.size());
     for (int index = 0; const sdr::Action& action : sdr.actions) {
       const bool is_face = action.name.starts_with("tx_");
       if (!is_face) acts_.push_back({index, action.name, frames_in(action.length)});

@@ -65,7 +65,7 @@ void add_scrolls(const Pass& pass, const MeshPlaces& places, int action, Animati
   for (const auto& [material, meshes] : places.of_material) {
     const std::vector<TexAnim> scrolls = scrolls_of(pass, material, action, times);
     if (scrolls.empty()) continue;
-    count_work(kStepsPerKey * keys_in(scrolls) * meshes.size());
+    count_work((kStepsPerKey * keys_in(scrolls) + animation.materials.size()) * meshes.size());
     for (const auto& [joint, ordinal] : meshes) {
       if (!entry_of(animation.materials, joint)) {
         animation.set_material(joint, MatList(map_at(places.meshes_of_joint, joint)));

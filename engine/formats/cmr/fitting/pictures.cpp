@@ -3,6 +3,7 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
 #include "engine/formats/cmr/picture/gx_tex.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <bit>
@@ -16,6 +17,7 @@ constexpr long long kMostPixels = 65536;
 constexpr int kFittedSide = 256;
 constexpr int kHalvedAbove = 128;
 constexpr int kCmprTile = 8;
+constexpr std::uint64_t kStepsPerCandidate = 3; // when the largest picture is looked for
 
 std::size_t clear_cmpr_texels(base::ByteView data) {
   const base::BigEndian in(data);
@@ -124,6 +126,7 @@ private:
 
   template <typename Test>
   std::optional<int> largest(Test is_candidate) {
+    count_work(kStepsPerCandidate * used_.size());
     std::optional<int> found;
     for (const int i : used_) {
       if (is_candidate(i) && (!found || image(i).data.size() > image(*found).data.size())) found = i;

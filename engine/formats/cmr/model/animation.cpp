@@ -1,5 +1,7 @@
 #include "engine/formats/cmr/model/animation.h"
 
+#include "engine/formats/cmr/support/model_work.h"
+
 #include <algorithm>
 
 namespace cmr {
@@ -7,6 +9,7 @@ namespace {
 
 template <typename Value>
 Value& set_entry(std::vector<std::pair<int, Value>>& entries, int joint, Value value) {
+  count_work(entries.size());
   if (Value* const stored = entry_of(entries, joint)) return *stored = std::move(value);
   return entries.emplace_back(joint, std::move(value)).second;
 }

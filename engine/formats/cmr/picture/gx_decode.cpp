@@ -2,6 +2,7 @@
 // each tile too. Tiles at the edges are whole.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/picture/gx_tex.h"
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/texel.h"
 
 #include <algorithm>
@@ -68,6 +69,7 @@ Rgba decode_tiles(int picture_width, int picture_height, base::ByteView data, De
   const std::size_t width = side(picture_width);
   const std::size_t height = side(picture_height);
   const std::size_t row_bytes = width * sizeof(Texel);
+  count_work(width * height);
   base::Bytes pixels(row_bytes * height);
 
   const std::uint8_t* tile = data.data();

@@ -1,5 +1,6 @@
 // Encodes pictures as the console's textures. The order of every sum is fixed: it decides the last bit.
 #include "engine/formats/cmr/picture/gx_tex.h"
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/texel.h"
 
 #include <algorithm>
@@ -12,6 +13,8 @@ namespace cmr {
 namespace {
 
 using engine::formats::Texel;
+
+constexpr std::uint64_t kStepsPerWord = 2, kStepsPerCompressedPixel = 20;
 
 // 4 x 4 pixels, row by row.
 using Block = std::array<Texel, 16>;
@@ -30,6 +33,7 @@ Block block_at(const Rgba& picture, int left, int top) {
 }
 
 base::Bytes encode_words(const Rgba& picture, int (*word_of)(const Texel&)) {
+  count_work(kStepsPerWord * picture.pixels.size() / sizeof(Texel));
   base::BigEndianWriter out;
   for (int y = 0; y < picture.height; y += 4) {
     for (int x = 0; x < picture.width; x += 4) {
@@ -157,6 +161,7 @@ void put_compressed(base::BigEndianWriter& out, const Block& block) {
 } // namespace
 
 base::Bytes gx_encode_cmpr(const Rgba& picture) {
+  count_work(kStepsPerCompressedPixel * picture.pixels.size() / sizeof(Texel));
   base::BigEndianWriter out;
   for (int y = 0; y < picture.height; y += 8) {
     for (int x = 0; x < picture.width; x += 8) {

@@ -1,5 +1,6 @@
 // Scales pictures. Values are kept as singles and summed as doubles, in an order that must not change.
 #include "engine/formats/cmr/picture/gx_tex.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <array>
@@ -7,6 +8,8 @@
 
 namespace cmr {
 namespace {
+
+constexpr std::uint64_t kStepsPerPixel = 10; // of either picture
 
 // Red, green and blue times alpha, then alpha; each from 0 to 1.
 using Sample = std::array<float, 4>;
@@ -85,6 +88,8 @@ Rgba gx_resize(const Rgba& picture, int width, int height) {
   Rgba result{std::max(width, 0), std::max(height, 0)};
   if (width <= 0 || height <= 0) return result;
 
+  const std::uint64_t pixels = static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height);
+  count_work(kStepsPerPixel * (picture.pixels.size() / 4 + pixels));
   std::vector<Sample> samples = premultiplied(picture);
   if (width != picture.width) samples = resample(samples, picture.height, picture.width, width, 1);
   if (height != picture.height) samples = resample(samples, 1, picture.height, height, width);

@@ -23,7 +23,7 @@ ModelWork::~ModelWork() {
 
 void count_work(std::uint64_t steps) {
   const std::uint64_t done = count.is_open ? count.steps : 0;
-  if (steps > kMostSteps - done) fail("the animations move too much in too many frames: too much to convert");
+  if (steps > kMostSteps - done) fail("the file asks for more work than any real model: too much to convert");
   if (count.is_open) count.steps += steps;
 }
 

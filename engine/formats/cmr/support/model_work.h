@@ -26,8 +26,8 @@ inline constexpr std::uint64_t kStepsPerPose = 20;       // of one node in one f
 inline constexpr std::uint64_t kStepsPerCurveValue = 30; // of a battle-game model
 inline constexpr std::uint64_t kStepsPerKey = 200;       // kept in memory, and written several times
 
-// Whoever loops over the frames of an animation counts first. Throws when that is more than any real model takes;
-// without a `ModelWork` each call is looked at on its own.
+// Whoever loops over what a file can ask for in plenty, or again and again, counts first. Throws when that is more than
+// any real model takes; without a `ModelWork` each call is looked at on its own.
 void count_work(std::uint64_t steps);
 
 } // namespace cmr

@@ -101,6 +101,17 @@ TEST(Meshes, EqualCornersBecomeOneVertex) {
   EXPECT_EQ(creature.error(), kNoSuchItem);
 }
 
+TEST(Meshes, CannotAskForEndlessWork) {
+  Creature of_many_triangles, of_many_weights;
+  std::vector<sdr::Tri>& triangles = of_many_triangles.node("glass").mesh.parts[0].tris;
+  triangles.resize(10'000, triangles.at(0));
+  of_many_weights.node("body").mesh.weights.at(0).resize(200'000);
+  for (Creature* creature : {&of_many_triangles, &of_many_weights}) {
+    EXPECT_EQ(creature->error(), "");
+    EXPECT_THAT(creature->error_near_the_limit(), HasSubstr("too much to convert"));
+  }
+}
+
 TEST(Meshes, ANodeThatCarriesSkinIsBoundWhereItStands) {
   Creature creature;
   sdr::Node& body = creature.node("body");

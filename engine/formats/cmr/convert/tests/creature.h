@@ -3,6 +3,7 @@
 
 #include "engine/formats/cmr/convert/convert.h"
 #include "engine/formats/cmr/model/hsd_read.h"
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "testkit/models/models.h"
 
@@ -26,6 +27,12 @@ struct Creature {
   }
   std::string error() {
     return failure_of([this] { converted(); });
+  }
+  // When little more work is allowed than the made-up creature takes.
+  std::string error_near_the_limit() {
+    const ModelWork work;
+    count_work(kMostSteps - 1'000'000);
+    return error();
   }
 
   sdr::Node& node(std::string_view name) { return *std::ranges::find(sdr.nodes, name, &sdr::Node::name); }

@@ -1,6 +1,5 @@
 #include "engine/formats/cmr/convert/retouch.h"
 #include "engine/formats/cmr/convert/tests/creature.h"
-#include "engine/formats/cmr/support/model_work.h"
 
 namespace cmr {
 namespace {
@@ -237,16 +236,11 @@ TEST(EyeMaterial, ScrollsItsOwnTextureBehindALayerWithoutOne) {
 
 TEST(EyeMaterial, CannotScrollWithoutEnd) {
   Creature creature;
-  const auto error_near_the_limit = [&] {
-    const ModelWork work;
-    count_work(kMostSteps - 1'000'000);
-    return creature.error();
-  };
-  EXPECT_EQ(error_near_the_limit(), "");
+  EXPECT_EQ(creature.error_near_the_limit(), "");
   for (auto& [layer, anims] : creature.sdr.materials[1].anims) {
     for (auto& [action, curves] : anims) curves.resize(1000, curves.at(0));
   }
-  EXPECT_THAT(error_near_the_limit(), HasSubstr("too much to convert"));
+  EXPECT_THAT(creature.error_near_the_limit(), HasSubstr("too much to convert"));
 }
 
 } // namespace

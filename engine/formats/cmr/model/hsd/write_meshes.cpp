@@ -1,6 +1,7 @@
 // Writes a mesh: arrays of its different attribute values, and polygon objects that draw from them by index.
 #include "engine/formats/cmr/model/hsd/writer.h"
 #include "engine/formats/cmr/model/primitives.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,6 +14,9 @@ constexpr std::size_t kMostTrianglesOfDraw = 65535 / 3;
 // The graphics processor holds ten matrices at a time.
 constexpr std::size_t kMostEnvelopes = 10;
 static_assert((kMostEnvelopes - 1) * pobj::kRowsOfSlot <= 255, "matrix slot too large");
+
+constexpr std::uint64_t kStepsPerVertex = 500; // of which each attribute is looked up
+constexpr std::uint64_t kStepsPerWaiting = 2;  // triangle that is looked at
 
 constexpr std::uint32_t kDefaultFlags = 0x8000;
 constexpr std::uint32_t kSkinnedFlags = pobj::kEnvelopeKind | 0x1;
@@ -198,6 +202,7 @@ private:
 
   // Moves the triangles that need no new envelope into the piece, and returns the best of the others that still fits.
   std::optional<Waiting> take_covered(Piece& piece) {
+    count_work(kStepsPerWaiting * waiting_.size());
     std::optional<Waiting> best;
     std::size_t too_many = kMostEnvelopes - piece.envelopes.size() + 1;
     std::size_t kept = 0;
@@ -300,6 +305,7 @@ std::uint32_t polygon_flags(const Mesh& mesh) {
 } // namespace
 
 const Blob* Writer::mesh_blobs(const Mesh& mesh) {
+  count_work(kStepsPerVertex * mesh.vertices.size());
   const std::vector<Attribute> attributes =
       mesh.rigid ? attributes_of(mesh.vertices) : attributes_of(stored_vertices(*this, mesh));
   const Envelopes envelopes = mesh.rigid ? Envelopes{} : envelopes_of(mesh);

@@ -2,6 +2,7 @@
 #include "engine/formats/cmr/model/hsd_read.h"
 #include "engine/formats/cmr/model/hsd_write.h"
 #include "engine/formats/cmr/picture/gx_tex.h"
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "testkit/models/models.h"
 
@@ -234,6 +235,14 @@ TEST(HsdWrite, CutsASkinIntoPiecesOfTenEnvelopes) {
   EXPECT_EQ(std::pair(report.pobj, report.most_envelopes), (std::pair<std::int64_t, std::int64_t>(3, 10)));
   EXPECT_EQ(corners(again), corners(model.meshes[0]));
   EXPECT_EQ(again.vertices.size(), 26U);
+}
+
+TEST(HsdWrite, CannotCutForever) {
+  Model model = skeleton();
+  model.meshes = {strip(1, 2000)};
+  const ModelWork work;
+  count_work(kMostSteps - 3'000'000);
+  EXPECT_THAT(failure_of([&] { hsd_write_archive(model, nullptr); }), HasSubstr("too much to convert"));
 }
 
 TEST(HsdWrite, FillsInWhatOnlySomeVerticesHave) {

@@ -1,5 +1,6 @@
 #include "engine/formats/cmr/picture/gx_tex.h"
 
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "engine/formats/texel.h"
 #include "testkit/picture.h"
@@ -141,6 +142,16 @@ TEST(GxResize, TakesNoColourFromClearPixels) {
   const Rgba row = row_of({{200, 100, 50, 255}, {9, 255, 9, 0}});
   EXPECT_EQ(gx_resize(row, 1, 1), row_of({{200, 100, 50, 128}}));
   EXPECT_EQ(gx_resize(row, 2, 1), row_of({{200, 100, 50, 255}, {0, 0, 0, 0}}));
+}
+
+TEST(GxResize, CannotGoOnForeverInOneModel) {
+  const ModelWork work;
+  count_work(kMostSteps - 1'000'000);
+  EXPECT_EQ(failure_of([] { gx_resize(row_of({{1, 2, 3, 255}}), 64, 64); }), "");
+  EXPECT_THAT(failure_of([] {
+                gx_resize(row_of({{1, 2, 3, 255}}), 512, 512);
+              }),
+              testing::HasSubstr("too much to convert"));
 }
 
 } // namespace
