@@ -92,13 +92,11 @@ public:
   Snapshot Get() const;
 
 private:
-  JobEnd<> Run(const MakeRequest& request, sys::Process* converter, const StopFlag& stop);
+  JobEnd<> Run(sys::Process* converter, const StopFlag& stop);
   void End(Phase phase, const Text& message);
 
-  MakeRequest request_;
-  std::vector<std::filesystem::path> work_names_; // that were free when it started
-  std::atomic<bool> wrong_disc_{false};           // is why the run failed
-  mutable std::mutex mutex_;                      // guards the snapshot
+  std::atomic<bool> wrong_disc_{false}; // is why the run failed
+  mutable std::mutex mutex_;            // guards the snapshot
   Snapshot snapshot_;
   Job<> job_;
 };

@@ -2,22 +2,34 @@
 
 #include "base/folders.h"
 #include "engine/formats/made_folder.h"
+#include "launcher/sys/sys.h"
 #include "platform/claim/folder_claim.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <ranges>
+#include <unistd.h>
 
 namespace launcher::extra {
 namespace {
 
 namespace fs = std::filesystem;
 using engine::formats::MadeFolder;
+using engine::i18n::Text;
 
 bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
   return std::ranges::all_of(folders, [&](const fs::path& folder) { return claims.Take(folder); });
 }
 
 } // namespace
+
+bool RemoveLeftovers(const MadeFolders& folders) {
+  port_claim::FolderClaims claims;
+  if (!TakeAll(claims, folders)) return false;
+  std::error_code error; // the next run replaces what stays
+  for (const fs::path& folder : folders) fs::remove_all(MadeFolder(folder).Beside(MadeFolder::kUnfinished), error);
+  return true;
+}
 
 std::vector<fs::path> FreeWorkNames(const MadeFolders& folders) {
   std::vector<fs::path> names;
@@ -30,13 +42,15 @@ std::vector<fs::path> FreeWorkNames(const MadeFolders& folders) {
   return names;
 }
 
-bool RemoveLeftovers(const MadeFolders& folders, const std::vector<fs::path>& work_names) {
-  port_claim::FolderClaims claims;
-  if (!TakeAll(claims, folders)) return false;
-  std::error_code error; // the next run replaces what stays
-  for (const fs::path& folder : folders) fs::remove_all(MadeFolder(folder).Beside(MadeFolder::kUnfinished), error);
-  for (const fs::path& name : work_names) fs::remove_all(name, error);
-  return true;
+std::vector<Text> WorkToTrash(const std::vector<fs::path>& work_names) {
+  std::vector<Text> told;
+  for (const fs::path& name : work_names) {
+    const bool is_gone = rmdir(name.c_str()) == 0 || errno == ENOENT; // nobody misses an empty folder
+    Text reason;
+    if (is_gone || !sys::ToRecycleBin(name, reason, sys::OtherDisk::kNo)) continue;
+    told.push_back(Text("The run may have left %s: it is in the trash now.", name.string()));
+  }
+  return told;
 }
 
 std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
@@ -53,9 +67,8 @@ std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
   return first_error;
 }
 
-engine::i18n::Text InUseText() {
-  return engine::i18n::Text(
-      "These files are still being made by another run. Wait until it has ended, then try again.");
+Text InUseText() {
+  return Text("These files are still being made by another run. Wait until it has ended, then try again.");
 }
 
 } // namespace launcher::extra

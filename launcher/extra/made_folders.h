@@ -15,13 +15,16 @@ namespace launcher::extra {
 // Those of one run, the models' first.
 using MadeFolders = std::vector<std::filesystem::path>;
 
+// What a stopped run has left, and no later one goes on with. False while the folders are in use.
+bool RemoveLeftovers(const MadeFolders& folders);
+
 // Other makers' converters work in a folder named like the made one, with ".tmp". Gives those names that nothing bears
-// yet: after a run, what bears one is the run's. What bears another may be the player's.
+// yet.
 std::vector<std::filesystem::path> FreeWorkNames(const MadeFolders& folders);
 
-// What a stopped run has left, also under these names, and no later one goes on with. False while the folders are in
-// use.
-bool RemoveLeftovers(const MadeFolders& folders, const std::vector<std::filesystem::path>& work_names = {});
+// Clears these names after a run that made nothing. What bears one may also be the player's, who made it meanwhile: it
+// goes to the trash, or stays where there is none. Gives a sentence for each that went.
+std::vector<engine::i18n::Text> WorkToTrash(const std::vector<std::filesystem::path>& work_names);
 
 // The folders and all that lies beside them, the first one last. Gives the first error; nothing while they are in use.
 std::optional<std::error_code> RemoveMade(const MadeFolders& folders);

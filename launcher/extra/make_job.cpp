@@ -69,11 +69,14 @@ void Apply(Line& line, MakeJob::Snapshot& run) {
   }
 }
 
-// What a converter had started may outlive it for a moment. Nothing is removed under a run that goes on.
-void ClearUpAfter(const MakeRequest& request, const std::vector<fs::path>& work_names) {
-  for (int tries = 0; tries < kMostTries && !RemoveLeftovers(request.folders, work_names); ++tries) {
+// What a converter had started may outlive it for a moment. Nothing is removed under a run that goes on. Gives what the
+// player should know of it.
+std::vector<Text> ClearUpAfter(const MakeRequest& request, const std::vector<fs::path>& work_names) {
+  for (int tries = 0; tries < kMostTries; ++tries) {
+    if (RemoveLeftovers(request.folders)) return WorkToTrash(work_names);
     std::this_thread::sleep_for(std::chrono::milliseconds(kPollTime));
   }
+  return {};
 }
 
 // A folder that is replaced gets another time. One that isn't there has the earliest.
@@ -118,7 +121,7 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
     error = InUseText();
     return false;
   }
-  work_names_ = FreeWorkNames(request.folders);
+  const std::vector<fs::path> work_names = FreeWorkNames(request.folders);
   const std::vector<fs::file_time_type> times_at_start = OutputTimes(request);
 
   std::string reason;
@@ -137,27 +140,27 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
     error = Text("The converter couldn't be started (%s, %s).", request.program, reason);
     return false;
   }
-  request_ = request;
   wrong_disc_ = false;
   snapshot_ = {.phase = kRunning};
-  job_.Start([this, converter, times_at_start](const StopFlag& stop) {
-    const JobEnd<> end = Run(request_, converter, stop);
-    if (std::holds_alternative<JobStopped>(end)) {
-      Text text = StoppedText(request_, times_at_start);
-      const std::lock_guard lock(mutex_);
-      snapshot_.message = std::move(text);
-    }
+  job_.Start([this, converter, request, work_names, times_at_start](const StopFlag& stop) -> JobEnd<> {
+    JobEnd<> end = Run(converter, stop);
+    if (std::holds_alternative<JobDone>(end)) return end;
+    std::vector<Text> told = ClearUpAfter(request, work_names);
+    JobFailed* const failure = std::get_if<JobFailed>(&end);
+    told.insert(told.begin(), failure ? failure->sentence : StoppedText(request, times_at_start));
+    Text message = Text::Joined(std::move(told), " ");
+    if (failure) return JobFailed{std::move(message)};
+    const std::lock_guard lock(mutex_);
+    snapshot_.message = std::move(message);
     return end;
   });
   return true;
 }
 
-JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const StopFlag& stop) {
-  JobEnd<> end = JobStopped{};
+JobEnd<> MakeJob::Run(sys::Process* converter, const StopFlag& stop) {
   const AtEnd clean_up([&] {
     sys::Stop(converter);
     sys::Close(converter);
-    if (!std::holds_alternative<JobDone>(end)) ClearUpAfter(request, work_names_);
   });
   SpokenLines output(converter);
   bool said_done = false;
@@ -175,7 +178,7 @@ JobEnd<> MakeJob::Run(const MakeRequest& request, sys::Process* converter, const
   if (!sys::Ended(converter, 0)) return JobStopped{}; // one that was faster has done its work
   read_on();
   wrong_disc_ = sys::ExitCode(converter) == kWrongDiscExit;
-  return end = Judge(sys::ExitCode(converter), said_done, reason);
+  return Judge(sys::ExitCode(converter), said_done, reason);
 }
 
 bool MakeJob::Poll() {

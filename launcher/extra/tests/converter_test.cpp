@@ -15,6 +15,7 @@ namespace launcher::extra {
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
@@ -118,6 +119,9 @@ TEST(Converters, MayHaveABetterBuild) {
 
 class ConverterRunTest : public testing::Test {
 protected:
+  ConverterRunTest() { setenv("XDG_DATA_HOME", (folder_ / "home").c_str(), 1); }
+  ~ConverterRunTest() override { unsetenv("XDG_DATA_HOME"); }
+
   std::filesystem::path Program(const std::string& commands) {
     const std::filesystem::path program = folder_.Write("converter", "#!/bin/sh\n" + commands + "\n");
     std::filesystem::permissions(program, std::filesystem::perms::owner_all);
@@ -191,6 +195,10 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   for (const char* first : {"mkdir assets/out; ", "rm -r assets/out2; mkdir assets/out2; "}) {
     EXPECT_THAT(stop(first).message.Words(), HasSubstr("already in place")) << first;
   }
+  // It may be the player's, who made it while the converter worked.
+  EXPECT_THAT(stop("mkdir assets/out.tmp; echo mine > assets/out.tmp/mine; ").message.Words(),
+              EndsWith("The run may have left " + (folder_ / "assets/out.tmp").string() + ": it is in the trash now."));
+  EXPECT_TRUE(Exists("home/Trash/files/out.tmp/mine") && !Exists("assets/out.tmp"));
   folder_.Write("assets/out3.converter-run.work/state.json", std::string());
   EXPECT_THAT(stop().message.Words(), HasSubstr("it continues where it stopped"));
   EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
