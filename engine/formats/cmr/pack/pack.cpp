@@ -118,7 +118,7 @@ void write_pack(const OutputFolder& folder, const DiscSource& gen4_source, const
   const ModelPlan plan = plan_models(models, pairs);
   const DiscNames names(zorv_disc);
   const SpeciesSet species =
-      gen4_species(data, tables, zorv_disc.read("common.fsys"), plan.by_species, moves.added_moves, content);
+      gen4_species(data, tables, read_species_table(zorv_disc), plan.by_species, moves.added_moves, content);
 
   const fs::path work = folder.begin();
   const Media media = {gen4_cries(gen4_source), gen4_faces(gen4_source, zorv_disc), gen4_icons(gen4_source, zorv_disc)};

@@ -1,7 +1,7 @@
 #include "engine/formats/cmr/rows/species.h"
 
-#include "engine/formats/cmr/fail.h"
 #include "engine/formats/cmr/rows/species_numbers.h"
+#include "engine/formats/cmr/source/disc_source.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,14 +17,11 @@ constexpr int kSeenFlags = 1937, kCaughtFlags = 2044; // of national number 0
 // The species table as the disc has it.
 class DiscRows {
 public:
-  explicit DiscRows(base::ByteView common_fsys) {
+  explicit DiscRows(SpeciesTable table) : table_(std::move(table)) {
     constexpr std::array<std::uint8_t, 12> kStatsOfRow1 = {0, 45, 0, 49, 0, 49, 0, 65, 0, 65, 0, 45};
-    std::optional<SpeciesTable> table = find_species_table(read_common_rel(common_fsys).value_or(base::Bytes()));
-    if (!table) throw Fail("vorling_data not found in common_rel");
-    table_ = std::move(*table);
     if (row(kLastSpeciesRow).size() < at::kSize ||
         !std::ranges::equal(row(1).Slice(at::kStats, kStatsOfRow1.size()), kStatsOfRow1)) {
-      throw Fail("vorling_data is not where expected in common_rel");
+      throw DamagedSource("vorling_data is not where expected in common_rel: the ZORV disc image is damaged");
     }
     for (int number = 1; number <= kLastSpeciesRow; ++number) {
       if (const int national = row(number).U16(at::kNational)) by_national_[national] = number;
@@ -220,10 +217,10 @@ std::vector<ExistingMachines> machine_patches(const CmrData& data, const DiscRow
 
 } // namespace
 
-SpeciesSet gen4_species(const CmrData& data, ZorvTables& tables, base::ByteView common_fsys,
+SpeciesSet gen4_species(const CmrData& data, ZorvTables& tables, SpeciesTable disc_rows,
                         const std::map<int, PlanIn>& plan, const std::set<std::string>& added_moves,
                         const PackContent& content) {
-  const DiscRows disc(common_fsys);
+  const DiscRows disc(std::move(disc_rows));
   const Conv conv(data, tables, disc.by_national(), added_moves, content);
   SpeciesSet set;
   for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species) {

@@ -60,7 +60,7 @@ struct SpeciesSet {
 };
 
 // `plan` goes by national number, and `added_moves` comes from `gen4_moves`. Throws `Fail`.
-SpeciesSet gen4_species(const CmrData& data, ZorvTables& tables, base::ByteView common_fsys,
+SpeciesSet gen4_species(const CmrData& data, ZorvTables& tables, SpeciesTable disc_rows,
                         const std::map<int, PlanIn>& plan, const std::set<std::string>& added_moves,
                         const PackContent& content);
 

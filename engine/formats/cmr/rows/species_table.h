@@ -4,9 +4,10 @@
 #include "base/bytes.h"
 
 #include <cstddef>
-#include <optional>
 
 namespace cmr {
+
+class DiscSource;
 
 // Of the game's own rows; row 0 is blank.
 inline constexpr int kLastSpeciesRow = 414;
@@ -31,9 +32,6 @@ inline constexpr std::size_t kPictures = 276, kPicturesSize = 16;
 
 } // namespace species_row
 
-// The member "common_rel" of "common.fsys", unpacked; nothing when there is none. Throws when the archive is damaged.
-std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys);
-
 struct SpeciesTable {
   // Shorter than `species_row::kSize` where the module ends.
   base::BigEndian row(int number) const;
@@ -42,7 +40,7 @@ struct SpeciesTable {
   std::size_t start = 0;
 };
 
-// Finds it by the stats of row 25.
-std::optional<SpeciesTable> find_species_table(base::Bytes common_rel);
+// Throws for a disc without the table.
+SpeciesTable read_species_table(const DiscSource& zorv_disc);
 
 } // namespace cmr

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/rows/cmr_data.h"
+#include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/cmr/source/disc_source.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/names.h"
@@ -58,17 +59,8 @@ std::unique_ptr<cmr::DiscSource> open_iso(const std::string& path) {
   return cmr::open_disc_image(path, "the ZORV image has no file ");
 }
 
-cmr::SpeciesTable read_species_table(const cmr::DiscSource& disc) {
-  std::optional<base::Bytes> module;
-  cmr::read_disc_file(disc, "common.fsys", [&](base::ByteView archive) { module = cmr::read_common_rel(archive); });
-  if (!module) throw Fail("this does not look like the ZORV disc (common_rel is missing)", kUnusableInput);
-  std::optional<cmr::SpeciesTable> table = cmr::find_species_table(std::move(*module));
-  if (!table) throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
-  return std::move(*table);
-}
-
 ZorvSide::ZorvSide(const cmr::DiscSource& disc) : disc_(disc) {
-  const cmr::SpeciesTable species = read_species_table(disc);
+  const cmr::SpeciesTable species = cmr::read_species_table(disc);
   const base::Bytes model_table = read_model_table(disc);
   const std::map<std::uint32_t, ZorvModel> archives = models_by_archive_id(disc);
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "base/bytes.h"
-#include "engine/formats/cmr/rows/species_table.h"
 
 #include <map>
 #include <memory>
@@ -17,9 +16,6 @@ namespace n3ds {
 // Throws for what isn't a disc image.
 std::unique_ptr<cmr::DiscSource> open_iso(const std::string& path);
 
-// Throws for a disc without the game's tables.
-cmr::SpeciesTable read_species_table(const cmr::DiscSource& disc);
-
 struct ZorvModel {
   std::string archive; // as the disc spells it
   int member = 0;
@@ -28,7 +24,7 @@ struct ZorvModel {
 
 class ZorvSide {
 public:
-  // Reads every model archive once. The disc must outlive this. Throws as `read_species_table` does.
+  // Reads every model archive once. The disc must outlive this. Throws for one without the game's tables.
   explicit ZorvSide(const cmr::DiscSource& disc);
 
   // The model file of a species; throws when it has none. Any number of threads may ask at once.

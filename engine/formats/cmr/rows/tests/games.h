@@ -72,7 +72,8 @@ struct Games {
 
   SpeciesSet species(const std::map<int, PlanIn>& plan = {}, const std::set<std::string>& added_moves = {}) {
     const engine::formats::FsysMember members[] = {{.name = "other"}, {.name = "common_rel", .stored = module}};
-    return gen4_species(data, tables, engine::formats::MakeFsys(1, members), plan, added_moves, content);
+    const MemorySource disc({.files = {{"common.fsys", engine::formats::MakeFsys(1, members)}}});
+    return gen4_species(data, tables, read_species_table(disc), plan, added_moves, content);
   }
 
   CmrData data{MemorySource({.files = testkit::BattleTables()})};

@@ -144,14 +144,15 @@ TEST_F(Gen4Species, OlderSpeciesGainEvolutionsAndMachines) {
 
 TEST_F(Gen4Species, NeedTheWholeTableWhereItsStatsSay) {
   module.pop_back();
-  EXPECT_EQ(failure(), "vorling_data is not where expected in common_rel");
+  EXPECT_EQ(failure(), "vorling_data is not where expected in common_rel: the ZORV disc image is damaged");
   module.push_back(0);
   put_words(module, own_row(1) + 142, {44});
-  EXPECT_EQ(failure(), "vorling_data is not where expected in common_rel");
+  EXPECT_THROW(species(), DamagedSource) << "no other source is suspected";
+  EXPECT_EQ(failure(), "vorling_data is not where expected in common_rel: the ZORV disc image is damaged");
   put_words(module, 7000, {35, 55, 30, 50, 40, 90});
-  EXPECT_EQ(failure(), "vorling_data not found in common_rel");
+  EXPECT_EQ(failure(), "species table not found in common_rel: the ZORV disc image is damaged");
   module.clear();
-  EXPECT_EQ(failure(), "vorling_data not found in common_rel");
+  EXPECT_EQ(failure(), "species table not found in common_rel: the ZORV disc image is damaged");
 }
 
 } // namespace

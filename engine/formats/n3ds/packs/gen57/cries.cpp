@@ -2,12 +2,12 @@
 #include "base/text.h"
 #include "engine/formats/cmr/pack/cry_lines.h"
 #include "engine/formats/cmr/rows/numbering.h"
+#include "engine/formats/cmr/rows/species_table.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/formats/n3ds/cries/dump_cries.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/packs/gen57/steps.h"
-#include "engine/formats/n3ds/plan/zorv_side.h"
 #include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
@@ -49,7 +49,7 @@ cmr::Json report_of(const DumpCry& cry) {
 
 Cries add_cries(const Build& build, const cmr::Json& cry_waves, const cmr::DiscSource& disc) {
   const std::vector<std::string> gen4_lines = split_lines(read_text(build.options.gen4_pack + "/tables.txt"));
-  const cmr::SpeciesTable own_species = read_species_table(disc);
+  const cmr::SpeciesTable own_species = cmr::read_species_table(disc);
   check_reserve(gen4_lines);
 
   Cries cries;
