@@ -1,5 +1,6 @@
 #include "engine/formats/made_folder.h"
 
+#include "base/files.h"
 #include "base/links.h"
 
 #include <fcntl.h>
@@ -8,23 +9,11 @@
 namespace engine::formats {
 
 namespace fs = std::filesystem;
-namespace {
 
-// By way of no other links; the last part of the path may be one.
-fs::path ItsOwnName(const fs::path& named) {
-  std::error_code error;
-  fs::path path = fs::absolute(named, error);
-  while (path.has_relative_path() && (path.filename().empty() || path.filename() == ".")) path = path.parent_path();
-  const fs::path above = base::Resolved(path.parent_path(), error);
-  return error ? path : above / path.filename();
-}
-
-} // namespace
-
-MadeFolder::MadeFolder(const fs::path& named) : named_(ItsOwnName(named)) {
-  std::error_code error;
+MadeFolder::MadeFolder(const fs::path& named) {
+  std::error_code error, no_folder;
   path_ = base::Resolved(named, error);
-  if (error) path_ = named_;
+  if (error) path_ = base::WithoutTrailingSeparators(fs::absolute(named, no_folder));
 }
 
 bool MadeFolder::IsWholeDisk() const {

@@ -20,8 +20,6 @@ public:
 
   explicit MadeFolder(const std::filesystem::path& named);
 
-  // Absolute, and a link where `named` is one: whoever is to make the same folder has to be told this name.
-  const std::filesystem::path& named() const { return named_; }
   // Resolved, so that a link to the folder stays as it is.
   const std::filesystem::path& path() const { return path_; }
 
@@ -34,7 +32,6 @@ public:
   std::vector<std::filesystem::path> WithAllBeside() const;
 
 private:
-  std::filesystem::path named_;
   std::filesystem::path path_;
 };
 

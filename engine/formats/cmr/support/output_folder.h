@@ -39,7 +39,6 @@ public:
   // at the end. Puts back a folder that a killed run had set aside.
   OutputFolder(const std::filesystem::path& named, const OwnWork& own_work, const HoldsPlayerData& holds_player_data);
 
-  const std::filesystem::path& named() const { return folder_.named(); }
   const std::filesystem::path& path() const { return folder_.path(); }
   std::filesystem::path beside(std::string_view ending) const { return folder_.Beside(ending); }
   std::filesystem::path work() const { return beside(engine::formats::MadeFolder::kUnfinished); }

@@ -86,8 +86,7 @@ void make_gen4_pack(FullRun& run) {
   const fs::path source = run.folders.gen4_source(), pack = run.folders.gen4_path();
   complete_gen4_source(run.args, run.plan, source, {});
   run.claims.lend(pack, [&] {
-    run_gen4_builder(find_gen4_builder(run.args),
-                     gen4_builder_arguments(source, run.args.zorv_disc, run.folders.gen4->named()));
+    run_gen4_builder(find_gen4_builder(run.args), gen4_builder_arguments(source, run.args.zorv_disc, pack));
   });
 
   cmr::Json description = read_json(pack / cmr::kGen4PackWork.file);

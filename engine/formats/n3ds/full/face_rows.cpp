@@ -114,8 +114,8 @@ void name_gen4_faces(const FacesArgs& faces) {
   if (faces.extra.empty()) return;
   name_gen4_rows(faces);
   cmr::flush_folder(faces.gen4_pack);
+  // It says that the faces are there. If a power cut takes it, they are drawn again.
   write_file(fs::path(faces.gen4_pack) / kGen4FaceList, read_text(fs::path(faces.work) / kGen4FaceList));
-  cmr::flush_folder(faces.gen4_pack);
 }
 
 void name_gen57_faces(const FacesArgs& faces) {
