@@ -1,6 +1,7 @@
 #include "platform/disc/disc.h"
 
 #include "base/text.h"
+#include "platform/disc/disc_file.h"
 #include "platform/disc/sha1.h"
 #include "platform/disc_image/data_partition.h"
 #include "platform/disc_image/read_ahead.h"
@@ -158,7 +159,35 @@ int HashSha1(const char* path, bool (*progress)(uint64_t, uint64_t, void*), void
   return kPortDiscHashDone;
 }
 
+// The file of the open disc; null when it has none of that name, or the image ends before it does.
+const disc_image::DiscFile* FindWholeFile(const std::string& path) {
+  const disc_image::DiscFile* file = sPartition ? disc_image::FindFile(sFiles, path) : nullptr;
+  return file != nullptr && sPartition->Holds(*file) ? file : nullptr;
+}
+
+bool Read(const disc_image::DiscFile& file, std::span<std::uint8_t> content) {
+  return Guarded(false, [&] { return sPartition->ReadFile(file, 0, content); });
+}
+
 } // namespace
+
+namespace port_disc {
+
+ReadFailed::ReadFailed(const std::string& file_name, const std::string& why)
+    : std::runtime_error(file_name + " can't be read from the disc image (" + why + ")"), file(file_name), reason(why) {
+}
+
+std::optional<base::Bytes> ReadOriginalFile(const std::string& path) {
+  if (const disc_image::DiscFile* file = FindWholeFile(path)) {
+    base::Bytes content(file->size);
+    if (Read(*file, content)) return content;
+  }
+  const bool is_open = sGameId[0] != '\0'; // where the last disc's files lie is known for longer
+  if (is_open && PortDisc_FileDiscOffset(path.c_str(), nullptr)) throw ReadFailed(path, disc_image::LastError());
+  return std::nullopt;
+}
+
+} // namespace port_disc
 
 bool PortDisc_Open(const char* path, char* error, size_t error_size) {
   PortDisc_Close();
@@ -198,13 +227,11 @@ bool PortDisc_FileDiscOffset(const char* path, uint32_t* offset) {
 }
 
 void* PortDisc_ReadOriginalFile(const char* path, size_t* size) {
-  if (path == nullptr || !sPartition) return nullptr;
-  const disc_image::DiscFile* file = disc_image::FindFile(sFiles, path);
-  if (file == nullptr || !sPartition->Holds(*file)) return nullptr;
+  const disc_image::DiscFile* file = path == nullptr ? nullptr : FindWholeFile(path);
+  if (file == nullptr) return nullptr;
   auto* content = static_cast<std::uint8_t*>(std::malloc(std::max<std::size_t>(file->size, 1)));
   if (content == nullptr) return nullptr;
-  const bool read = Guarded(false, [&] { return sPartition->ReadFile(*file, 0, {content, file->size}); });
-  if (!read) {
+  if (!Read(*file, {content, file->size})) {
     std::free(content);
     return nullptr;
   }
