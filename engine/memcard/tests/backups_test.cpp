@@ -229,6 +229,38 @@ TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
   EXPECT_EQ(List(root()).size(), 1U);
 }
 
+// The player has taken the save away, or gave it another name than its backups have.
+TEST_F(Backups, LeaveNoExtensionFileWithoutACopy) {
+  const std::string extension = Text(ExtensionOf(Gci('x')));
+  const auto copies = [&] {
+    const auto files = folder_.Files();
+    return std::ranges::count(files, extension, [](const auto& file) { return file.second; });
+  };
+  for (const bool is_away : {true, false}) {
+    folder_.Clear();
+    Add('a', kNow);
+    folder_.Write("playthroughs/pt.ext", extension);
+    if (!is_away) folder_.Write("card/mine.gci", Gci('x'));
+    ASSERT_TRUE(RestoreOldest()) << error_.English();
+    EXPECT_EQ(copies(), 1);
+    EXPECT_EQ(List(root()).size(), is_away ? 1U : 2U);
+    if (!is_away) {
+      EXPECT_EQ(List(root()).front().files.at(0).name, "mine.gci");
+      continue;
+    }
+    for (char i = 0; i < 12; ++i) Add(i, std::time(nullptr));
+    EXPECT_EQ(copies(), 1);
+  }
+
+  fs::remove(card_);
+  fs::create_symlink(folder_ / "stick/alex.gci", card_); // which isn't plugged in
+  fs::create_directory(folder_ / "stick");
+  const auto files = folder_.Files();
+  EXPECT_FALSE(RestoreOldest());
+  EXPECT_THAT(error_.English(), HasSubstr("can't be read"));
+  EXPECT_TRUE(folder_.Files() == files);
+}
+
 // Whatever happens on the way, the card holds the old save or the restored one, and both are still in the backups.
 TEST_F(Backups, SurviveAnInterruptedRestore) {
   const std::string current = Text(Gci('x')), oldest = Text(Gci(0));
@@ -242,6 +274,8 @@ TEST_F(Backups, SurviveAnInterruptedRestore) {
     auto files = folder_.Files();
     const std::string now = files["card/alex.gci"];
     ASSERT_TRUE(now == current || now == oldest);
+    const std::uint64_t hash = saveext::Hash64(base::ByteView(Gci(now == current ? 'x' : '\0')).subspan(kEntrySize));
+    EXPECT_EQ(saveext::Load(folder_ / "playthroughs", "pt", hash).state, saveext::State::Paired);
     for (const auto& [name, content] : files) {
       const bool counts = name.starts_with("card/") && HoldsCardFiles(folder_ / name);
       EXPECT_EQ(counts, name == "card/alex.gci") << name;
