@@ -2,6 +2,7 @@
 #include "base/fail.h"
 #include "base/files.h"
 #include "base/flush.h"
+#include "base/links.h"
 #include "engine/memcard/card_file.h"
 #include "engine/playthrough/checks.h"
 #include "engine/playthrough/record.h"
@@ -28,7 +29,7 @@ using Contents = std::map<fs::path, std::optional<base::Bytes>>;
 bool ReadIfThere(const fs::path& file, std::optional<base::Bytes>& content) {
   std::error_code error;
   content = base::ReadFile(file, kLargestFile, error);
-  return content || error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
+  return content || base::IsMissing(file);
 }
 
 bool Put(const fs::path& file, const std::optional<base::Bytes>& content) {
@@ -59,7 +60,7 @@ Setup NewRecord() {
 
 // Leaves `record` empty when the save has none.
 bool ReadRecord(const SaveId& id, std::optional<Setup>& record, std::string& reason) {
-  reason = "can't be read";
+  reason = "it can't be opened";
   std::optional<base::Bytes> text;
   return ReadIfThere(SetupFileFor(id), text) &&
          (!text || engine::playthrough::ReadFile(SetupFileFor(id), record.emplace(), reason));

@@ -1,6 +1,7 @@
 #include "games/zorv/launcher/playthrough_summary.h"
 
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
@@ -108,8 +109,7 @@ void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
   summary.picture = playthrough::PictureFileFor(id);
 
   const fs::path file = playthrough::SetupFileFor(id);
-  std::error_code ignored;
-  if (!fs::exists(file, ignored)) {
+  if (base::IsMissing(file)) {
     summary.setup = {{TrLater("Setup"), Text("Faithful, no mods (no setup file)")}};
     summary.setup_notes.push_back(Text(
         "This save was started before the port kept setups (or was copied in from Dolphin or a GameCube), so there "

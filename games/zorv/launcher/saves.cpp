@@ -1,6 +1,7 @@
 #include "games/zorv/launcher/saves.h"
 
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/sources.h"
@@ -91,9 +92,8 @@ std::string LabelWithStyle(const engine::playthrough::Setup& setup) {
 // Adds how the save is being played. Returns whether that is a playthrough of the derived game.
 bool AddPlaythrough(const playthrough::SaveId& id, GameInfo::SaveRow& row) {
   const fs::path file = playthrough::SetupFileFor(id);
-  std::error_code ignored;
   row.setup = Text("Faithful · Vanilla (no setup file)");
-  if (!id.found || !fs::exists(file, ignored)) return false;
+  if (!id.found || base::IsMissing(file)) return false;
   engine::playthrough::Setup setup;
   std::string error;
   row.setup = Text("its setup file can't be read");

@@ -244,6 +244,7 @@ TEST_F(SavePagesTest, TheEditorLeavesEverythingAloneWhenItCantFinish) {
       {"Close the game", [&] { free_ = false; }},
       {"changed since", [&] { NewSlot(ByteOrder::kPc); }},
       {"mark could not be kept", [&] { slot_.Write(Beside(".json"), std::string("{")); }},
+      {"mark could not be kept", [&] { fs::create_symlink(slot_ / "unplugged", Beside(".json")); }},
       {"no backup", [&] { slot_.Write("save_backups", std::string("a file")); }}};
   for (const auto& [sentence, arise] : obstacles) {
     free_ = true;
