@@ -137,14 +137,19 @@ bool KeepExtensionPaired(base::ByteView before, base::ByteView after) {
   return saveext::Repair(SetupFolder(), id.key, before, after);
 }
 
-bool StageExtension(base::ByteView old_gci, base::ByteView new_gci) {
+bool StageExtension(base::ByteView old_gci, base::ByteView new_gci, std::string& error) {
   const std::string key = SaveIdOf(DataOf(new_gci)).key;
   if (key.empty()) return true;
   saveext::Loaded extension = ExtensionOf(DataOf(old_gci));
-  if (extension.state != saveext::State::Paired) return extension.state != saveext::State::Unread;
+  if (extension.state == saveext::State::Unread) return base::Fail(error, "the save's extension file can't be read");
+  if (extension.state == saveext::State::TooNew) {
+    return base::Fail(error, "the save's extension file was written by a newer version");
+  }
+  if (extension.state != saveext::State::Paired) return true;
   extension.file.id = key;
   extension.file.save_hash = saveext::Hash64(DataOf(new_gci));
-  return saveext::Stage(SetupFolder(), key, extension.file);
+  return saveext::Stage(SetupFolder(), key, extension.file) ||
+         base::Fail(error, "the save's extension file could not be written");
 }
 
 void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replaced) {
@@ -170,7 +175,7 @@ bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const bas
   base::FileReplacement replacement(file, ".remap.tmp");
   replacement.Write(new_gci);
   if (replacement.Finish()) return fail("the new save file could not be written");
-  if (!StageExtension(old_gci, new_gci)) return fail("the save's extension file could not be written");
+  if (!StageExtension(old_gci, new_gci, reason)) return fail(reason);
   const std::error_code problem = replacement.Commit();
   SettleExtension(old_gci, new_gci, !problem);
   return !problem || base::Fail(error, "the new save file could not be put in place: " + problem.message());

@@ -51,8 +51,8 @@ std::filesystem::path PictureFileFor(const SaveId& id);
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after);
 
 // Let the extension file follow when a changed save replaces the one on the active card, both as whole `.gci` files.
-// Before that: stages the new one. False when the old one can't be read or the new one written.
-bool StageExtension(base::ByteView old_gci, base::ByteView new_gci);
+// Before that: stages the new one. False, with the reason, when the old one can't be read or the new one written.
+bool StageExtension(base::ByteView old_gci, base::ByteView new_gci, std::string& error);
 // After it: keeps the one that belongs to the save on the card, which is the old save unless that was `replaced`.
 void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replaced);
 

@@ -133,13 +133,22 @@ TEST_F(CardSave, StaysAsItIsWhileItsExtensionFileIsAway) {
     const auto files = root_.Files();
     EXPECT_FALSE(Remap());
     EXPECT_THAT(error_, HasSubstr("can't read " + (away == extension ? extension : SetupFolder()).string()));
-    EXPECT_FALSE(StageExtension(MakeGci(file_), MakeGci(file_)) || KeepExtensionPaired(file_.data, file_.data));
+    EXPECT_FALSE(StageExtension(MakeGci(file_), MakeGci(file_), error_) || KeepExtensionPaired(file_.data, file_.data));
     EXPECT_TRUE(root_.Files() == files);
 
     fs::rename(root_ / "pocket", root_ / "stick");
     EXPECT_TRUE(Remap()) << error_;
     EXPECT_EQ(Extension().state, engine::saveext::State::Paired);
   }
+}
+
+TEST_F(CardSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
+  extension_[4] = 2;
+  root_.Write(SetupFolder() / (std::string(kKey) + ".ext"), extension_);
+  EXPECT_FALSE(Remap());
+  EXPECT_THAT(error_, HasSubstr("was written by a newer version; the card was not changed"));
+  const base::Bytes gci = MakeGci(file_);
+  EXPECT_EQ(root_.Files()["USA/Card A/alex.gci"], std::string(gci.begin(), gci.end()));
 }
 
 TEST_F(CardSave, IsOldOrNewAfterAnInterruption) {
