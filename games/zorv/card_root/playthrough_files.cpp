@@ -94,6 +94,15 @@ bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
   return !FindCardFile(card_folder, holds_save).empty();
 }
 
+bool HasUnreadFile(const fs::path& card_folder) {
+  return std::ranges::any_of(base::ListFolder(card_folder), [](const fs::directory_entry& entry) {
+    std::error_code unknown;
+    base::Bytes unused;
+    const bool leads_nowhere = !entry.exists(unknown); // now: the disk may come back
+    return leads_nowhere || (memcard::HoldsCardFiles(entry) && !memcard::ReadWholeFile(entry, unused));
+  });
+}
+
 SaveId SaveIdOf(base::ByteView data) {
   SaveId unread;
   save::Save save;

@@ -39,6 +39,9 @@ std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, con
 // The game's save among the files of a card folder: the first by name. `data` is what follows its directory entry.
 bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);
 
+// Whether a card folder in which no save is found has a file that can't be opened, and may be the save.
+bool HasUnreadFile(const std::filesystem::path& card_folder);
+
 SaveId SaveIdOf(base::ByteView data);
 SaveId SaveIdOf(const save::Save& save);
 SaveId SaveIdOnCard();

@@ -112,6 +112,10 @@ GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
   base::Bytes data;
   fs::path file;
   if (!playthrough::FindSave(playthrough::CardFolder(), data, file)) {
+    if (playthrough::HasUnreadFile(playthrough::CardFolder())) {
+      row.trainer = Text("a save that can't be read");
+      return row;
+    }
     row.trainer = Text("empty");
     row.setup = Text("no save yet: the game offers New Game");
     return row;
@@ -148,7 +152,11 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   base::Bytes data;
   fs::path file;
   if (!playthrough::FindSave(folder, data, file)) {
-    summary.message = Text("No save yet: there is no Vorling ZORV save on the memory card.");
+    const bool is_unread = playthrough::HasUnreadFile(folder);
+    if (is_unread) summary.state = SaveSummary::kUnreadable;
+    summary.message =
+        is_unread ? Text("The save on the memory card can't be read: %s", Text::OfKey("its file can't be opened"))
+                  : Text("No save yet: there is no Vorling ZORV save on the memory card.");
     return summary;
   }
   save::Save save;
