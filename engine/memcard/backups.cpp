@@ -466,7 +466,7 @@ void Prune(const fs::path& save_folder, std::size_t keep) {
 bool Restore(const Backup& backup, const std::string& file_name, const fs::path& target,
              const fs::path& extension_folder, Text& error) {
   const fs::path source = backup.folder / file_name, save_folder = backup.folder.parent_path();
-  const Turn turn(save_folder);
+  const Turn card(save_folder.parent_path().parent_path()), turn(save_folder);
   base::Bytes save;
   if (!ReadWholeFile(source, save)) return Fail(error, Text("The backup's file can't be read: %s", source.string()));
   std::vector<Companion> extensions;

@@ -1,5 +1,7 @@
 // Launchers take turns at a folder of saves. Otherwise one would clear away what another is still writing, or write a
 // list without what another has just added.
+//
+// Who changes a save has the turn at its card root, from the look at the save until the new one is in its place.
 #pragma once
 
 #include <fcntl.h>

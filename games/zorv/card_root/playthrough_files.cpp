@@ -9,6 +9,7 @@
 #include "engine/memcard/backups.h"
 #include "engine/memcard/card_file.h"
 #include "engine/memcard/save_extension.h"
+#include "engine/memcard/turn.h"
 #include "engine/playthrough/record.h"
 #include "engine/saveslots/slots.h"
 #include "games/zorv/card_root/card_root.h"
@@ -197,6 +198,7 @@ bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& ch
     return false;
   };
   if (!id.found || id.file.empty()) return fail("no save on the card");
+  const memcard::Turn turn(CardRoot());
   base::Bytes bytes;
   if (!memcard::ReadWholeFile(id.file, bytes)) return fail("the save file can't be read");
   memcard::CardFile file;

@@ -8,6 +8,7 @@
 #include "base/text.h"
 #include "engine/i18n/text.h"
 #include "engine/memcard/backups.h"
+#include "engine/memcard/turn.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 
@@ -104,6 +105,7 @@ bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
 
 bool Commit(CardSave& card, std::string& error) {
   const CardRootScope scope(CardRootOf(card));
+  const memcard::Turn turn(CardRoot());
   if (!IsStillOnCard(card, error)) return false;
   const fs::path replaced = base::BehindLinks(card.file);
   std::error_code problem;

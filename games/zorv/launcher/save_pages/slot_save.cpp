@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/card_file.h"
+#include "engine/memcard/turn.h"
 #include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/launcher/saves.h"
@@ -87,6 +88,7 @@ bool SlotSave::MakeFile(const save::Save& changed, base::Bytes& gci, std::string
 }
 
 bool SlotSave::Write(const save::Save& changed, playthrough::Mark mark, const FreeTest& is_free, Text& error) const {
+  const memcard::Turn turn(slot_);
   if (!is_free(slot_) || !is_free(file_.parent_path())) {
     return Fail(error, Text("Close the game first: it has the memory card open."));
   }

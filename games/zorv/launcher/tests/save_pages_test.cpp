@@ -4,6 +4,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/memcard/backups.h"
 #include "engine/memcard/save_extension.h"
+#include "engine/memcard/turn.h"
 #include "engine/playthrough/record.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/launcher/disc_names.h"
@@ -18,6 +19,7 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
 #include <ranges>
 
 namespace zorv {
@@ -266,6 +268,20 @@ TEST_F(SavePagesTest, TheEditorLeavesEverythingAloneWhenItCantFinish) {
   fs::create_symlink(slot_ / "unplugged", slot_ / kSave);
   EXPECT_FALSE(hooks_.edit_open(slot_.path(), Disc(), view_, error_));
   EXPECT_THAT(error_.English(), HasSubstr("can't be read: its file can't be opened"));
+}
+
+TEST_F(SavePagesTest, TheEditorWaitsForAnotherLauncherAndLeavesWhatThatHasSaved) {
+  Open();
+  Set("money", "1");
+  std::future<Saves::TradeResult> result;
+  {
+    const engine::memcard::Turn of_other(slot_.path());
+    result = std::async(std::launch::async, [&] { return hooks_.edit_save(view_); });
+    EXPECT_EQ(result.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+    NewSlot(ByteOrder::kPc);
+  }
+  EXPECT_THAT(result.get().text.English(), HasSubstr("changed since"));
+  EXPECT_EQ(OnCard().byte_order(), ByteOrder::kPc);
 }
 
 TEST_F(SavePagesTest, AnInterruptedEditLeavesTheOldSaveOrTheNewOneWithItsFiles) {
