@@ -83,7 +83,8 @@ bool App::ClaimAllData(Text& why, const fs::path& target) {
   auto claims = std::make_unique<port_claim::FolderClaims>();
   const auto take = [&](const fs::path& folder) { return claims->Take(folder); };
   const auto take_made = [&](const GameInfo::ExtraSource& source) {
-    return std::ranges::all_of(ExtraFolders(source), take);
+    const extra::MadeFolders folders = ExtraFolders(source);
+    return extra::ClaimWork(*claims, folders) && std::ranges::all_of(folders, take);
   };
   if (!take(WorkOnAllData(*this)) || !std::ranges::all_of(info.extra.sources, take_made) ||
       (!target.empty() && !take(WorkOnAllDataIn(target)))) {

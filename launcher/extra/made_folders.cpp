@@ -21,7 +21,19 @@ bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
   return std::ranges::all_of(folders, [&](const fs::path& folder) { return claims.Take(folder); });
 }
 
+std::vector<fs::path> WorkNames(const MadeFolders& folders) {
+  std::vector<fs::path> names;
+  for (const fs::path& folder : folders) {
+    if (!folder.filename().empty()) names.emplace_back(folder.string() + ".tmp"); // else it would lie in the folder
+  }
+  return names;
+}
+
 } // namespace
+
+bool ClaimWork(port_claim::FolderClaims& claims, const MadeFolders& folders) {
+  return TakeAll(claims, WorkNames(folders));
+}
 
 bool RemoveLeftovers(const MadeFolders& folders) {
   port_claim::FolderClaims claims;
@@ -32,13 +44,11 @@ bool RemoveLeftovers(const MadeFolders& folders) {
 }
 
 std::vector<fs::path> FreeWorkNames(const MadeFolders& folders) {
-  std::vector<fs::path> names;
-  for (const fs::path& folder : folders) {
-    if (folder.filename().empty()) continue; // it would name something in the folder, not beside it
-    const fs::path name = folder.string() + ".tmp";
+  std::vector<fs::path> names = WorkNames(folders);
+  std::erase_if(names, [](const fs::path& name) {
     std::error_code error;
-    if (fs::symlink_status(name, error).type() == fs::file_type::not_found) names.push_back(name);
-  }
+    return fs::symlink_status(name, error).type() != fs::file_type::not_found;
+  });
   return names;
 }
 
@@ -55,7 +65,7 @@ std::vector<Text> WorkToTrash(const std::vector<fs::path>& work_names) {
 
 std::optional<std::error_code> RemoveMade(const MadeFolders& folders) {
   port_claim::FolderClaims claims;
-  if (!TakeAll(claims, folders)) return std::nullopt;
+  if (!ClaimWork(claims, folders) || !TakeAll(claims, folders)) return std::nullopt;
   std::error_code first_error;
   for (const fs::path& folder : folders | std::views::reverse) {
     const MadeFolder made(folder);

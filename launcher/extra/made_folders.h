@@ -10,16 +10,23 @@
 #include <system_error>
 #include <vector>
 
+namespace port_claim {
+class FolderClaims;
+}
+
 namespace launcher::extra {
 
 // Those of one run, the models' first.
 using MadeFolders = std::vector<std::filesystem::path>;
 
+// Other makers' converters work in a folder named like the made one, with ".tmp", and claim nothing. So the launcher
+// holds these names while any converter works for it. False while another run does.
+bool ClaimWork(port_claim::FolderClaims& claims, const MadeFolders& folders);
+
 // What a stopped run has left, and no later one goes on with. False while the folders are in use.
 bool RemoveLeftovers(const MadeFolders& folders);
 
-// Other makers' converters work in a folder named like the made one, with ".tmp". Gives those names that nothing bears
-// yet.
+// Those of the names that nothing bears yet.
 std::vector<std::filesystem::path> FreeWorkNames(const MadeFolders& folders);
 
 // Clears these names after a run that made nothing. What bears one may also be the player's, who made it meanwhile: it

@@ -3,9 +3,11 @@
 #include "launcher/extra/extra.h"
 #include "launcher/extra/extra_status.h"
 #include "launcher/sys/sys.h"
+#include "platform/claim/folder_claim.h"
 
 #include <algorithm>
 #include <functional>
+#include <memory>
 #include <thread>
 
 namespace launcher::extra {
@@ -117,7 +119,8 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
   }
   std::error_code ignored; // the converter tells what it can't write
   fs::create_directories(request.folders.front().parent_path(), ignored);
-  if (!RemoveLeftovers(request.folders)) {
+  const auto claims = std::make_shared<port_claim::FolderClaims>();
+  if (!ClaimWork(*claims, request.folders) || !RemoveLeftovers(request.folders)) {
     error = InUseText();
     return false;
   }
@@ -142,7 +145,7 @@ bool MakeJob::Start(const MakeRequest& request, Text& error) {
   }
   wrong_disc_ = false;
   snapshot_ = {.phase = kRunning};
-  job_.Start([this, converter, request, work_names, times_at_start](const StopFlag& stop) -> JobEnd<> {
+  job_.Start([this, converter, request, claims, work_names, times_at_start](const StopFlag& stop) -> JobEnd<> {
     JobEnd<> end = Run(converter, stop);
     if (std::holds_alternative<JobDone>(end)) return end;
     std::vector<Text> told = ClearUpAfter(request, work_names);

@@ -204,6 +204,17 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   EXPECT_TRUE(HasUnfinishedWork(folder_ / "assets/out3"));
 }
 
+TEST_F(ConverterRunTest, KeepsOtherLaunchersAwayFromAConverterThatClaimsNothing) {
+  Start("sleep 100");
+  Text error;
+  EXPECT_FALSE(MakeJob().Start({.program = "/bin/true", .folders = {folder_ / "assets/out2"}}, error));
+  EXPECT_THAT(error.Words(), StartsWith("These files are still being made by another run."));
+  EXPECT_FALSE(RemoveMade({folder_ / "assets/out"}));
+  job_.Cancel();
+  End();
+  EXPECT_TRUE(RemoveMade({folder_ / "assets/out"}));
+}
+
 TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
   port_claim::FolderClaims other_run;
   ASSERT_TRUE(other_run.Take(folder_ / "assets/out2"));
