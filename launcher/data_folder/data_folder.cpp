@@ -164,17 +164,22 @@ bool CopyWhole(const fs::path& item, const fs::path& copy, std::string& reason) 
   return !problem;
 }
 
-bool IsOfFirstStart(const fs::path& folder, const fs::path& file) {
-  constexpr std::string_view kMadeAgain[] = {"launcher.ini", "plain_game_disc.txt", "logs", "cache",
-                                             "icons",        "backgrounds"};
-  const std::string name = *file.lexically_relative(folder).begin();
-  // Earlier versions had the converters' answers written there.
-  if (name == "extra_assets") return file.filename().string().ends_with("_version.txt");
-  if (name != "settings.ini") return std::ranges::find(kMadeAgain, name) != std::end(kMadeAgain);
-  // Until the first questions are answered, the settings are the launcher's own choice.
+// Folders of these names may hold the player's own files too.
+bool IsOfFirstStart(const fs::path& folder, const fs::directory_entry& entry) {
   std::error_code error;
+  if (!fs::is_regular_file(entry.symlink_status(error))) return false;
+  const std::string name = entry.path().filename();
+  const fs::path place = entry.path().parent_path().lexically_relative(folder);
+  if (place == "logs") return name.starts_with("launcher_") && name.ends_with(".log");
+  // Earlier versions had the converters' answers written there.
+  if (place == "extra_assets") return name.ends_with("_version.txt");
+  if (place != ".") return false;
+  if (name == "plain_game_disc.txt") return true;
   const std::string memory = base::ReadTextFile(folder / "launcher.ini", 1 << 16, error).value_or("");
-  return memory.find("preset_pending=yes") != memory.npos && memory.find("data_asked=yes") == memory.npos;
+  if (name == "launcher.ini") return memory.starts_with("# The launcher's own memory.");
+  // Until the first questions are answered, the settings are the launcher's own choice.
+  return name == "settings.ini" && memory.find("preset_pending=yes") != memory.npos &&
+         memory.find("data_asked=yes") == memory.npos;
 }
 
 } // namespace
@@ -330,7 +335,7 @@ void RemoveFirstStart(const fs::path& folder) {
   bool holds_more = false;
   const Unread unread = Walk(folder, [&](const fs::directory_entry& entry) {
     std::error_code unknown;
-    holds_more = !fs::is_directory(entry.symlink_status(unknown)) && !IsOfFirstStart(folder, entry.path());
+    holds_more = !fs::is_directory(entry.symlink_status(unknown)) && !IsOfFirstStart(folder, entry);
     return !holds_more;
   });
   if (holds_more || unread.error) return;
