@@ -2,6 +2,7 @@
 
 #include "base/environment.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "platform/user_folder.h"
 #include "vantor/data_paths.h"
 
@@ -113,8 +114,8 @@ private:
       WaitFor({link, place}, levels);
     } else if (fs::is_regular_file(status)) {
       linked_files_.try_emplace(place, link);
-    } else if (error == std::errc::permission_denied) {
-      unread_.push_back(link);
+    } else if (error && error != std::errc::too_many_symbolic_link_levels) {
+      unread_.push_back(link); // perhaps to a disk that isn't plugged in; a circle leads nowhere
     }
   }
 
@@ -128,7 +129,7 @@ private:
     std::error_code unreached;
     const fs::directory_iterator reached(folder / ".", unreached); // or else, what it lists can't be reached either
     if (!error) error = unreached;
-    if (error && error != std::errc::no_such_file_or_directory) unread_.push_back(folder);
+    if (error && !base::IsMissing(folder)) unread_.push_back(folder);
   }
 
   PlayerData::Visit visit_;

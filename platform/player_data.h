@@ -31,7 +31,7 @@ public:
 
   // Shows `visit` all files in the folders in use, however deep they lie, and those behind links, each by a name that
   // it has there. Folders that `passes_over` takes are left out, but not what links of other names lead to in them.
-  // Returns the folders that can't be read.
+  // Returns the folders that can't be read, and the links that lead to nothing.
   using Visit = std::function<void(const std::filesystem::path& file)>;
   using Test = std::function<bool(const std::filesystem::path& folder)>;
   std::vector<std::filesystem::path> VisitFiles(const Visit& visit, const Test& passes_over = {}) const;

@@ -13,7 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::Contains;
-using testing::IsEmpty;
+using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 using testing::UnorderedElementsAreArray;
 
@@ -81,7 +81,7 @@ TEST_F(PlayerDataTest, ShowsEachFileOnce) {
   std::vector<std::string> files;
   const auto take = [&](const fs::path& file) { files.push_back(file.lexically_relative(folder_)); };
   const auto is_backup = [](const fs::path& folder) { return folder.filename() == "backups"; };
-  EXPECT_THAT(data_.VisitFiles(take, is_backup), IsEmpty());
+  EXPECT_THAT(data_.VisitFiles(take, is_backup), ElementsAre(folder_ / "link/out")) << "it may hold more";
   EXPECT_THAT(files, UnorderedElementsAre("link/USA/Card A/a.gci", "link/USA/Card A/c.gci",
                                           "link/saves/s2/USA/Card A/b.gci", "link/1/2/3/4/5/6/7/8/9/10/deep.gci"));
   fs::create_directory_symlink("backups", folder_ / "data/restored");
@@ -95,6 +95,10 @@ TEST_F(PlayerDataTest, NamesTheFoldersThatCannotBeReadWhereverTheyLie) {
   Write("cloud/lost+found/x");
   fs::create_directory_symlink(folder_ / "hidden/card", folder_ / "data/USA/Card B");
   fs::create_directory_symlink(folder_ / "stick", folder_ / "data/EUR");
+  const fs::path card = folder_ / "card"; // on a disk that isn't plugged in
+  fs::create_directory_symlink(folder_ / "disk/card", card);
+  data_.Add(card);
+  data_.Add(folder_ / "missing");
   for (const char* folder : {"data/USA/Card A", "cloud/s2/USA/Card A", "cloud/lost+found", "stick"}) {
     fs::permissions(folder_ / folder, fs::perms::none);
   }
@@ -105,7 +109,7 @@ TEST_F(PlayerDataTest, NamesTheFoldersThatCannotBeReadWhereverTheyLie) {
   ASSERT_EQ(seteuid(user), 0);
   const fs::path data = folder_ / "link";
   EXPECT_THAT(unread, UnorderedElementsAre(data / "USA/Card A", data / "USA/Card B", data / "saves/s2/USA/Card A",
-                                           data / "EUR"));
+                                           data / "EUR", data / "out", card));
   for (const char* folder : {"data/USA/Card A", "cloud/s2/USA/Card A", "cloud/lost+found", "stick", "hidden"}) {
     fs::permissions(folder_ / folder, fs::perms::owner_all);
   }
