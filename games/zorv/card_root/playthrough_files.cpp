@@ -96,11 +96,14 @@ bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
 }
 
 bool HasUnreadFile(const fs::path& card_folder) {
-  return std::ranges::any_of(base::ListFolder(card_folder), [](const fs::directory_entry& entry) {
+  std::error_code unread;
+  const std::vector<fs::directory_entry> entries = base::ListFolder(card_folder, unread);
+  if (unread) return !base::IsMissing(card_folder);
+  return std::ranges::any_of(entries, [](const fs::directory_entry& entry) {
     std::error_code unknown;
     base::Bytes unused;
-    const bool leads_nowhere = !entry.exists(unknown); // now: the disk may come back
-    return leads_nowhere || (memcard::HoldsCardFiles(entry) && !memcard::ReadWholeFile(entry, unused));
+    const bool is_unplugged = !entry.exists(unknown);
+    return is_unplugged || (memcard::HoldsCardFiles(entry) && !memcard::ReadWholeFile(entry, unused));
   });
 }
 

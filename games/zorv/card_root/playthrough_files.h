@@ -39,7 +39,7 @@ std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, con
 // The game's save among the files of a card folder: the first by name. `data` is what follows its directory entry.
 bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);
 
-// Whether a card folder in which no save is found has a file that can't be opened, and may be the save.
+// Whether a card folder in which no save is found may have one all the same: it or one of its files can't be opened.
 bool HasUnreadFile(const std::filesystem::path& card_folder);
 
 SaveId SaveIdOf(base::ByteView data);

@@ -1,6 +1,5 @@
 #include "games/zorv/launcher/saves.h"
 
-#include "base/folders.h"
 #include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -145,7 +144,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   SaveSummary summary;
   const fs::path folder = playthrough::CardFolder();
   summary.card = folder.string();
-  if (!base::IsFolder(folder)) {
+  if (base::IsMissing(folder)) {
     summary.message = Text("No save yet: the memory card is made the first time the game saves.");
     return summary;
   }

@@ -264,10 +264,12 @@ TEST_F(SavePagesTest, TheEditorLeavesEverythingAloneWhenItCantFinish) {
   EXPECT_THAT(error_.English(), HasSubstr("Choose your Vorling ZORV disc"));
   EXPECT_FALSE(hooks_.edit_open(elsewhere_.path(), Disc(), view_, error_));
   EXPECT_THAT(error_.English(), HasSubstr("There is no save here yet"));
-  fs::remove(slot_ / kSave);
-  fs::create_symlink(slot_ / "unplugged", slot_ / kSave);
-  EXPECT_FALSE(hooks_.edit_open(slot_.path(), Disc(), view_, error_));
-  EXPECT_THAT(error_.English(), HasSubstr("can't be read: its file can't be opened"));
+  for (const fs::path& away : {slot_ / kSave, slot_ / "USA/Card A", slot_ / "USA"}) {
+    fs::remove_all(away);
+    fs::create_symlink(slot_ / "unplugged", away);
+    EXPECT_FALSE(hooks_.edit_open(slot_.path(), Disc(), view_, error_));
+    EXPECT_THAT(error_.English(), HasSubstr("can't be read: its file can't be opened"));
+  }
 }
 
 TEST_F(SavePagesTest, TheEditorWaitsForAnotherLauncherAndLeavesWhatThatHasSaved) {
