@@ -29,6 +29,8 @@ bool IsThere(const fs::path& path) {
   return fs::exists(fs::symlink_status(path, error));
 }
 
+bool IsUnusedCopy(const fs::path& folder) { return IsThere(folder / kPortUserUnusedMark); }
+
 bool HoldsCard(const fs::path& region) {
   return base::IsFolder(region / "Card A") || base::IsFolder(region / "Card B");
 }
@@ -150,14 +152,17 @@ PlayerData PlayerData::Of(const char* name) {
   PlayerData data;
   data.Add(location.path);
   data.Add(base::Environment("ZORV_CARD_DIR"));
-  data.others_ = {location.storedPath, location.defaultPath, location.portablePath,
-                  base::Environment("ZORV_SETTINGS_DIR")};
+  data.others_ = {location.storedPath, base::Environment("ZORV_SETTINGS_DIR")};
+  for (const fs::path& folder : {location.defaultPath, location.portablePath}) {
+    if (!IsUnusedCopy(folder)) data.others_.push_back(folder);
+  }
   if (location.isStoredAbove) data.bound_ = location.storedPath;
   return data;
 }
 
 bool PlayerData::IsChosenIn(const fs::path& program_folder) {
-  return IsThere(program_folder / "data_location.json") || IsThere(program_folder / "portable");
+  const fs::path portable = program_folder / "portable";
+  return IsThere(program_folder / "data_location.json") || (IsThere(portable) && !IsUnusedCopy(portable));
 }
 
 void PlayerData::Add(const fs::path& folder_in_use) {

@@ -185,6 +185,8 @@ Folder SetUp(const std::string& name) {
   folder.mode = choice.mode;
   if (folder.defaultPath.empty()) folder.defaultPath = folder.path;
   if (!folder.is_fallback) folder.identity = IdentityOf(folder.path);
+  std::error_code ignored;
+  fs::remove(folder.path / kPortUserUnusedMark, ignored);
   // The programs that are started from here work in other folders.
   if (folder.mode == kPortUserThisRun) setenv("ZORV_DATA_FOLDER", folder.path.c_str(), 1);
   if (folder.mode != kPortUserDefault) ExportCacheFolder(folder.path);

@@ -26,6 +26,10 @@ struct PortUserLocation {
   bool canChange = false;
 };
 
+// Lies in a copy of the data that no program has used yet: should its maker be ended, it isn't taken for the player's
+// data. Whichever program begins in the folder removes the file.
+inline constexpr const char* kPortUserUnusedMark = "unused_copy.txt";
+
 // The folder for a name; null and "" mean "Port". Any thread may ask.
 std::filesystem::path PortUser_Folder(const char* name);
 

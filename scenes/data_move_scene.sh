@@ -15,7 +15,7 @@ for folder in original/{saves,USA,mods/a,mods/b,reports}; do seq 1000 | split -l
 
 in_use() { if [ -e games/data_location.json ]; then echo "$portable"; else echo "$user"; fi; }
 # What the launcher itself writes there doesn't count.
-check() { diff -r -x logs -x cache -x 'launcher*' -x '*.ini' original "$1" || fail "data is missing in $1"; }
+check() { diff -r -x logs -x cache -x 'launcher*' -x '*.ini' -x unused_copy.txt original "$1" || fail "data is missing in $1"; }
 
 for seconds in 0.8 0.6 0.4 0.3 0.25 0.2 0.15 0.1 0.05 0; do
   rm -rf games/data_location.json "$portable"* "$user"* bin
@@ -36,6 +36,7 @@ for place in "$portable" "$user"; do
   expect moved "data folder: moved to $place"
   [ "$(in_use)" = "$place" ] || fail "the data isn't used in $place"
   [ ! -e "$old" ] || fail "$old is still there"
+  [ ! -e "$place/unused_copy.txt" ] || fail "$place is in use, but doesn't look so"
   check "$place"
 done
 check bin/portable_1

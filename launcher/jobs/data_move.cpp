@@ -1,5 +1,6 @@
 // Moves the player's data. Whenever this ends, even in the middle, all of it lies whole in the folder that is in use.
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/data_folder/data_folder.h"
@@ -24,8 +25,8 @@ bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& s
 
 // From here on the next start uses the copy.
 bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::string& error) {
-  std::error_code problem;
-  fs::rename(copy, to, problem); // takes the place of an empty folder
+  std::error_code problem = base::ReplaceFile(copy / kPortUserUnusedMark, "The data was never used in this folder.\n");
+  if (!problem) fs::rename(copy, to, problem); // takes the place of an empty folder
   if (problem) {
     error = base::Fmt("Can't make the folder %s (%s)", to.c_str(), problem.message().c_str());
     return false;
@@ -34,15 +35,23 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
     fs::rename(to, copy, problem);
     return false;
   }
+  fs::remove(to / kPortUserUnusedMark, problem);
   // The choice is kept beside one of the two folders. It must not be lost once the old one is gone.
   for (const fs::path& folder : {app.data_from, to}) datafolder::WriteOut(folder.parent_path());
   return true;
 }
 
+void MakeRoom(const App& app, const fs::path& to) {
+  datafolder::RemoveFirstStart(to);
+  // A launcher that was ended has left its copy. The player may have put something in.
+  Text unused;
+  if (base::IsFile(to / kPortUserUnusedMark)) app.BinFolder(to, unused, sys::OtherDisk::kNo);
+}
+
 JobEnd<> Move(App& app, const StopFlag& stop) {
   const fs::path to = vantor::data::normalized_path(app.data_to);
   std::string error;
-  if (!vantor::data::is_inside(app.data_from, to)) datafolder::RemoveFirstStart(to);
+  if (!vantor::data::is_inside(app.data_from, to)) MakeRoom(app, to);
   if (!datafolder::CanCopy(app.data_from, to, error)) return JobFailed{error};
   // It gets its name when it is whole: half a copy must never look like the player's data.
   fs::path copy = to;

@@ -8,6 +8,7 @@
 namespace launcher {
 namespace {
 
+namespace fs = std::filesystem;
 using testing::HasSubstr;
 
 class DataMoveTest : public ScriptedLauncher {
@@ -37,7 +38,7 @@ TEST_F(DataMoveTest, WaitsForOtherWork) {
               AllOf(HasSubstr("data: This run keeps its data in a folder"), HasSubstr("data: This folder was chosen")));
   info_.player_files_read_only = true;
   EXPECT_THAT(Run("data:remove=yes|quit"), HasSubstr("data: Test run on the player's own files"));
-  EXPECT_TRUE(std::filesystem::exists(folder_ / "data/saves/a.gci"));
+  EXPECT_TRUE(fs::exists(folder_ / "data/saves/a.gci"));
 }
 
 TEST_F(DataMoveTest, WaitsForTheConverterOfAnotherLauncher) {
@@ -68,13 +69,13 @@ TEST_F(DataMoveTest, WaitsForAChangeOfSavesInAnotherLauncher) {
   EXPECT_FALSE(other.SlotsLockedNow(reason)) << "the change goes on";
 
   other.saves_claim.reset();
-  std::filesystem::rename(folder_ / "data", folder_ / "moved");
+  fs::rename(folder_ / "data", folder_ / "moved");
   EXPECT_TRUE(other.SlotsLockedNow(reason));
 }
 
 // Nor does another launcher change the saves.
 TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
-  const std::filesystem::path folder = PortUser_Folder(info_.name.c_str());
+  const fs::path folder = PortUser_Folder(info_.name.c_str());
   App app(info_), other(info_);
   Text reason;
   EXPECT_FALSE(other.SlotsLocked(reason));
@@ -96,6 +97,24 @@ TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
     (app.*act)();
     EXPECT_THAT(app.data_message.English(), HasSubstr("Close the game first"));
   }
+}
+
+TEST_F(DataMoveTest, PutsTheUnusedCopyOfAnEndedLauncherInTheTrash) {
+  info_.saves.save_bin_folder = folder_ / "bin";
+  App app(info_);
+  app.data_from = folder_ / "data";
+  app.data_to = folder_ / "new";
+  folder_.Write("new/saves/a.gci", std::string("the player's"));
+  const auto move = [&] {
+    app.StartMoveData();
+    while (app.data_job.Running()) app.TakeMovedData();
+    return app.data_message.English();
+  };
+  EXPECT_THAT(move(), HasSubstr("already has something in it"));
+  folder_.Write(fs::path("new") / kPortUserUnusedMark, std::string());
+  EXPECT_THAT(move(), HasSubstr("This run keeps its data in a folder it was given"));
+  EXPECT_FALSE(fs::exists(folder_ / "new"));
+  EXPECT_EQ(folder_.Files().at("bin/new_1/saves/a.gci"), "the player's");
 }
 
 } // namespace

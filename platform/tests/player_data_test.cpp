@@ -1,6 +1,7 @@
 #include "platform/player_data.h"
 
 #include "base/text.h"
+#include "platform/user_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -71,6 +72,10 @@ TEST_F(PlayerDataTest, KnowsWhatLiesAmongItAndWhatItLiesIn) {
   fs::create_directory_symlink(folder_ / "assets", folder_ / "data/extra_assets");
   EXPECT_FALSE(data_.LiesIn(folder_ / "assets/models")) << "nor when all of them lie elsewhere";
   EXPECT_FALSE(data_.LiesIn(folder_ / "disk/models"));
+  Write("game-1.0/portable/saves/a.gci");
+  EXPECT_TRUE(data_.LiesIn(folder_ / "game-1.0"));
+  Write("game-1.0/portable/" + std::string(kPortUserUnusedMark));
+  EXPECT_FALSE(data_.LiesIn(folder_ / "game-1.0")) << "a move was broken off";
   Write("game-1.0/data_location.json");
   EXPECT_TRUE(data_.LiesIn(folder_ / "game-1.0"));
 }
