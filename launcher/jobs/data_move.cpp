@@ -2,6 +2,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "engine/formats/made_folder.h"
 #include "launcher/app.h"
 #include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
@@ -50,6 +51,9 @@ void MakeRoom(const App& app, const fs::path& to) {
 
 JobEnd<> Move(App& app, const StopFlag& stop) {
   const fs::path to = vantor::data::normalized_path(app.data_to);
+  if (engine::formats::MadeFolder(to).IsWholeDisk()) { // the copy couldn't take its place
+    return JobFailed{Text("%s is a whole disk: use a folder on it instead", to.string())};
+  }
   std::string error;
   if (!vantor::data::is_inside(app.data_from, to)) MakeRoom(app, to);
   if (!datafolder::CanCopy(app.data_from, to, error)) return JobFailed{error};

@@ -99,7 +99,7 @@ TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
   }
 }
 
-TEST_F(DataMoveTest, PutsTheUnusedCopyOfAnEndedLauncherInTheTrash) {
+TEST_F(DataMoveTest, NeedsRoomAndMakesItWhereAnEndedLauncherLeftItsCopy) {
   info_.saves.save_bin_folder = folder_ / "bin";
   App app(info_);
   app.data_from = folder_ / "data";
@@ -115,6 +115,9 @@ TEST_F(DataMoveTest, PutsTheUnusedCopyOfAnEndedLauncherInTheTrash) {
   EXPECT_THAT(move(), HasSubstr("This run keeps its data in a folder it was given"));
   EXPECT_FALSE(fs::exists(folder_ / "new"));
   EXPECT_EQ(folder_.Files().at("bin/new_1/saves/a.gci"), "the player's");
+
+  app.data_to = "/proc";
+  EXPECT_EQ(move(), "/proc is a whole disk: use a folder on it instead");
 }
 
 } // namespace
