@@ -75,8 +75,10 @@ late=$!
 ZORV_DATA_FOLDER=$user launch told given/zorv_launcher "$game|importslot:$rose" &
 told=$!
 until grep -qs "step: wait:game" late && grep -qs "step: wait:game" told; do sleep 0.1; done
-launch first pair/zorv_launcher "data:move=yes|wait:data"
+cp fixtures/discs/game.iso "$user"
+launch first pair/zorv_launcher "disc:$user/game.iso|wait:disc|wait:pictures|data:move=yes|wait:data"
 expect first "data folder: moved to $PWD/pair/portable"
+expect pair/portable/settings.ini "disc_path = $PWD/pair/portable/game.iso"
 touch moved
 wait $late
 wait $told

@@ -2,6 +2,7 @@
 #include "launcher/data_folder/data_folder.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"
@@ -36,6 +37,19 @@ Text TellOldFolder(App& app) {
       "Your data is now in %s. The old folder is still in %s; delete it yourself once you have checked that the "
       "game works.",
       app.data_to.string(), app.data_from.string());
+}
+
+// Disc images that lay in the data folder have come along.
+void FollowDiscs(App& app) {
+  std::vector<std::string> of_discs = {"system.disc_path"};
+  for (const GameInfo::ExtraSource& source : app.info.extra.sources) of_discs.push_back(source.disc_setting);
+  for (const std::string& setting : of_discs) {
+    const std::filesystem::path disc = app.settings.Text(setting);
+    if (!vantor::data::lies_within(disc, app.data_from)) continue;
+    const std::filesystem::path moved = app.data_to / disc.lexically_relative(app.data_from);
+    if (base::IsFile(moved)) app.settings.SetText(setting, moved.string());
+  }
+  app.SaveSettingsIfChanged();
 }
 
 Text TellMovedData() {
@@ -97,6 +111,7 @@ void App::AskMoveData(bool portable) {
 
 void App::TakeMovedData() {
   const auto moved = [this](JobDone) {
+    FollowDiscs(*this);
     // Other launchers know of the move only by now.
     if (const std::error_code failure = datafolder::CopyLateSettings(data_from, data_to)) {
       Log("data folder: settings that were changed during the move are lost: " + failure.message());
