@@ -364,8 +364,8 @@ bool KeepCurrent(const fs::path& target, const fs::path& save_folder, const fs::
   return reason.empty() || fail(reason);
 }
 
-fs::path StagedFor(const fs::path& extension_folder, const Companion& extension) {
-  return extension_folder / (extension.name + ".new");
+std::string IdOf(const Companion& extension) {
+  return extension.name.substr(0, extension.name.size() - saveext::kSuffix.size());
 }
 
 // Whoever looks at the restored save after an interruption finds its extension file here.
@@ -373,14 +373,9 @@ std::error_code StageExtensions(const fs::path& extension_folder, const std::vec
   std::error_code problem;
   for (const Companion& extension : extensions) {
     if (!problem) problem = base::MakeFolders(extension_folder);
-    if (!problem) problem = base::ReplaceFile(StagedFor(extension_folder, extension), extension.data);
+    if (!problem) problem = base::ReplaceFile(saveext::StagedFor(extension_folder, IdOf(extension)), extension.data);
   }
   return problem;
-}
-
-void DropStaged(const fs::path& extension_folder, const Companion& extension) {
-  std::error_code unused;
-  fs::remove(StagedFor(extension_folder, extension), unused);
 }
 
 } // namespace
@@ -482,7 +477,7 @@ bool Restore(const Backup& backup, const std::string& file_name, const fs::path&
   std::error_code problem = StageExtensions(extension_folder, extensions);
   if (!problem) problem = file.Commit();
   if (problem) {
-    for (const Companion& extension : extensions) DropStaged(extension_folder, extension);
+    for (const Companion& extension : extensions) saveext::DropStaged(extension_folder, IdOf(extension));
     return Fail(error, Text("Can't replace the save (%s): nothing was changed.", problem.message()));
   }
   for (const Companion& extension : extensions) {
@@ -490,7 +485,7 @@ bool Restore(const Backup& backup, const std::string& file_name, const fs::path&
       return Fail(error, Text("The save was put back, but its extension file could not be written into %s.",
                               extension_folder.string()));
     }
-    DropStaged(extension_folder, extension);
+    saveext::DropStaged(extension_folder, IdOf(extension));
   }
   return true;
 }
