@@ -173,8 +173,7 @@ bool IsOrdinaryWord(const std::string& word) {
 
 // What the game program plays again. Its words and numbers may be anybody's name.
 bool IsRecording(const std::string& file) {
-  const std::string name = base::AsciiLower(file.substr(file.rfind('/') + 1));
-  return name == "recording.txt" || (name.starts_with("play_") && name.ends_with(".txt"));
+  return IsSessionRecording(file) || base::SameIgnoringCase(file.substr(file.rfind('/') + 1), "recording.txt");
 }
 
 std::string Scrubbed(std::string text, const Identity& identity, bool is_recording) {
@@ -182,7 +181,7 @@ std::string Scrubbed(std::string text, const Identity& identity, bool is_recordi
   const std::string& user = identity.user;
   if (user.size() < 2) return text; // a single letter names nobody, and stands in every text
   text = Replaced(text, ShortName(user), kName, NumberedWord);
-  return is_recording || IsOrdinaryWord(user) ? Without(user, kName, text, LoginName) : WithoutName(text, user);
+  return is_recording || identity.is_ordinary_word ? Without(user, kName, text, LoginName) : WithoutName(text, user);
 }
 
 } // namespace
@@ -195,11 +194,14 @@ Identity CurrentIdentity() {
   Identity identity = {.user = base::Environment("USER")};
   if (identity.user.empty()) identity.user = base::Environment("LOGNAME");
   if (const passwd* const known = identity.user.empty() ? getpwuid(getuid()) : nullptr) identity.user = known->pw_name;
+  identity.is_ordinary_word = IsOrdinaryWord(identity.user);
 
   const std::string home = base::Environment("HOME");
   if (home.empty()) return identity;
   std::error_code error;
-  identity.homes = {home, std::filesystem::canonical(home, error).string()}; // many programs tell where a link leads
+  identity.homes = {home};
+  const std::string place = std::filesystem::canonical(home, error); // many programs tell where a link leads
+  if (!error && place != home) identity.homes.push_back(place);
   std::ranges::sort(identity.homes, std::greater(), std::size<std::string>); // "/home/ann.smith" before "/home/ann"
   return identity;
 }

@@ -45,6 +45,9 @@ bool LiesIn(const std::filesystem::path& target, const std::filesystem::path& fo
 // Whether the content is one that people read, which an older log such as "log.txt.1" doesn't show by its name.
 bool IsText(std::string_view content);
 
+// Whether the game program can play a whole session again from the file.
+bool IsSessionRecording(const std::string& file);
+
 // As `Scrub`, but a recording still plays afterwards.
 std::string ScrubFile(const std::string& name, const std::string& text, const Identity& identity);
 

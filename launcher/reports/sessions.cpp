@@ -19,6 +19,7 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view kPrefix = "play_";
 constexpr std::string_view kProcess = "_p";
+constexpr std::string_view kRecording = ".txt";
 constexpr std::int64_t kLatestRecording = 600; // seconds after the log began
 constexpr std::int64_t kLatestReport = 120;    // seconds after the session's end
 constexpr std::uint32_t kShortFrames = 600;
@@ -195,8 +196,13 @@ void AddReports(std::vector<Timed>& sessions, const fs::path& folder) {
 
 } // namespace
 
+bool IsSessionRecording(const std::string& file) {
+  const std::string name = base::AsciiLower(file.substr(file.rfind('/') + 1));
+  return name.starts_with(kPrefix) && name.ends_with(kRecording);
+}
+
 std::vector<Session> ListSessions(const fs::path& logs, const fs::path& recordings, const fs::path& reports) {
-  std::vector<Found> found_recordings = FindTraces(recordings, ".txt");
+  std::vector<Found> found_recordings = FindTraces(recordings, kRecording);
   std::vector<Timed> sessions = SessionsOf(FindTraces(logs, ".log"), found_recordings);
   for (auto& [start, session] : sessions) {
     const std::int64_t end = std::max(ChangedAt(session.log), ChangedAt(session.recording));

@@ -20,8 +20,6 @@ bool EndsWithNoCase(const std::string& text, std::string_view suffix) {
   return base::AsciiLower(text).ends_with(suffix);
 }
 
-std::string BaseName(const std::string& name) { return name.substr(name.rfind('/') + 1); }
-
 class Shortener {
 public:
   Shortener(std::vector<port_zip::File>& files, std::vector<std::string>& explanations,
@@ -91,8 +89,7 @@ private:
     const port_zip::File* source = nullptr;
     std::size_t shared = 0;
     for (std::size_t i = 0; i < files_.size(); ++i) {
-      const bool is_session = BaseName(files_[i].name).starts_with("play_") && EndsWithNoCase(files_[i].name, ".txt");
-      if (gone_[i] || !is_session) continue;
+      if (gone_[i] || !IsSessionRecording(files_[i].name)) continue;
       const std::size_t length = SharedLength(file.data, files_[i].data);
       if (length > shared) shared = length, source = &files_[i];
     }

@@ -128,7 +128,8 @@ TEST_F(Reports, HideTheNameWhereItMeansThePlayer) {
 }
 
 TEST_F(Reports, KeepTheirOwnWordsWhenThePlayerIsCalledSo) {
-  const Identity game = {.user = "game", .homes = {"/home/game"}};
+  const testkit::Variable home("HOME", "/home/game"), user("USER", "game");
+  const Identity game = CurrentIdentity();
   EXPECT_EQ(
       Scrub("gfx: game frame 3 of the game, /home/game/x, \"/Volumes/My Disk/Game\", /tmp/runtime-game-1000", game),
       "gfx: game frame 3 of the game, %USERPROFILE%/x, \"/Volumes/My Disk/%USERNAME%\", "
