@@ -98,9 +98,10 @@ bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
   const CardRootScope scope(CardRootOf(card));
   if (!IsStillOnCard(card, error)) return false;
   if (!BackUp(card)) return Fail(error, "The backup copy of the save could not be made.");
+  reason.clear();
   if (WriteStaged(card, gci) && playthrough::StageExtension(card.gci, gci, reason)) return true;
   Drop(card);
-  return Fail(error, "The new save could not be written.");
+  return Fail(error, "The new save could not be written" + (reason.empty() ? "." : ": " + reason + "."));
 }
 
 bool Commit(CardSave& card, std::string& error) {

@@ -139,6 +139,14 @@ TEST_F(TradedSave, StaysAsItIsWhileItsExtensionFileIsAway) {
   EXPECT_TRUE(root_.Files() == files);
 }
 
+TEST_F(TradedSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
+  const std::string extension = "playthroughs/Card A/" + key_ + ".ext";
+  root_.Write(extension, root_.Files()[extension].replace(4, 1, "\2"));
+  EXPECT_FALSE(WriterFor(card_).stage(trader_.result(), error_));
+  EXPECT_EQ(error_, "The new save could not be written: the save's extension file was written by a newer version.");
+  EXPECT_EQ(CountFiles(".tmp") + CountFiles(".new"), 0);
+}
+
 TEST_F(TradedSave, LeavesTheBackupsToWhichItsFilesAreLinks) {
   namespace fs = std::filesystem;
   for (const char* const backup : {"2024-05-01_13-45-10", "online_trade_20240501_134510"}) {
