@@ -2,6 +2,7 @@
 
 #include "base/environment.h"
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/memcard/backups.h"
 #include "engine/saveslots/slots.h"
@@ -9,11 +10,14 @@
 #include "platform/player_data.h"
 #include "platform/user_folder.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <string_view>
+#include <vector>
 
 namespace zorv {
 namespace {
@@ -75,9 +79,13 @@ bool SavesLeadInto(const fs::path& backup) {
   PlayerData saves;
   for (const fs::path& folder : {SaveDataFolder(false), SaveDataFolder(true), fs::path(Environment("ZORV_CARD_DIR"))}) {
     if (folder.empty()) continue;
-    for (const fs::path& region : slots::RegionFolders(folder)) saves.Add(region);
-    saves.Add(folder / "playthroughs");
-    saves.Add(slots::IndexFile(folder).parent_path());
+    std::vector<fs::path> roots = {folder};
+    // A slot that no list names may come back.
+    std::ranges::copy(base::ListFolder(slots::IndexFile(folder).parent_path()), std::back_inserter(roots));
+    for (const fs::path& root : roots) {
+      for (const fs::path& region : slots::RegionFolders(root)) saves.Add(region);
+      saves.Add(root / "playthroughs");
+    }
   }
   return saves.LiesIn(backup);
 }
