@@ -19,6 +19,11 @@ namespace {
 
 constexpr std::chrono::seconds kLongestDiscWait{10};
 
+// Whether the same files get this remark depends on the disc too. "more" may stand for what the game's loader says.
+bool NeedsDisc(std::string_view code) {
+  return code == "applies-claim" || code == "game-loader" || code == "loader-not-run" || code == "more";
+}
+
 // An older file stays until the new one is whole.
 std::error_code CopyOver(const fs::path& from, const fs::path& to) {
   fs::path part = to;
@@ -37,12 +42,13 @@ std::string RemarksIn(const engine::modcheck::Report& report) {
   if (report.Count(Severity::problem) > 0 || report.Count(Severity::warning) == 0) return {};
   const auto files = engine::update::Sha256Lines(report.folder);
   if (!files) return {};
-  std::string text = base::Join(*files, "\n");
+  std::set<std::string> lines(files->begin(), files->end());
   for (const engine::modcheck::Finding& finding : report.findings) {
-    if (finding.severity != Severity::warning) continue;
-    text += "\n" + finding.path + " " + std::to_string(finding.line) + " " + finding.text;
+    if (finding.severity != Severity::warning || NeedsDisc(finding.code)) continue;
+    // Its text may be in the player's language, and names folders.
+    lines.insert(finding.code + " " + finding.path + " " + std::to_string(finding.line));
   }
-  return engine::update::Sha256Hex(text);
+  return engine::update::Sha256Hex(base::Join(lines, "\n"));
 }
 
 void Tools::Init(const Host& host) {

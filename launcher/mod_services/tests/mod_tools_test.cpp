@@ -28,7 +28,13 @@ protected:
     mods_ = engine::mods::FindMods(folder_ / "mods", messages);
 
     host_ = {.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
-    host_.disc_path = [] { return ""; };
+    host_.disc_path = [this] { return disc_; };
+    host_.open_disc = [](const std::string&, engine::mods::LoadOptions& out, std::string&) {
+      out.disc.game = "GQVE01";
+      out.build_catalog = [](const auto&, auto&, auto&) { return true; };
+      return true;
+    };
+    host_.close_disc = [] {};
     host_.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host_.notice = [](const engine::i18n::Text&) {};
     host_.log = [this](const std::string& line) { log_.push_back(line); };
@@ -58,6 +64,7 @@ protected:
 
   testkit::ScratchFolder folder_;
   engine::modcheck::GameRules rules_;
+  std::string disc_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> turned_on_;
   std::vector<std::string> log_;
@@ -103,13 +110,6 @@ TEST_F(ModTools, KnowAModByItsFiles) {
 
 TEST_F(ModTools, AskOnceAboutRemarks) {
   const std::filesystem::path mod = folder_ / "mods/a";
-  folder_.Write("mods/a/mod.json", std::string(R"({"id": "a", "game": "zorv", "updates": "http://x/a"})")); // no https
-  SwitchOn("a");
-  Do("modtools", "on");
-  Wait();
-  ASSERT_THAT(log_, Contains(HasSubstr("there are warnings to read")));
-  ASSERT_THAT(turned_on_, ElementsAre("a"));
-
   const auto goes_on_after_a_start = [&] {
     Tools next;
     next.Init(host_);
@@ -121,13 +121,23 @@ TEST_F(ModTools, AskOnceAboutRemarks) {
     }
     return goes_on;
   };
-  for (int i = 0; i < 10; ++i) {
-    EXPECT_TRUE(goes_on_after_a_start()) << i;
-    rename(mod, folder_ / std::to_string(i)); // as when it goes to another disk and back
-    copy(folder_ / std::to_string(i), mod, std::filesystem::copy_options::recursive);
+  for (const char* file : {"mods/a/data/a.json", "mods/b/data/a.json"}) folder_.Write(file, std::string("{}"));
+  // The address isn't https, and the game's loader wants another order.
+  for (const std::string more : {R"(, "updates": "http://x/a")", ""}) {
+    folder_.Write("mods/a/mod.json", R"({"id": "a", "game": "zorv", "only_with": "b", "before": "b")" + more + "}");
+    disc_ = more.empty() ? "disc" : "";
+    EXPECT_FALSE(goes_on_after_a_start()) << more;
+    SwitchOn("a");
+    Do("modtools", "on");
+    Wait();
+    for (int i = 0; i < 10; ++i) {
+      disc_ = i % 2 == 0 ? "disc" : "";
+      EXPECT_TRUE(goes_on_after_a_start()) << more << i;
+      const std::filesystem::path moved = folder_ / ("moved" + more.substr(0, 1) + std::to_string(i));
+      rename(mod, moved); // as when it goes to another disk and back
+      copy(moved, mod, std::filesystem::copy_options::recursive);
+    }
   }
-  folder_.Write("mods/a/data/a.json", std::string("{\"text\": {\"#1\": \"Ho\"}}"));
-  EXPECT_FALSE(goes_on_after_a_start());
 }
 
 TEST_F(ModTools, PassNoModWhoseCheckThrows) {
