@@ -99,6 +99,17 @@ TEST_F(SavesTest, TellWhatTheyHold) {
   EXPECT_THAT(summary.setup, ElementsAre(Pair("Setup", Says("Faithful, no mods (no setup file)"))));
 }
 
+TEST_F(SavesTest, AreNotTakenForMissingWhileTheirDiskIsUnplugged) {
+  for (const char* const away : {"", "USA", "USA/Card A"}) {
+    const std::filesystem::path slot = slot_ / "slot", link = *away != '\0' ? slot / away : slot;
+    std::filesystem::create_directories(link.parent_path());
+    std::filesystem::create_symlink(slot_ / "unplugged", link);
+    EXPECT_EQ(SaveRowOf(slot).trainer.English(), "a save that can't be read") << away;
+    EXPECT_EQ(ReadSaveOf(slot, "", stop_).state, SaveSummary::kUnreadable) << away;
+    slot_.Clear();
+  }
+}
+
 TEST_F(SavesTest, TellHowTheyArePlayed) {
   WriteSave();
   engine::playthrough::Setup setup;
