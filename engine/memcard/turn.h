@@ -11,7 +11,8 @@
 
 namespace engine::memcard {
 
-// Waits for whoever is at the folder. Not to be nested.
+// Waits for whoever is at the folder. Who needs two turns takes that at the card root first, then that at its backups:
+// in one order for all, nobody waits in a circle. A second turn at the same folder would wait for the first for ever.
 class Turn {
 public:
   explicit Turn(const std::filesystem::path& folder)
