@@ -53,7 +53,8 @@ std::string ContentOf(const fs::path& mod) {
 void CheckedMods::Read(const std::filesystem::path& file) {
   file_ = file;
   std::error_code error;
-  std::istringstream lines(base::ReadTextFile(file, kMostBytes, error).value_or(""));
+  in_file_ = base::ReadTextFile(file, kMostBytes, error).value_or("");
+  std::istringstream lines(in_file_);
   for (std::string id, known; lines >> id >> known;) Remember(id, known);
 }
 
@@ -69,8 +70,10 @@ bool CheckedMods::Has(const std::string& id, const std::string& known) const {
   return of_mod != known_.end() && std::ranges::find(of_mod->second, known) != of_mod->second.end();
 }
 
-void CheckedMods::Add(const std::string& id, const std::string& known) {
-  unsaved_.emplace_back(base::AsciiLower(id), known);
+void CheckedMods::Add(const std::string& id, const std::vector<std::string>& known) {
+  for (const std::string& one : known) {
+    if (!one.empty()) unsaved_.emplace_back(base::AsciiLower(id), one);
+  }
   if (!file_.empty()) Read(file_); // a second launcher may have added some
   for (const auto& [mod, unsaved] : unsaved_) Remember(mod, unsaved);
   if (file_.empty()) return;
@@ -78,7 +81,7 @@ void CheckedMods::Add(const std::string& id, const std::string& known) {
   for (const auto& [mod, all] : known_) {
     for (const std::string& one : all) text += mod + " " + one + "\n";
   }
-  if (!base::ReplaceFile(file_, std::string_view(text))) unsaved_.clear();
+  if (text == in_file_ || !base::ReplaceFile(file_, std::string_view(text))) unsaved_.clear();
 }
 
 } // namespace engine::mods

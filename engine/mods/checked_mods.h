@@ -22,12 +22,14 @@ public:
   void Read(const std::filesystem::path& file);
   // `known` is a `ContentOf`, or another word that stands for what was accepted.
   bool Has(const std::string& id, const std::string& known) const;
-  void Add(const std::string& id, const std::string& known); // the last few of each mod stay
+  // The last few of each mod stay. Empty words stand for nothing.
+  void Add(const std::string& id, const std::vector<std::string>& known);
 
 private:
   void Remember(const std::string& id, const std::string& known);
 
   std::filesystem::path file_;
+  std::string in_file_;                                      // when it was last read
   std::map<std::string, std::vector<std::string>> known_;    // by the mods' ids in small letters, the newest last
   std::vector<std::pair<std::string, std::string>> unsaved_; // of these, the ones that the file hasn't taken
 };

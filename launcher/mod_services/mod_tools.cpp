@@ -100,9 +100,7 @@ bool Tools::IsPending(const std::string& id, Pending which) const {
   return (checked_ && is_it(*checked_)) || std::ranges::any_of(waiting_, is_it);
 }
 
-void Tools::Accept(const std::string& id, const std::string& remarks) {
-  if (!remarks.empty()) known_.Add(id, remarks);
-}
+void Tools::Accept(const std::string& id, const std::string& remarks) { known_.Add(id, {remarks}); }
 
 bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
   return known_.Has(mod.manifest.id, engine::mods::ContentOf(mod.folder));
@@ -137,8 +135,8 @@ bool Tools::NobodyUsesChecked() const {
   return checked_ && !UseOfChecked() && !IsPending(checked_->id, Pending::kToGoOn);
 }
 
-void Tools::Decide(const Task& task, bool may_be_used) {
-  if (may_be_used) known_.Add(task.id, task.content);
+void Tools::Decide(const Task& task, bool may_be_used, const std::string& remarks) {
+  if (may_be_used) known_.Add(task.id, {remarks, task.content});
   std::vector<Checked> waited = {std::exchange(checked_, {})->done};
   std::erase_if(waiting_, [&](Waiting& mod) {
     const bool is_it = base::SameIgnoringCase(mod.id, task.id);
@@ -254,11 +252,10 @@ void Tools::TakeResult(Result result) {
   window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);
-  Accept(task.id, result_.remarks); // anew, so that they stay known for as long as the mod is used
   if (!has_warnings && UseOfChecked() != Use::kPlaythrough && !NobodyUsesChecked()) {
     host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
   }
-  Decide(task, true);
+  Decide(task, true, result_.remarks); // anew, so that they stay known for as long as the mod is used
 }
 
 void Tools::Close(bool may_be_used) {
@@ -267,12 +264,11 @@ void Tools::Close(bool may_be_used) {
   const Task& task = result_.task;
   if (task.kind != Kind::kCheckBeforeOn) return;
   if (may_be_used && result_.Count(Severity::problem) == 0) approved_.emplace(task.id, task.content);
-  if (may_be_used) Accept(task.id, result_.remarks);
   Log((!may_be_used                          ? "kept off after the check: "
        : UseOfChecked() == Use::kPlaythrough ? "used by the playthrough after the check: "
                                              : "switching on after the check: ") +
       task.id);
-  Decide(task, may_be_used);
+  Decide(task, may_be_used, result_.remarks);
 }
 
 void Tools::UseScriptAnswer() {

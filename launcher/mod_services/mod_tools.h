@@ -121,7 +121,7 @@ private:
   void CheckNextWaiting();
   std::optional<Use> UseOfChecked() const; // nothing once there is none
   bool NobodyUsesChecked() const;
-  void Decide(const Task& task, bool may_be_used); // for all who wait for that mod
+  void Decide(const Task& task, bool may_be_used, const std::string& remarks = {}); // for all who wait for that mod
   void Close(bool may_be_used);
   void UseScriptAnswer();
 

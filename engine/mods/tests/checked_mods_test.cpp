@@ -14,11 +14,11 @@ TEST(CheckedMods, RemembersAnswersThatCouldNotBeSaved) {
   CheckedMods known;
   known.Read(folder.Write("checked", std::string("a old\n")));
   std::filesystem::create_directories(folder / "checked.tmp/in the way");
-  known.Add("a", "new");
-  known.Add("b", "new");
+  known.Add("a", {"new"});
+  known.Add("b", {"new"});
   EXPECT_TRUE(known.Has("a", "new") && known.Has("b", "new"));
   std::filesystem::remove_all(folder / "checked.tmp");
-  known.Add("c", "new");
+  known.Add("c", {"new"});
   EXPECT_EQ(folder.Files()["checked"], "a old\na new\nb new\nc new\n");
 }
 
@@ -27,10 +27,28 @@ TEST(CheckedMods, KeepsTheLastFewOfEachMod) {
   CheckedMods first, second; // launchers
   first.Read(folder / "checked");
   second.Read(folder / "checked");
-  second.Add("B", "0");
-  for (int i = 0; i < 100; ++i) first.Add("a", std::to_string(i));
-  second.Add("b", "1");
+  second.Add("B", {"0"});
+  for (int i = 0; i < 100; ++i) first.Add("a", {std::to_string(i)});
+  second.Add("b", {"1"});
   EXPECT_EQ(folder.Files()["checked"], "a 92\na 93\na 94\na 95\na 96\na 97\na 98\na 99\nb 0\nb 1\n");
+}
+
+TEST(CheckedMods, WritesNothingThatTheFileHasAlready) {
+  const testkit::ScratchFolder folder;
+  CheckedMods known;
+  known.Read(folder / "checked");
+  const auto written = [&](const std::vector<std::string>& words) {
+    std::filesystem::remove_all(folder / "earlier");
+    std::error_code missing;
+    std::filesystem::create_hard_link(folder / "checked", folder / "earlier", missing);
+    known.Add("a", words);
+    return missing || !std::filesystem::equivalent(folder / "checked", folder / "earlier");
+  };
+  EXPECT_TRUE(written({"remarks", "content"}));
+  EXPECT_FALSE(written({"remarks", "content"}) || written({"", "content"}));
+  EXPECT_TRUE(written({"remarks"})) << "it has to outlive the content";
+  std::filesystem::remove(folder / "checked");
+  EXPECT_TRUE(written({"remarks"}));
 }
 
 TEST(CheckedMods, TellsWhereALinkToAKnownFolderLeads) {

@@ -69,7 +69,7 @@ protected:
   void Check(const std::string& id) {
     CheckedMods checked;
     checked.Read(CheckedModsFile(options_.list_file));
-    checked.Add(id, ContentOf(root_ / "mods" / base::AsciiLower(id)));
+    checked.Add(id, {ContentOf(root_ / "mods" / base::AsciiLower(id))});
   }
 
   LoadResult LoadMods(const std::string& list) {
