@@ -53,14 +53,22 @@ std::error_code CopyLink(const fs::path& link, const fs::path& from, const fs::p
 }
 
 std::error_code CopyFile(const fs::path& file, const fs::path& copy) {
-  std::error_code error;
+  std::error_code error, no_time;
+  const fs::file_time_type time = fs::last_write_time(file, no_time); // before another program replaces it
   fs::copy_file(file, copy, error);
   if (error) return error;
   // From these times follows how long a play session took. Not every disk can keep them.
-  std::error_code ignored;
-  const fs::file_time_type time = fs::last_write_time(file, ignored);
-  if (!ignored) fs::last_write_time(copy, time, ignored);
+  if (!no_time) fs::last_write_time(copy, time, no_time);
   return {};
+}
+
+// While another launcher saves them, they have this name too.
+bool AreHalfSavedSettings(const fs::path& file) { return file.filename().string().ends_with(".ini.tmp"); }
+
+// Whether `CopyLateSettings` brings the file.
+bool AreLateSettings(const fs::path& file, const fs::path& copy) {
+  std::error_code error; // a file that isn't there is older than any
+  return file.extension() == ".ini" && fs::last_write_time(file, error) > fs::last_write_time(copy, error);
 }
 
 class Copier {
@@ -98,6 +106,7 @@ private:
     if (entry.is_regular_file(problem)) {
       problem = CopyFile(entry.path(), copy);
       if (!problem) Count(copy);
+      if (problem == std::errc::no_such_file_or_directory && AreHalfSavedSettings(entry)) problem.clear();
     } else if (entry.is_symlink(problem)) {
       problem = CopyLink(entry.path(), from_, copy);
     } else if (entry.is_directory(problem)) {
@@ -242,9 +251,11 @@ bool Copy(const fs::path& from, const fs::path& to, const std::atomic<bool>& sto
 }
 
 bool Verify(const fs::path& from, const fs::path& to, const fs::path& logs, std::string& error) {
-  const auto is_log = [&](const fs::path& file) {
+  const auto may_differ = [&](const fs::path& file, const fs::path& copy) {
     std::error_code not_there;
-    return !logs.empty() && fs::equivalent(file.parent_path(), logs, not_there);
+    if (logs.empty()) return false;
+    if (fs::equivalent(file.parent_path(), logs, not_there)) return true;
+    return copy.parent_path() == to && (AreHalfSavedSettings(file) || AreLateSettings(file, copy));
   };
   error.clear();
   const Unread unread = Walk(from, [&](const fs::directory_entry& entry) {
@@ -253,11 +264,12 @@ bool Verify(const fs::path& from, const fs::path& to, const fs::path& logs, std:
     const fs::path& file = entry.path();
     const fs::path copy = to / file.lexically_relative(from);
     const bool same_size = base::IsFile(copy) && fs::file_size(copy, problem) == fs::file_size(file, problem);
-    if ((!same_size || problem) && !is_log(file)) {
+    if (!same_size || problem) {
       error = Fmt("The copy of %s is missing or a different size.", file.c_str());
     } else if (IsPrecious(file) && !HaveSameContent(file, copy)) {
       error = Fmt("The copy of %s is not the same as the original.", file.c_str());
     }
+    if (!error.empty() && may_differ(file, copy)) error.clear();
     return error.empty();
   });
   if (unread.error) {
@@ -271,10 +283,8 @@ std::error_code CopyLateSettings(const fs::path& from, const fs::path& to) {
   std::error_code failure;
   for (const fs::directory_entry& entry : base::ListFolder(from)) {
     const fs::path copy = to / entry.path().filename();
-    std::error_code error; // a file that isn't there is older than any
-    if (entry.path().extension() != ".ini" || fs::last_write_time(entry, error) <= fs::last_write_time(copy, error)) {
-      continue;
-    }
+    if (!AreLateSettings(entry, copy)) continue;
+    std::error_code error;
     const auto text = base::ReadTextFile(entry, kLongestSettings, error);
     if (text) error = base::ReplaceFile(copy, *text);
     if (!failure) failure = error;

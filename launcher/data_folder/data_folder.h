@@ -32,7 +32,8 @@ bool CanCopy(const std::filesystem::path& from, const std::filesystem::path& to,
 bool Copy(const std::filesystem::path& from, const std::filesystem::path& to, const std::atomic<bool>& stop,
           const CopyProgress& progress, std::string& error);
 
-// Whether each file of `from` has its copy in `to`. Programs go on writing to those in the folder `logs`.
+// Whether each file of `from` has its copy in `to`. With a folder `logs`, programs are at work in `from`: they go on
+// writing to its files, and may save settings, which `CopyLateSettings` brings.
 bool Verify(const std::filesystem::path& from, const std::filesystem::path& to, const std::filesystem::path& logs,
             std::string& error);
 

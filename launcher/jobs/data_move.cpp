@@ -21,7 +21,10 @@ bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& s
   };
   if (!datafolder::Copy(move.data_from, copy, stop, tell, error)) return false;
   move.data_state = DataState::kChecking;
-  return datafolder::Verify(move.data_from, copy, fs::path(PortLog_Path()).parent_path(), error);
+  if (!datafolder::Verify(move.data_from, copy, fs::path(PortLog_Path()).parent_path(), error)) return false;
+  const std::error_code problem = datafolder::CopyLateSettings(move.data_from, copy);
+  if (problem) error = base::Fmt("Can't write to %s (%s).", copy.c_str(), problem.message().c_str());
+  return !problem;
 }
 
 // From here on the next start uses the copy.

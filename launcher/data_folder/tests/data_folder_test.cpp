@@ -91,6 +91,9 @@ TEST_F(DataFolderTest, BringsTheSettingsThatWereSavedLast) {
     folder_.Write(fs::path("data") / name, std::string("late"));
     fs::last_write_time(from_ / name, time_ + std::chrono::hours(1));
   }
+  folder_.Write("data/changed.ini.tmp", std::string("half of i"));
+  EXPECT_TRUE(Verify()) << error_;
+  EXPECT_FALSE(datafolder::Verify(from_, to_, {}, error_)) << "nobody is at work there";
   folder_.Write("new/place/early.ini", std::string("by the next launcher"));
   folder_.Write("new/place/newer_there.ini", std::string("by the next launcher"));
 
