@@ -55,10 +55,10 @@ std::vector<fs::path> FreeWorkNames(const MadeFolders& folders) {
 std::vector<Text> WorkToTrash(const std::vector<fs::path>& work_names) {
   std::vector<Text> told;
   for (const fs::path& name : work_names) {
-    const bool is_gone = rmdir(name.c_str()) == 0 || errno == ENOENT; // nobody misses an empty folder
-    Text reason;
-    if (is_gone || !sys::ToRecycleBin(name, reason, sys::OtherDisk::kNo)) continue;
-    told.push_back(Text("The run may have left %s: it is in the trash now.", name.string()));
+    if (rmdir(name.c_str()) == 0 || errno == ENOENT) continue; // nobody misses an empty folder
+    Text failure;
+    const bool went = sys::ToRecycleBin(name, failure, sys::OtherDisk::kNo);
+    told.push_back(went ? Text("The run may have left %s: it is in the trash now.", name.string()) : failure);
   }
   return told;
 }

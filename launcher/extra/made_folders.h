@@ -30,7 +30,7 @@ bool RemoveLeftovers(const MadeFolders& folders);
 std::vector<std::filesystem::path> FreeWorkNames(const MadeFolders& folders);
 
 // Clears these names after a run that made nothing. What bears one may also be the player's, who made it meanwhile: it
-// goes to the trash, or stays where there is none. Gives a sentence for each that went.
+// goes to the trash, or stays where there is none. Gives a sentence for each that went or stays.
 std::vector<engine::i18n::Text> WorkToTrash(const std::vector<std::filesystem::path>& work_names);
 
 // The folders and all that lies beside them, the first one last. Gives the first error; nothing while they are in use.

@@ -229,6 +229,12 @@ TEST_F(ConverterRunTest, LeavesTheFoldersOfAnotherRunAlone) {
   EXPECT_EQ(folder_.Files(), before);
 }
 
+TEST(MadeFoldersTest, AreNamedWhenTheyCannotGoToTheTrash) {
+  const std::vector<Text> told = WorkToTrash({"/missing.tmp", "/proc/self/fd"});
+  ASSERT_EQ(told.size(), 1U);
+  EXPECT_THAT(told.front().Words(), StartsWith("It couldn't be moved to the trash: /proc/self/fd"));
+}
+
 // Half of a folder would pass for somebody else's, which no run may replace.
 TEST(MadeFoldersTest, AreThereWholeOrNotAtAllWhereverTheirRemovalEnds) {
   testkit::ScratchFolder home;
