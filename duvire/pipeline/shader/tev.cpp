@@ -50,14 +50,15 @@ std::string comparison(std::uint32_t op, const Inputs& in, std::string_view type
 
 std::string tev_op(const TevCombiner& combiner, const Inputs& in, std::string_view type) {
   static constexpr std::string_view kBiases[] = {"", " + 0.5", " - 0.5"};
+  static constexpr std::string_view kWholeBiases[] = {"", " + 128.0 / 255.0", " - 128.0 / 255.0"};
   static constexpr std::string_view kScales[] = {"", " * 2.0", " * 4.0", " / 2.0"};
   if (combiner.op >= GX_TEV_COMP_R8_GT && combiner.op <= GX_TEV_COMP_RGB8_EQ) return comparison(combiner.op, in, type);
   if (combiner.op > GX_TEV_SUB) refuse("unimplemented tev op {}", combiner.op);
   const char* const sign = combiner.op == GX_TEV_SUB ? "-" : "";
-  const std::string sum = combiner.clamp || combiner.scale != GX_CS_SCALE_1
-                              ? fmt::format("{}mix({}, {}, {}) + {}", sign, in[0], in[1], in[2], in[3])
-                              : fmt::format("tev_whole_{}({}1.0, {})", type, sign, fmt::join(in, ", "));
-  return fmt::format("({}{}){}", sum, pick(kBiases, combiner.bias, "invalid tev bias {}"),
+  const bool is_whole = !combiner.clamp && combiner.scale == GX_CS_SCALE_1;
+  const std::string sum = is_whole ? fmt::format("tev_whole_{}({}1.0, {})", type, sign, fmt::join(in, ", "))
+                                   : fmt::format("{}mix({}, {}, {}) + {}", sign, in[0], in[1], in[2], in[3]);
+  return fmt::format("({}{}){}", sum, pick(is_whole ? kWholeBiases : kBiases, combiner.bias, "invalid tev bias {}"),
                      pick(kScales, combiner.scale, "invalid tev scale {}"));
 }
 

@@ -80,29 +80,33 @@ Marks DrawWholeNumbers() {
   return marks;
 }
 
-// A colour less the product of two others, in one stage. The console rounds the product first.
+// A colour less the product of two others, in one stage, at last with half of white added. The console rounds the
+// product first.
 Marks DrawProducts() {
   constexpr double kBelowBlack = 255;
   struct {
     std::uint8_t color, factor, konst;
     double difference;
-  } constexpr kStripes[] = {{0, 63, 2, 0}, {29, 55, 132, 0}, {28, 55, 132, kBelowBlack}, {100, 200, 64, 50}};
+    GXTevBias bias = GX_TB_ZERO;
+  } constexpr kStripes[] = {
+      {0, 63, 2, 0}, {29, 55, 132, 0}, {28, 55, 132, kBelowBlack}, {100, 200, 64, 50}, {0, 128, 255, 0, GX_TB_ADDHALF}};
+  constexpr float kWidth = 640.0f / std::size(kStripes);
   UseScreenProjection();
   UseColoredVertices();
   GXSetTevKColorSel(GX_TEVSTAGE0, GX_TEV_KCSEL_K0);
   GXSetTevColorIn(GX_TEVSTAGE0, GX_CC_ZERO, GX_CC_C0, GX_CC_KONST, GX_CC_RASC);
-  GXSetTevColorOp(GX_TEVSTAGE0, GX_TEV_SUB, GX_TB_ZERO, GX_CS_SCALE_1, false, GX_TEVPREV);
   Marks marks;
   float left = 0;
-  for (const auto& [color, factor, konst, difference] : kStripes) {
+  for (const auto& [color, factor, konst, difference, bias] : kStripes) {
+    GXSetTevColorOp(GX_TEVSTAGE0, GX_TEV_SUB, bias, GX_CS_SCALE_1, false, GX_TEVPREV);
     GXSetTevColor(GX_TEVREG0, {factor, factor, factor, 255});
     GXSetTevKColor(GX_KCOLOR0, {konst, konst, konst, 255});
-    DrawRect({left, 0, left + 160, 480}, {color, color, color, 255});
+    DrawRect({left, 0, left + kWidth, 480}, {color, color, color, 255});
     marks.push_back({fmt::format("{} less {} * {}", color, factor, konst),
-                     left + 80,
+                     left + kWidth / 2,
                      240,
                      {difference, difference, difference, 255}});
-    left += 160;
+    left += kWidth;
   }
   return marks;
 }
