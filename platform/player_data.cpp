@@ -29,7 +29,7 @@ bool IsThere(const fs::path& path) {
   return fs::exists(fs::symlink_status(path, error));
 }
 
-bool IsUnusedCopy(const fs::path& folder) { return IsThere(folder / kPortUserUnusedMark); }
+bool IsUnused(const fs::path& folder) { return IsThere(folder / kPortUserUnusedMark); }
 
 bool HoldsCard(const fs::path& region) {
   return base::IsFolder(region / "Card A") || base::IsFolder(region / "Card B");
@@ -154,7 +154,7 @@ PlayerData PlayerData::Of(const char* name) {
   data.Add(base::Environment("ZORV_CARD_DIR"));
   data.others_ = {location.storedPath, base::Environment("ZORV_SETTINGS_DIR")};
   for (const fs::path& folder : {location.defaultPath, location.portablePath}) {
-    if (!IsUnusedCopy(folder)) data.others_.push_back(folder);
+    if (!IsUnused(folder)) data.others_.push_back(folder);
   }
   if (location.isStoredAbove) data.bound_ = location.storedPath;
   return data;
@@ -162,7 +162,7 @@ PlayerData PlayerData::Of(const char* name) {
 
 bool PlayerData::IsChosenIn(const fs::path& program_folder) {
   const fs::path portable = program_folder / "portable";
-  return IsThere(program_folder / "data_location.json") || (IsThere(portable) && !IsUnusedCopy(portable));
+  return IsThere(program_folder / "data_location.json") || (IsThere(portable) && !IsUnused(portable));
 }
 
 void PlayerData::Add(const fs::path& folder_in_use) {

@@ -256,6 +256,10 @@ bool RemoveChoices(const PortUserLocation& location, const fs::path& kept, std::
 
 } // namespace
 
+std::error_code PortUser_MarkAsUnused(const fs::path& folder) {
+  return base::ReplaceFile(folder / kPortUserUnusedMark, "The data was never used in this folder.\n");
+}
+
 fs::path PortUser_Folder(const char* name) { return FindForUse(name).path; }
 bool PortUser_FolderIsFallback(const char* name) { return Find(name).is_fallback; }
 bool PortUser_FolderIsThere(const char* name) {

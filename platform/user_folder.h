@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <string>
+#include <system_error>
 
 // How the folder was chosen: `PortUserLocation::mode`.
 enum PortUserMode : int {
@@ -26,9 +27,10 @@ struct PortUserLocation {
   bool canChange = false;
 };
 
-// Lies in a copy of the data that no program has used yet: should its maker be ended, it isn't taken for the player's
-// data. Whichever program begins in the folder removes the file.
-inline constexpr const char* kPortUserUnusedMark = "unused_copy.txt";
+// Lies in a folder that isn't taken for the player's data: a copy that no program has used yet, whose maker may be
+// ended, or what a first start left when another place was chosen. Whichever program begins in it removes the file.
+inline constexpr const char* kPortUserUnusedMark = "unused_folder.txt";
+std::error_code PortUser_MarkAsUnused(const std::filesystem::path& folder);
 
 // The folder for a name; null and "" mean "Port". Any thread may ask.
 std::filesystem::path PortUser_Folder(const char* name);

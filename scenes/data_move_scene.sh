@@ -15,7 +15,7 @@ for folder in original/{saves,USA,mods/a,mods/b,reports}; do seq 1000 | split -l
 
 in_use() { if [ -e games/data_location.json ]; then echo "$portable"; else echo "$user"; fi; }
 # What the launcher itself writes there doesn't count.
-check() { diff -r -x logs -x cache -x 'launcher*' -x '*.ini' -x unused_copy.txt original "$1" || fail "data is missing in $1"; }
+check() { diff -r -x logs -x cache -x 'launcher*' -x '*.ini' -x unused_folder.txt original "$1" || fail "data is missing in $1"; }
 
 for seconds in 0.8 0.6 0.4 0.3 0.25 0.2 0.15 0.1 0.05 0; do
   rm -rf games/data_location.json "$portable"* "$user"* bin
@@ -36,14 +36,16 @@ for place in "$portable" "$user"; do
   expect moved "data folder: moved to $place"
   [ "$(in_use)" = "$place" ] || fail "the data isn't used in $place"
   [ ! -e "$old" ] || fail "$old is still there"
-  [ ! -e "$place/unused_copy.txt" ] || fail "$place is in use, but doesn't look so"
+  [ ! -e "$place/unused_folder.txt" ] || fail "$place is in use, but doesn't look so"
   check "$place"
 done
 check bin/portable_1
 
 # Who chose "portable" at the first start finds nothing of that start in the way back.
 rm -rf "$user"
-ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="data:first=portable" timeout 100 $launcher
+"$TESTKIT/make_fixtures" made
+ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="wait:pictures|data:first=portable" \
+  timeout 100 $launcher made/discs/game.iso
 [ -e "$user/settings.ini" ] || fail "the first start left nothing"
 ZORV_SETTINGS_DIR=$portable ZORV_LAUNCHER_SCRIPT="data:move=yes|wait:data|data:restart" timeout 100 $launcher >moved 2>&1
 expect moved "data folder: moved to $user"

@@ -173,24 +173,6 @@ bool CopyWhole(const fs::path& item, const fs::path& copy, std::string& reason) 
   return !problem;
 }
 
-// Folders of these names may hold the player's own files too.
-bool IsOfFirstStart(const fs::path& folder, const fs::directory_entry& entry) {
-  std::error_code error;
-  if (!fs::is_regular_file(entry.symlink_status(error))) return false;
-  const std::string name = entry.path().filename();
-  const fs::path place = entry.path().parent_path().lexically_relative(folder);
-  if (place == "logs") return name.starts_with("launcher_") && name.ends_with(".log");
-  // Earlier versions had the converters' answers written there.
-  if (place == "extra_assets") return name.ends_with("_version.txt");
-  if (place != ".") return false;
-  if (name == "plain_game_disc.txt") return true;
-  const std::string memory = base::ReadTextFile(folder / "launcher.ini", 1 << 16, error).value_or("");
-  if (name == "launcher.ini") return memory.starts_with("# The launcher's own memory.");
-  // Until the first questions are answered, the settings are the launcher's own choice.
-  return name == "settings.ini" && memory.find("preset_pending=yes") != memory.npos &&
-         memory.find("data_asked=yes") == memory.npos;
-}
-
 } // namespace
 
 Size Measure(const fs::path& folder) {
@@ -339,19 +321,6 @@ std::error_code WriteOut(const fs::path& folder) {
   const std::error_code error = done ? std::error_code() : std::error_code(errno, std::generic_category());
   if (descriptor >= 0) close(descriptor);
   return error;
-}
-
-void RemoveFirstStart(const fs::path& folder) {
-  bool holds_more = false;
-  const Unread unread = Walk(folder, [&](const fs::directory_entry& entry) {
-    std::error_code unknown;
-    holds_more = !fs::is_directory(entry.symlink_status(unknown)) && !IsOfFirstStart(folder, entry);
-    return !holds_more;
-  });
-  if (holds_more || unread.error) return;
-  std::vector<fs::path> leftovers; // they are in the way of the copy, which says so
-  std::string error;
-  RemoveContents(folder, leftovers, error);
 }
 
 bool RemoveContents(const fs::path& folder, std::vector<fs::path>& leftovers, std::string& error) {

@@ -50,10 +50,6 @@ std::error_code MoveToFreeName(const std::filesystem::path& item, const std::fil
 // Has the system write out all that is still to be written to the folder's disk.
 std::error_code WriteOut(const std::filesystem::path& folder);
 
-// Empties a folder that holds nothing but what the launcher wrote at a first start, before the player chose another
-// place. Any other folder stays as it is.
-void RemoveFirstStart(const std::filesystem::path& folder);
-
 // `leftovers` gets what can't be removed. The folder itself stays.
 bool RemoveContents(const std::filesystem::path& folder, std::vector<std::filesystem::path>& leftovers,
                     std::string& error);

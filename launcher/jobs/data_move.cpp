@@ -29,7 +29,7 @@ bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& s
 
 // From here on the next start uses the copy.
 bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::string& error) {
-  std::error_code problem = base::ReplaceFile(copy / kPortUserUnusedMark, "The data was never used in this folder.\n");
+  std::error_code problem = PortUser_MarkAsUnused(copy);
   if (!problem) fs::rename(copy, to, problem); // takes the place of an empty folder
   if (problem) {
     error = base::Fmt("Can't make the folder %s (%s)", to.c_str(), problem.message().c_str());
@@ -45,9 +45,8 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
   return true;
 }
 
+// A launcher that was ended has left its copy, or a first start its files. The player may have put something in.
 void MakeRoom(const App& app, const fs::path& to) {
-  datafolder::RemoveFirstStart(to);
-  // A launcher that was ended has left its copy. The player may have put something in.
   Text unused;
   if (base::IsFile(to / kPortUserUnusedMark)) app.BinFolder(to, unused, sys::OtherDisk::kNo);
 }

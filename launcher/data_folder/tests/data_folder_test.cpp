@@ -121,28 +121,6 @@ TEST_F(DataFolderTest, RefusesPlacesThatDontSuit) {
   EXPECT_EQ(folder_.Files(), before);
 }
 
-TEST_F(DataFolderTest, EmptiesOnlyTheFolderOfAFirstStart) {
-  const auto start = [&] {
-    folder_.Write("new/launcher.ini", std::string("# The launcher's own memory. Delete\r\npreset_pending=yes\r\n"));
-    folder_.Write("new/settings.ini", std::string("[system]\n"));
-    folder_.Write("new/logs/launcher_2026-12-27_09-43-50_p1.log", std::string("a line\n"));
-    fs::create_directories(folder_ / "new/cache");
-  };
-  start();
-  RemoveFirstStart(folder_ / "new");
-  EXPECT_TRUE(IsEmpty(folder_ / "new"));
-
-  for (const char* own : {"cache/my.gci", "backgrounds/holiday.png", "icons/me.ico", "logs/diary.log",
-                          "logs/launcher_old/a.log", "logs", "launcher.ini"}) {
-    fs::remove_all(folder_ / "new");
-    if (own != std::string("logs")) start();
-    folder_.Write(fs::path("new") / own, std::string("the player's"));
-    const auto before = folder_.Files();
-    RemoveFirstStart(folder_ / "new");
-    EXPECT_EQ(folder_.Files(), before) << own;
-  }
-}
-
 TEST_F(DataFolderTest, LeavesNothingBehindWhenItFails) {
   const auto expect_failure = [&](const char* reason, const std::atomic<bool>& stop) {
     EXPECT_FALSE(datafolder::Copy(from_, to_, stop, nullptr, error_));
