@@ -72,8 +72,16 @@ std::string EndingFor(const fs::path& file) {
 
 struct AllSaves {
   std::vector<fs::path> files;
-  std::vector<fs::path> unread; // folders that may hold more
+  std::vector<fs::path> unread; // folders that may hold more, and links that may lead to more
 };
+
+// Converters and mods link to their own files, which may be gone or on a disk that isn't plugged in.
+bool IsLinkOfMods(const fs::path& path, const fs::path& settings_folder) {
+  std::error_code error;
+  return fs::is_symlink(path, error) &&
+         std::ranges::any_of(std::initializer_list<const char*>{"extra_assets", "mods", "textures"},
+                             [&](const char* name) { return lies_within(path, settings_folder / name); });
+}
 
 // All that the player has but the backups, whichever edition, card and region it is for.
 AllSaves FindAllSaves(const PlayerFilesState& files) {
@@ -82,6 +90,7 @@ AllSaves FindAllSaves(const PlayerFilesState& files) {
     if (engine::memcard::sources::MayHoldSaves(file)) saves.files.push_back(file);
   };
   saves.unread = files.DataOfPlayer().VisitFiles(take, engine::memcard::backups::IsBackup);
+  std::erase_if(saves.unread, [&](const fs::path& path) { return IsLinkOfMods(path, files.info.settings_folder); });
   return saves;
 }
 
@@ -111,7 +120,7 @@ public:
     const std::vector<NamedRoot> roots = NamedRoots(files_);
     const AllSaves saves = FindAllSaves(files_);
     for (const fs::path& file : saves.files) Copy(file, NameOf(roots, file));
-    for (const fs::path& folder : saves.unread) Fail(Text("can't read %s", folder.string()));
+    for (const fs::path& unread : saves.unread) Fail(Text("can't read %s", unread.string()));
   }
 
   bool ok() const { return made_ > 0 && failed_ == 0; }
@@ -156,7 +165,7 @@ SaveCount PlayerFilesState::CountSaves() const {
   count.found = static_cast<int>(std::ranges::count_if(saves.files, goes_along));
   const auto unread = std::ranges::find_if(saves.unread, goes_along);
   if (unread != saves.unread.end()) {
-    count.problem = Text("There may be more saves in %s: the launcher can't read that folder.", unread->string());
+    count.problem = Text("There may be more saves in %s, which the launcher can't read.", unread->string());
   }
   return count;
 }

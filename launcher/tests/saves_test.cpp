@@ -225,7 +225,14 @@ TEST_F(SavesTest, CopiesEverySaveOfTheCardsButNoBackup) {
 TEST_F(SavesTest, AFolderThatCannotBeReadMayHoldSaves) {
   fs::remove(main_);
   App app(info_);
+  for (const char* folder : {"extra_assets/models.work", "mods/clash/textures"}) {
+    fs::create_directories(folder_ / "data" / folder);
+    fs::create_symlink(folder_ / "data/gone.png", folder_ / "data" / folder / "a.png");
+  }
   EXPECT_FALSE(app.CountSaves().MayBeAny());
+  fs::create_symlink(folder_ / "data/gone", folder_ / "data/EUR");
+  EXPECT_TRUE(app.CountSaves().MayBeAny());
+  fs::remove(folder_ / "data/EUR");
   const std::string name(250, 'n');
   fs::path deep = folder_ / "deep";
   while (deep.string().size() < 3700) deep /= name;
