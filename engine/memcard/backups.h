@@ -2,7 +2,7 @@
 // its extension file. Putting one back backs up what it replaces.
 //
 //   CARD ROOT/save_backups/SAVE/2024-05-01_13-45-10/
-//   CARD ROOT/save_backups/SAVE/without_save/...        extension files whose save wasn't on the card at a restore
+//   CARD ROOT/save_backups/SAVE/without_save/...        replaced extension files that may be another save's
 #pragma once
 
 #include "base/bytes.h"

@@ -72,4 +72,11 @@ bool Repair(const std::filesystem::path& folder, std::string_view id, base::Byte
 bool PairsWith(base::ByteView extension, base::ByteView save_data);
 bool PairsWithGci(base::ByteView extension, base::ByteView gci);
 
+// The id of a save, which only its game can tell; empty when there is none.
+using IdOf = std::string (*)(base::ByteView gci);
+void TellIdsBy(IdOf id_of);
+
+// Whether a file beside a save goes with it. One that a newer version wrote can't be read, so its name decides.
+bool GoesWithGci(const std::string& file_name, base::ByteView extension, base::ByteView gci);
+
 } // namespace engine::saveext

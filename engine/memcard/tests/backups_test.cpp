@@ -229,27 +229,26 @@ TEST_F(Backups, AreNotRestoredOverASaveThatCannotBeKept) {
   EXPECT_EQ(List(root()).size(), 1U);
 }
 
-// The player has taken the save away, or gave it another name than its backups have.
+// Its save may lie beside the one that is replaced, or the player has taken it away.
 TEST_F(Backups, LeaveNoExtensionFileWithoutACopy) {
-  const std::string extension = Text(ExtensionOf(Gci('x')));
-  const auto copies = [&] {
-    const auto files = folder_.Files();
-    return std::ranges::count(files, extension, [](const auto& file) { return file.second; });
-  };
-  for (const bool is_away : {true, false}) {
-    folder_.Clear();
-    Add('a', kNow);
-    folder_.Write("playthroughs/pt.ext", extension);
-    if (!is_away) folder_.Write("card/mine.gci", Gci('x'));
-    ASSERT_TRUE(RestoreOldest()) << error_.English();
-    EXPECT_EQ(copies(), 1);
-    EXPECT_EQ(List(root()).size(), is_away ? 1U : 2U);
-    if (!is_away) {
-      EXPECT_EQ(List(root()).front().files.at(0).name, "mine.gci");
-      continue;
+  const base::Bytes extension = ExtensionOf(Gci('x'));
+  for (const bool is_edited : {false, true}) {
+    for (const bool is_alone : {false, true}) {
+      folder_.Clear();
+      Add('a', kNow);
+      folder_.Write("playthroughs/pt.ext", extension);
+      folder_.Write("card/mine.gci", Gci('x'));
+      if (!is_alone) folder_.Write("card/alex.gci", Gci('y'));
+      if (is_edited) {
+        AddWith(root(), "Card A", "alex.gci", Gci('y'), {{"pt.ext", extension}}, kNow, kKept, &error_);
+        fs::remove(folder_ / "playthroughs/pt.ext");
+      } else {
+        ASSERT_TRUE(RestoreOldest()) << error_.English();
+      }
+      for (char i = 0; i < 12; ++i) Add(i, std::time(nullptr));
+      const auto files = folder_.Files();
+      EXPECT_EQ(std::ranges::count(files, Text(extension), [](const auto& file) { return file.second; }), 1);
     }
-    for (char i = 0; i < 12; ++i) Add(i, std::time(nullptr));
-    EXPECT_EQ(copies(), 1);
   }
 
   fs::remove(card_);

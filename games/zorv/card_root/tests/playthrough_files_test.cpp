@@ -149,6 +149,9 @@ TEST_F(CardSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
   EXPECT_THAT(error_, HasSubstr("was written by a newer version; the card was not changed"));
   const base::Bytes gci = MakeGci(file_);
   EXPECT_EQ(root_.Files()["USA/Card A/alex.gci"], std::string(gci.begin(), gci.end()));
+  const auto backups = engine::memcard::backups::List(root_ / "save_backups");
+  ASSERT_EQ(backups.size(), 1U);
+  EXPECT_EQ(backups[0].extensions.size(), 1U) << "it comes back with its save";
 }
 
 TEST_F(CardSave, IsOldOrNewAfterAnInterruption) {
