@@ -1,5 +1,6 @@
 #include "engine/memcard/backups.h"
 
+#include "base/files.h"
 #include "engine/memcard/save_extension.h"
 #include "testkit/cards.h"
 #include "testkit/interrupt.h"
@@ -258,6 +259,22 @@ TEST_F(Backups, LeaveNoExtensionFileWithoutACopy) {
   EXPECT_FALSE(RestoreOldest());
   EXPECT_THAT(error_.English(), HasSubstr("can't be read"));
   EXPECT_TRUE(folder_.Files() == files);
+}
+
+// It was started after the launcher had looked for it.
+TEST_F(Backups, AreNotRestoredOverWhatAGameHasSavedMeanwhile) {
+  static fs::path sCard;
+  sCard = card_;
+  for (const char content : {'a', 'x', 'b'}) Add(content, kNow);
+  folder_.Write("card/alex.gci", Gci('x'));
+  folder_.Write("playthroughs/pt.ext", ExtensionOf(Gci('x')));
+  KeepNeeded([](const fs::path&) { return !base::ReplaceFile(sCard, Gci('g')) && false; });
+  EXPECT_FALSE(RestoreOldest());
+  KeepNeeded(nullptr);
+  EXPECT_THAT(error_.English(), HasSubstr("was changed since"));
+  auto files = folder_.Files();
+  EXPECT_TRUE(files["card/alex.gci"] == Text(Gci('g')));
+  EXPECT_FALSE(files.contains("playthroughs/pt.ext.new") || files.contains("card/alex.gci.tmp"));
 }
 
 // Whatever happens on the way, the card holds the old save or the restored one, and both are still in the backups.

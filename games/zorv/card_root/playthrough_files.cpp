@@ -193,8 +193,12 @@ bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const bas
   replacement.Write(new_gci);
   if (replacement.Finish()) return fail("the new save file could not be written");
   if (!StageExtension(old_gci, new_gci, reason)) return fail(reason);
-  const std::error_code problem = replacement.Commit();
-  SettleExtension(old_gci, new_gci, !problem);
+  // A game that was started meanwhile may have saved.
+  base::Bytes on_card;
+  const bool is_changed = !memcard::ReadWholeFile(file, on_card) || on_card != old_gci;
+  const std::error_code problem = is_changed ? std::error_code() : replacement.Commit();
+  SettleExtension(old_gci, new_gci, !is_changed && !problem);
+  if (is_changed) return fail("the save was changed meanwhile");
   return !problem || base::Fail(error, "the new save file could not be put in place: " + problem.message());
 }
 

@@ -154,6 +154,18 @@ TEST_F(CardSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
   EXPECT_EQ(backups[0].extensions.size(), 1U) << "it comes back with its save";
 }
 
+TEST_F(CardSave, IsNotReplacedWhenAGameHasSavedMeanwhile) {
+  engine::memcard::CardFile remapped = file_;
+  ASSERT_TRUE(save::RemapIds(remapped.data, kRemap, changed_, error_));
+  const auto play = [&](std::string&) {
+    root_.Write("USA/Card A/alex.gci", "played");
+    return true;
+  };
+  EXPECT_FALSE(ReplaceCardSave(root_ / "USA/Card A/alex.gci", MakeGci(file_), MakeGci(remapped), error_, play));
+  EXPECT_EQ(error_, "the save was changed meanwhile; the card was not changed");
+  EXPECT_EQ(root_.Files()["USA/Card A/alex.gci"], "played");
+}
+
 TEST_F(CardSave, IsOldOrNewAfterAnInterruption) {
   const std::string old_gci = [&] {
     const base::Bytes gci = MakeGci(file_);
