@@ -105,6 +105,23 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
   EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
 }
 
+TEST_F(SavesTest, ASaveThatAnotherLinksToStays) {
+  const std::string trip = AddSlot("Trip", "ROSE"), later = AddSlot("Later", "ANNA");
+  info_.saves.save_bin_folder = folder_ / "bin";
+  fs::remove(FileOf(later));
+  fs::create_symlink(FileOf(trip), FileOf(later));
+  App app(info_);
+  app.LookAtSlots(true);
+  app.OpenSlotIs(trip);
+  EXPECT_FALSE(app.DeleteSlot());
+  EXPECT_THAT(app.slot_message.English(), HasSubstr("\"Later\" has a link"));
+  EXPECT_EQ(ReadMadeUpSave(FileOf(later)), "ROSE");
+  for (const std::string& id : {later, trip}) {
+    app.OpenSlotIs(id);
+    EXPECT_TRUE(app.DeleteSlot()) << app.slot_message.English();
+  }
+}
+
 TEST_F(SavesTest, WhatWasEmptyAlreadyIsNotSaidToBeInTheTrash) {
   info_.saves.save_bin_folder = folder_ / "bin";
   App app(info_);
