@@ -115,8 +115,10 @@ void Updater::KeepCurrent() {
   GoOn(kept);
 }
 
-// A mod of that id may have been on before it was deleted.
-void Updater::ForgetSwitches(const std::string& id) {
+// A mod of that id may have been on before it was deleted. The new one mustn't be, whenever the launcher is killed.
+void Updater::ForgetIfDeleted(const std::string& id) {
+  host_.reload_mods();
+  if (FindMod(id) != nullptr) return;
   for (engine::mods::ModList::Profile& profile : host_.mod_list->profiles) TurnOff(profile, id);
   host_.save_mod_list();
 }
@@ -126,6 +128,7 @@ void Updater::FinishInstall() {
   wanted_.erase(Question::kInstall);
   const Item& item = download.item;
   const engine::modcheck::UpdateFile& file = item.offer.file;
+  ForgetIfDeleted(item.id);
   const engine::modupdate::InstallResult result = engine::modupdate::Install(
       Folders(), download.staged, item.id, item.is_new ? std::nullopt : std::optional(item.version), file.public_key);
   if (!result.ok) {
@@ -139,7 +142,6 @@ void Updater::FinishInstall() {
 
   tools_.Accept(item.id, download.remarks);
   const engine::modupdate::PreviousInfo& kept = result.kept;
-  if (!kept.exists) ForgetSwitches(item.id);
   const TrustVerdict& trust = item.offer.trust;
   if (!trust.new_key.empty()) {
     const bool announced = trust.kind == TrustVerdict::planned_change;

@@ -168,7 +168,7 @@ private:
   void AnswerCheck(bool yes, bool always);
   void Skip(Item item);
   void ConfirmKey(Item& item);
-  void ForgetSwitches(const std::string& id);
+  void ForgetIfDeleted(const std::string& id);
   void FinishInstall();
   void KeepCurrent();
   void DropDownload();

@@ -40,7 +40,7 @@ protected:
     host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host.save_places = [] { return std::vector<SavePlace>{}; };
     host.playthrough_mods = [this] { return playthrough_mods_; };
-    host.save_mod_list = [] {};
+    host.save_mod_list = [this] { on_save_(); };
     host.reload_mods = [this] { Reload(); };
     host.log = log;
     host.notice = host.aside = tell;
@@ -127,6 +127,7 @@ protected:
   std::vector<std::string> playthrough_mods_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> log_;
+  std::function<void()> on_save_ = [] {};
   modtools::Tools tools_;
   Updater updater_{tools_};
 };
@@ -153,6 +154,9 @@ TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
   list_.Active().entries = {{"a", true}, {"b", true}};
   Do("modupdate", "get");
   std::filesystem::remove_all(folder_ / "mods/b");
+  on_save_ = [this] {
+    EXPECT_FALSE(std::filesystem::exists(folder_ / "mods/b")) << "on, if the launcher is killed now";
+  };
   Do("modupdate", "install");
   EXPECT_EQ(VersionOf("b"), "2");
   EXPECT_THAT(ModsOn(), ElementsAre("a")); // "b" is new again
