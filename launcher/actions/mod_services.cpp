@@ -55,6 +55,8 @@ void App::InitModUpdater() {
     const auto row = known_rows.find(slots.Active().id);
     return row == known_rows.end() ? std::vector<std::string>{} : row->second.row.mods;
   };
+  host.who_has_mods = [this] { return WhoHasSaves(); };
+  host.mods_locked = [this](Text& why) { return SlotsLockedNow(why); };
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
   host.log = Log;

@@ -124,6 +124,7 @@ void Updater::ForgetIfDeleted(const std::string& id) {
 }
 
 void Updater::FinishInstall() {
+  if (Text why; host_.mods_locked(why)) return host_.failure(why); // the question stays
   const Download download = *std::exchange(download_, std::nullopt);
   wanted_.erase(Question::kInstall);
   const Item& item = download.item;
@@ -190,8 +191,9 @@ void Updater::RollBack() {
   const engine::mods::ModFolder* const mod = FindMod(return_.id);
   if (mod == nullptr) return;
   if (host_.read_only) return host_.failure(Text("Test run on the player's own files: nothing is changed."));
-  const std::string name = mod->manifest.name;
   Text error;
+  if (host_.mods_locked(error)) return host_.failure(error);
+  const std::string name = mod->manifest.name;
   if (!engine::modupdate::RollBack(Folders(), return_.id, return_.kept.version, error)) {
     host_.reload_mods();
     return host_.failure(

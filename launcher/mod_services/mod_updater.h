@@ -31,6 +31,9 @@ struct Host {
   std::function<std::string()> target;                        // empty while the disc isn't known
   std::function<std::vector<SavePlace>()> save_places;        // of all editions
   std::function<std::vector<std::string>()> playthrough_mods; // that the save in use can't go on without
+  // Why mods can't be changed, such as a game that reads them while it runs; empty when they can.
+  std::function<engine::i18n::Text()> who_has_mods;
+  std::function<bool(engine::i18n::Text& why)> mods_locked; // as of now; if not, they stay free until the frame ends
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
   std::function<void(const std::string& text)> log; // any thread

@@ -155,13 +155,15 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   } else if (download.change.affects_saves) {
     ui.Note(Tr("It changes game data, but none of your saves was started with this mod."));
   }
+  const engine::i18n::Text holder = host_.who_has_mods();
+  if (!holder.empty()) WrappedText(kWarn, holder);
   window.Buttons();
-  if (concerns_saves) {
-    if (ui.Primary(TrLbl("Keep my current version"))) return KeepCurrent();
-    if (ui.Button(TrLbl("Install anyway (the old version is kept)"))) return FinishInstall();
-  } else if (ui.Primary(TrLbl("Install"))) {
-    return FinishInstall();
-  }
+  if (concerns_saves && ui.Primary(TrLbl("Keep my current version"))) return KeepCurrent();
+  ImGui::BeginDisabled(!holder.empty());
+  const bool agreed =
+      concerns_saves ? ui.Button(TrLbl("Install anyway (the old version is kept)")) : ui.Primary(TrLbl("Install"));
+  ImGui::EndDisabled();
+  if (agreed) return FinishInstall();
   if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) Dismiss(Question::kInstall);
 }
 

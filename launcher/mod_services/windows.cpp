@@ -100,8 +100,13 @@ void Updater::DrawRollBack(const Ui& ui, Window& window) {
                    "CONTINUE."),
                 base::Join(saves, ", ").c_str()));
   }
+  const engine::i18n::Text holder = host_.who_has_mods();
+  if (!holder.empty()) WrappedText(kWarn, holder);
   window.Buttons();
-  if (ui.Primary(TrLbl("Go back"))) return RollBack();
+  ImGui::BeginDisabled(!holder.empty());
+  const bool agreed = ui.Primary(TrLbl("Go back"));
+  ImGui::EndDisabled();
+  if (agreed) return RollBack();
   if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) Dismiss(Question::kRollBack);
 }
 

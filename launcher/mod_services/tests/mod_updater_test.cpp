@@ -40,6 +40,11 @@ protected:
     host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host.save_places = [] { return std::vector<SavePlace>{}; };
     host.playthrough_mods = [this] { return playthrough_mods_; };
+    host.who_has_mods = [this] { return holder_; };
+    host.mods_locked = [this](engine::i18n::Text& why) {
+      why = holder_;
+      return !why.empty();
+    };
     host.save_mod_list = [this] { on_save_(); };
     host.reload_mods = [this] { Reload(); };
     host.log = log;
@@ -127,6 +132,7 @@ protected:
   std::vector<std::string> playthrough_mods_;
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> log_;
+  engine::i18n::Text holder_; // of the mods
   std::function<void()> on_save_ = [] {};
   modtools::Tools tools_;
   Updater updater_{tools_};
@@ -176,6 +182,24 @@ TEST_F(ModUpdater, PutsNoPreparedUpdateOverANewerVersion) {
   EXPECT_EQ(VersionOf("a"), "3");
   std::string version;
   EXPECT_FALSE(updater_.Offers("a", version, nullptr));
+}
+
+TEST_F(ModUpdater, ChangesNoModThatAGameReads) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  const auto expect_change = [&](const std::vector<std::string>& steps, const char* before, const char* after) {
+    holder_ = engine::i18n::Text("Close the game first.");
+    for (const std::string& step : steps) Do("modupdate", step);
+    EXPECT_EQ(log_.back(), "failure: Close the game first.");
+    EXPECT_EQ(VersionOf("a"), before);
+    holder_ = {};
+    for (const std::string& step : steps) Do("modupdate", step);
+    EXPECT_EQ(VersionOf("a"), after);
+  };
+  for (const char* step : {"check", "yes", "get"}) Do("modupdate", step);
+  expect_change({"install"}, "1", "2");
+  expect_change({"rollback=a", "rollbackyes"}, "2", "1");
 }
 
 TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
