@@ -48,6 +48,16 @@ std::optional<std::uint64_t> EndOfDataAround(std::uint64_t at, base::ByteView zi
   return is_in_data && EndsAsListed(entry, *data) ? std::optional(data->end) : std::nullopt;
 }
 
+// Whether all programs find this directory. Some look for it right before the end record, wherever that says it is,
+// some follow a pointer to ZIP64 records there, and some pass over an end record that doesn't reach the archive's end.
+bool IsFoundByAll(const zip::EndRecord& end, const base::LittleEndian& zip) {
+  constexpr std::uint32_t kZip64Pointer = 0x07064B50;
+  constexpr std::uint64_t kZip64PointerSize = 20;
+  const std::uint64_t directory_end = std::uint64_t{end.directory_offset} + end.directory_size;
+  return end.size == end.from_end && directory_end + end.size == zip.size() &&
+         (directory_end < kZip64PointerSize || zip.U32(directory_end - kZip64PointerSize) != kZip64Pointer);
+}
+
 } // namespace
 
 bool ReadDirectory(base::ByteView zip, std::vector<ZipEntry>& entries, std::string& error) {
@@ -60,7 +70,8 @@ bool ReadDirectory(base::ByteView zip, std::vector<ZipEntry>& entries, std::stri
   if (!in.Holds(end->directory_offset, end->directory_size)) {
     return Fail(error, "the zip directory runs past the end of the file");
   }
-  return zip::ReadEntries(in.Slice(end->directory_offset), end->entries, entries) ||
+  const base::ByteView directory = in.Slice(end->directory_offset, end->directory_size);
+  return (IsFoundByAll(*end, in) && zip::ReadEntries(directory, end->entries, entries)) ||
          Fail(error, "the zip directory is damaged");
 }
 

@@ -47,7 +47,9 @@ std::optional<EndRecord> FindEndRecord(base::ByteView tail) {
   if (in.size() < kEndRecordSize) return std::nullopt;
   for (std::uint64_t at = in.size() - kEndRecordSize + 1; at-- > 0;) {
     if (in.U32(at) != kEndSignature) continue;
-    return EndRecord{.is_split = in.U16(at + 4) != 0 || in.U16(at + 6) != 0,
+    return EndRecord{.from_end = in.size() - at,
+                     .size = kEndRecordSize + in.U16(at + 20),
+                     .is_split = in.U16(at + 4) != 0 || in.U16(at + 6) != 0,
                      .entries = in.U16(at + 10),
                      .directory_size = in.U32(at + 12),
                      .directory_offset = in.U32(at + 16)};
@@ -63,7 +65,7 @@ bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entr
     entries.push_back(ReadEntry(in));
     directory = in.Slice(size);
   }
-  return true;
+  return directory.empty();
 }
 
 std::optional<LocalHeader> ReadLocalHeader(base::ByteView bytes) {

@@ -20,7 +20,9 @@ inline constexpr std::uint16_t kCountIsElsewhere = 0xFFFF;
 inline constexpr std::uint32_t kSizeIsElsewhere = 0xFFFFFFFF;
 
 struct EndRecord {
-  bool is_split = false; // over several disks
+  std::uint64_t from_end = 0; // how far before the archive's end it starts
+  std::uint64_t size = 0;     // with the archive's comment
+  bool is_split = false;      // over several disks
   std::uint16_t entries = 0;
   std::uint32_t directory_size = 0;
   std::uint32_t directory_offset = 0;
@@ -58,7 +60,8 @@ struct Entry {
   std::uint32_t UnixMode() const { return is_from_unix ? external_attributes >> 16 : 0; }
 };
 
-// Appends the first `count` entries of a directory. False, after the sound ones, at one that is damaged or cut off.
+// Appends the entries of a directory. False, after the sound ones, at one that is damaged or cut off, and when there
+// are more than `count`.
 bool ReadEntries(base::ByteView directory, std::uint32_t count, std::vector<Entry>& entries);
 
 // What stands before an entry's data.

@@ -190,6 +190,15 @@ TEST_F(Archive, TellsWhatIsNoZip) {
   EXPECT_THAT(reason(with(end + 12, 0xFFFFFFFE)), HasSubstr("runs past the end"));
   EXPECT_THAT(reason(with(end + 16, 3)), HasSubstr("damaged"));
 
+  // Other programs would find another directory in these.
+  EXPECT_THAT(reason(with(end + 10, 0)), HasSubstr("damaged"));
+  base::Bytes gap = good;
+  gap.insert(gap.end() - 22, 'x');
+  EXPECT_THAT(reason(gap), HasSubstr("damaged"));
+  const std::string inner(good.end() - 22, good.end());
+  EXPECT_THAT(reason(MakeZip({{.name = "x"}}, inner + "x")), HasSubstr("damaged"));
+  EXPECT_THAT(reason(MakeZip({{.name = "PK\6\7" + std::string(16, 'x')}})), HasSubstr("damaged"));
+
   Report report;
   EXPECT_TRUE(ScanZip(MakeZip({{.name = "x"}}, std::string(65535, 'c')), {}, report));
 }
