@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 constexpr std::uint64_t kMostBytes = 1 << 20;
 constexpr std::size_t kMostOfAMod = 8; // its files and the remarks on them, for the versions that one goes back to
-constexpr std::size_t kMostFolders = 20'000; // a link may lead to a whole disk
+constexpr std::size_t kMostBehindLinks = 20'000; // one may lead to a whole disk, where something always changes
 
 } // namespace
 
@@ -27,26 +27,35 @@ fs::path CheckedModsFile(const fs::path& list_file) { return list_file.parent_pa
 // The loader follows links to folders too. What lies behind several of them is looked at once, so each link counts
 // itself.
 std::string ContentOf(const fs::path& mod) {
-  std::uint64_t sum = 0;
-  const auto count = [&](const fs::path& path, const std::string& state) {
-    sum += base::Fnv1a(base::kFnvStandardStart, path.lexically_relative(mod).string() + " " + state);
-  };
-  std::vector<fs::path> folders = {mod};
-  std::set<fs::path> linked;
-  for (std::size_t next = 0; next < folders.size() && next < kMostFolders; ++next) {
-    for (const fs::directory_entry& entry : base::ListFolder(folders[next])) {
-      std::error_code error;
-      if (base::IsFile(entry)) {
-        count(entry, base::StampOf(entry));
-      } else if (base::IsFolder(entry)) {
-        const bool is_link = entry.is_symlink(error);
-        const fs::path target = is_link ? fs::canonical(entry, error) : fs::path();
-        if (is_link) count(entry, target.string());
-        if (!is_link || linked.insert(target).second) folders.push_back(entry);
+  std::vector<fs::path> own = {mod}, behind_links;
+  std::set<fs::path> targets;
+  // Finds the folders below the given ones too. More than `most` entries count nothing.
+  const auto sum_of = [&](std::vector<fs::path>& folders, std::size_t most) {
+    std::uint64_t sum = 0;
+    const auto count = [&](const fs::path& path, const std::string& state) {
+      sum += base::Fnv1a(base::kFnvStandardStart, path.lexically_relative(mod).string() + " " + state);
+    };
+    for (std::size_t next = 0; next < folders.size(); ++next) {
+      const std::vector<fs::directory_entry> entries = base::ListFolder(folders[next]);
+      if (entries.size() > most) return std::uint64_t{0};
+      most -= entries.size();
+      for (const fs::directory_entry& entry : entries) {
+        std::error_code error;
+        if (base::IsFile(entry)) {
+          count(entry, base::StampOf(entry));
+        } else if (base::IsFolder(entry) && entry.is_symlink(error)) {
+          const fs::path target = fs::canonical(entry, error);
+          count(entry, target.string());
+          if (targets.insert(target).second) behind_links.push_back(entry);
+        } else if (base::IsFolder(entry)) {
+          folders.push_back(entry);
+        }
       }
     }
-  }
-  return base::Fmt("%016llx", static_cast<unsigned long long>(sum));
+    return sum;
+  };
+  const std::uint64_t sum = sum_of(own, SIZE_MAX);
+  return base::Fmt("%016llx", static_cast<unsigned long long>(sum + sum_of(behind_links, kMostBehindLinks)));
 }
 
 // Earlier versions of the launcher take the last line of a mod.

@@ -68,5 +68,23 @@ TEST(CheckedMods, TellsWhereALinkToAKnownFolderLeads) {
   link("b", "scripts");
 }
 
+// As a link to a whole disk.
+TEST(CheckedMods, LooksAtNoMoreThanAModsOwnFilesWhereLinksLeadToTooMany) {
+  const testkit::ScratchFolder folder;
+  std::string deep = "disk";
+  std::filesystem::create_directories(folder / "mod/data");
+  for (int i = 0; i < 50; ++i) {
+    deep += "/d";
+    std::filesystem::create_directories(folder / deep);
+    std::filesystem::create_directory_symlink(folder / deep, folder / "mod/data" / std::to_string(i));
+  }
+  for (int i = 0; i < 500; ++i) folder.Write(deep + "/" + std::to_string(i), std::string());
+  const std::string before = ContentOf(folder / "mod");
+  folder.Write(deep + "/new", std::string());
+  EXPECT_EQ(ContentOf(folder / "mod"), before);
+  folder.Write("mod/data/own.json", std::string());
+  EXPECT_NE(ContentOf(folder / "mod"), before);
+}
+
 } // namespace
 } // namespace engine::mods
