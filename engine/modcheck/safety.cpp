@@ -87,6 +87,14 @@ bool IsWindowsDevice(std::string_view name) {
   return stem.size() == 4 && (stem.starts_with("com") || stem.starts_with("lpt")) && stem[3] >= '1' && stem[3] <= '9';
 }
 
+// The name that a file may get on a disk: some programs unpack "run.exe;1" as "run.exe", and Windows opens "run.exe."
+// as that.
+std::string_view NameOnDisk(std::string_view name) {
+  const std::size_t version = name.find_last_not_of("0123456789");
+  if (version != std::string_view::npos && name[version] == ';') name = name.substr(0, version);
+  return name.substr(0, name.find_last_not_of(" .") + 1);
+}
+
 std::string UnsafePartReason(std::string_view part) {
   constexpr std::size_t kLongestName = 255;
   if (part.empty()) return "an empty folder or file name";
@@ -116,8 +124,7 @@ std::string ExecutableNameReason(std::string_view path) {
   const std::string lower = base::AsciiLower(path);
   const std::vector<std::string_view> parts = Split(lower);
   for (std::size_t i = 0; i < parts.size(); ++i) {
-    // Windows opens "run.exe." as "run.exe".
-    const std::string_view part = parts[i].substr(0, parts[i].find_last_not_of(" .") + 1);
+    const std::string_view part = NameOnDisk(parts[i]);
     const std::string_view bundle = LongerEnding(kBundleEndings, part);
     if (!bundle.empty()) return "part of a Mac application bundle (" + std::string(bundle) + ")";
     if (part == "macos" && i > 0 && parts[i - 1] == "contents") {
@@ -142,7 +149,7 @@ std::string ExecutableContentReason(base::ByteView start) {
 
 std::string ArchiveReason(std::string_view name, base::ByteView start) {
   const std::string lower = base::AsciiLower(name);
-  const std::string_view extension = Extension(lower);
+  const std::string_view extension = Extension(NameOnDisk(lower));
   if (Contains(kArchiveExtensions, extension)) return "a packed archive (." + std::string(extension) + ")";
   if (start.size() < 4) return "";
   return ReasonByStart(kArchives, {reinterpret_cast<const char*>(start.data()), start.size()});

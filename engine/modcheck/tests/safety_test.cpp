@@ -21,7 +21,9 @@ TEST(Safety, KnowsProgramsByTheirNames) {
   const NameCase cases[] = {
       {"Tools/Run.EXE", "a program or script type (.exe)"},
       {"run.exe. .", "a program or script type (.exe)"},
+      {"run.exe;1", "a program or script type (.exe)"},
       {"readme.exe.txt", IsEmpty()},
+      {"take;1.txt", IsEmpty()},
       {"lib/libfoo.so.1", "a Linux library (.so)"},
       {"My.app/Contents/Info.plist", "part of a Mac application bundle (.app)"},
       {"Contents/MacOS/tool", "part of a Mac application bundle (Contents/MacOS)"},
@@ -54,6 +56,7 @@ TEST(Safety, KnowsProgramsByTheirContents) {
 
 TEST(Safety, KnowsArchivesByNameAndContents) {
   EXPECT_EQ(ArchiveReason("data.ZIP", {}), "a packed archive (.zip)");
+  EXPECT_EQ(ArchiveReason("data.tar;1", {}), "a packed archive (.tar)");
   EXPECT_EQ(ArchiveReason("pack.bin", BytesOf("PK\x05\x06")), "a zip archive");
   EXPECT_EQ(ArchiveReason("pack.bin", BytesOf("\x1F\x8B\x08")), "");
   EXPECT_EQ(ArchiveReason("a.png", BytesOf("\x89PNG")), "");
