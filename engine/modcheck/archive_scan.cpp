@@ -104,19 +104,14 @@ private:
 
   void JudgeAttributes() {
     constexpr std::uint32_t kReparsePoint = 0x400; // on Windows
-    const std::uint32_t mode = entry_->UnixMode();
-    if (!entry_->is_from_unix) {
-      if ((entry_->external_attributes & kReparsePoint) != 0) {
-        Refuse("zip-symlink", "this entry is a link (reparse point)");
-      }
-      return;
-    }
-    if (mode == 0) return;
-
     constexpr std::uint32_t kType = 0xF000, kLink = 0xA000, kFolder = 0x4000, kNotRegular = 0x7000,
                             kRunsAsOwner = 0xC00;
-    if ((mode & kType) == kLink) {
+    const std::uint32_t mode = entry_->UnixMode();
+    // Some programs unpack links from archives of other systems too.
+    if ((entry_->external_attributes >> 16 & kType) == kLink) {
       Refuse("zip-symlink", "this entry is a symbolic link");
+    } else if (!entry_->is_from_unix && (entry_->external_attributes & kReparsePoint) != 0) {
+      Refuse("zip-symlink", "this entry is a link (reparse point)");
     } else if ((mode & kType) != kFolder && (mode & kNotRegular) != 0) {
       Refuse("zip-special", "this entry is a device, pipe or other special file");
     }

@@ -52,6 +52,7 @@ TEST_F(Archive, RefusesByTheDirectoryWhatIsNoPlainFileOfAMod) {
       {{.name = "x", .flags = 1}, "zip-encrypted", "password"},
       {{.name = "x", .method = 12}, "zip-method", "method 12"},
       {{.name = "x", .content = "/etc/passwd", .mode = 0120777}, "zip-symlink", "a symbolic link"},
+      {{.name = "x", .content = "/etc/passwd", .made_by = 2 << 8, .mode = 0120777}, "zip-symlink", "a symbolic link"},
       {{.name = "x", .made_by = 0, .mode = 0}, nullptr, nullptr},
       {{.name = "x", .mode = 0010644}, "zip-special", "pipe"},
       {{.name = "x", .size = kMega, .packed_size = 0}, nullptr, nullptr},
