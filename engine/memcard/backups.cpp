@@ -375,6 +375,20 @@ std::error_code StageExtensions(const fs::path& extension_folder, const std::vec
   return problem;
 }
 
+// Puts them beside the restored save. If a game has gone on from that already, it has written its own.
+bool PutExtensions(const fs::path& extension_folder, const std::vector<Companion>& extensions, const fs::path& target,
+                   base::ByteView save) {
+  for (const Companion& extension : extensions) {
+    base::FileReplacement file(extension_folder / extension.name);
+    file.Write(extension.data);
+    const std::error_code problem = file.Finish();
+    if (!IsStill(target, save)) return true;
+    if (problem || file.Commit()) return false;
+    saveext::DropStaged(extension_folder, IdOf(extension));
+  }
+  return true;
+}
+
 } // namespace
 
 fs::path FolderFor(const fs::path& card_root) { return card_root / "save_backups"; }
@@ -482,15 +496,9 @@ bool Restore(const Backup& backup, const std::string& file_name, const fs::path&
     }
     return Fail(error, Text("Can't replace the save (%s): nothing was changed.", problem.message()));
   }
-  if (!IsStill(target, save)) return true; // a game has gone on from it, and has the extension file that belongs to it
-  for (const Companion& extension : extensions) {
-    if (base::ReplaceFile(extension_folder / extension.name, extension.data)) {
-      return Fail(error, Text("The save was put back, but its extension file could not be written into %s.",
-                              extension_folder.string()));
-    }
-    saveext::DropStaged(extension_folder, IdOf(extension));
-  }
-  return true;
+  return PutExtensions(extension_folder, extensions, target, save) ||
+         Fail(error, Text("The save was put back, but its extension file could not be written into %s.",
+                          extension_folder.string()));
 }
 
 std::string SizeText(std::uint64_t bytes) {
