@@ -111,10 +111,12 @@ void RemoveBackup(const fs::path& folder) {
   if (!error) RemoveFolder(unfinished);
 }
 
-// What a killed process left half written or half removed.
+// What a killed process left half written or half removed. Only for who has the turn at the folder.
 void RemoveUnfinished(const fs::path& save_folder) {
-  for (const fs::directory_entry& entry : base::ListFolder(save_folder)) {
-    if (IsUnfinished(NameOf(entry.path()))) RemoveFolder(entry.path());
+  for (const fs::path& folder : {save_folder, save_folder / kWithoutSave}) {
+    for (const fs::directory_entry& entry : base::ListFolder(folder)) {
+      if (IsUnfinished(NameOf(entry.path()))) RemoveFolder(entry.path());
+    }
   }
 }
 
@@ -188,7 +190,6 @@ fs::path GiveName(const fs::path& unfinished, const std::string& time) {
 // `AddWith` without the pruning. The backup is on the disk when this returns.
 fs::path Make(const fs::path& save_folder, const std::string& file_name, base::ByteView data,
               const std::vector<Companion>& companions, std::int64_t now, Text* error) {
-  RemoveUnfinished(save_folder);
   const std::vector<fs::path> earlier = Folders(save_folder);
   if (!earlier.empty() && IsBackupOf(earlier.back(), data, companions)) return {};
 
@@ -448,7 +449,8 @@ fs::path AddWith(const fs::path& root, const std::string& save, const std::strin
                  const std::vector<Companion>& companions, std::int64_t now, std::size_t keep, Text* error) {
   const fs::path save_folder = root / save;
   base::MakeFolders(save_folder); // a failure shows when the backup is written
-  const Turn turn(save_folder);
+  const Turn turn(save_folder, kLongestWaitOfGame);
+  if (!turn.is_skipped()) RemoveUnfinished(save_folder);
   for (const fs::directory_entry& region : base::ListFolder(root.parent_path())) {
     const fs::path folder = region.path() / save; // of the card's files, or of their extension files
     if (!TakeOutOfBackups(folder)) continue;
@@ -474,6 +476,7 @@ bool Restore(const Backup& backup, const std::string& file_name, const fs::path&
              const fs::path& extension_folder, Text& error) {
   const fs::path source = backup.folder / file_name, save_folder = backup.folder.parent_path();
   const Turn card(save_folder.parent_path().parent_path()), turn(save_folder);
+  RemoveUnfinished(save_folder);
   base::Bytes save, current;
   if (!ReadWholeFile(source, save)) return Fail(error, Text("The backup's file can't be read: %s", source.string()));
   std::vector<Companion> extensions;

@@ -4,20 +4,30 @@
 // Who changes a save has the turn at its card root, from the look at the save until the new one is in its place.
 #pragma once
 
+#include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
+#include <limits>
 #include <sys/file.h>
 #include <unistd.h>
 
 namespace engine::memcard {
 
+// How long a game waits that has to save, in milliseconds. A launcher may stand still in the middle of its turn; it
+// looks at the save again before it replaces that.
+inline constexpr int kLongestWaitOfGame = 5000;
+
 // Waits for whoever is at the folder. Who needs two turns takes that at the card root first, then that at its backups:
 // in one order for all, nobody waits in a circle. A second turn at the same folder would wait for the first for ever.
 class Turn {
 public:
-  explicit Turn(const std::filesystem::path& folder)
+  explicit Turn(const std::filesystem::path& folder, int longest_wait = std::numeric_limits<int>::max())
       : folder_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    if (folder_ >= 0) flock(folder_, LOCK_EX);
+    while (folder_ >= 0 && !is_skipped_ && flock(folder_, LOCK_EX | LOCK_NB) != 0) {
+      if (errno != EWOULDBLOCK && errno != EINTR) return; // a file system without locks
+      is_skipped_ = longest_wait-- <= 0;
+      usleep(1000);
+    }
   }
   ~Turn() {
     if (folder_ >= 0) close(folder_);
@@ -25,8 +35,12 @@ public:
   Turn(const Turn&) = delete;
   Turn& operator=(const Turn&) = delete;
 
+  // Whether this one goes on while somebody else is still at the folder.
+  bool is_skipped() const { return is_skipped_; }
+
 private:
   int folder_;
+  bool is_skipped_ = false;
 };
 
 } // namespace engine::memcard

@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "engine/memcard/save_extension.h"
+#include "engine/memcard/turn.h"
 #include "testkit/cards.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
@@ -259,6 +260,13 @@ TEST_F(Backups, LeaveNoExtensionFileWithoutACopy) {
   EXPECT_FALSE(RestoreOldest());
   EXPECT_THAT(error_.English(), HasSubstr("can't be read"));
   EXPECT_TRUE(folder_.Files() == files);
+}
+
+TEST_F(Backups, OfAGameDontWaitForALauncherThatStandsStill) {
+  folder_.Write("save_backups/Card A/2024-05-01_13-45-10.part/alex.gci", "of the launcher");
+  const Turn launcher(root() / "Card A");
+  EXPECT_FALSE(Add('a', kNow + 1).empty()) << error_.English();
+  EXPECT_TRUE(fs::exists(root() / "Card A/2024-05-01_13-45-10.part/alex.gci"));
 }
 
 // It was started after the launcher had looked for it.

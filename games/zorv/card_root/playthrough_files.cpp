@@ -209,7 +209,7 @@ bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& ch
     return false;
   };
   if (!id.found || id.file.empty()) return fail("no save on the card");
-  const memcard::Turn turn(CardRoot());
+  const memcard::Turn turn(CardRoot(), memcard::kLongestWaitOfGame);
   base::Bytes bytes;
   if (!memcard::ReadWholeFile(id.file, bytes)) return fail("the save file can't be read");
   memcard::CardFile file;

@@ -106,7 +106,7 @@ bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
 
 bool Commit(CardSave& card, std::string& error) {
   const CardRootScope scope(CardRootOf(card));
-  const memcard::Turn turn(CardRoot());
+  const memcard::Turn turn(CardRoot(), memcard::kLongestWaitOfGame);
   if (!IsStillOnCard(card, error)) return false;
   const fs::path replaced = base::BehindLinks(card.file);
   std::error_code problem;
