@@ -76,7 +76,9 @@ std::vector<Member> read_members(const DiscSource& source, const Choice& choice,
 // That of its first skeleton.
 std::optional<std::string_view> model_name(base::ByteView sdr) {
   constexpr std::uint64_t kSkeletonList = 8;
-  const std::uint32_t skeleton = be32(sdr, be32(sdr, kSkeletonList));
+  const std::uint32_t list = be32(sdr, kSkeletonList);
+  if (list == 0) fail("the model has no skeletons"); // zeros in place of its head would pass for an empty name
+  const std::uint32_t skeleton = be32(sdr, list);
   return CheckedBigEndian(sdr, buffer_too_short).text(be32(sdr, skeleton));
 }
 

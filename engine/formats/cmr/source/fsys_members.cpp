@@ -72,7 +72,8 @@ std::uint32_t be32(base::ByteView bytes, std::uint64_t offset) {
 }
 
 std::vector<FsysEntry> fsys_entries(base::ByteView archive) {
-  if (!begins_with(archive, kFsysMagic)) return {};
+  if (archive.empty()) return {};
+  if (!begins_with(archive, kFsysMagic)) fail("not an FSYS archive");
   const std::uint32_t count = be32(archive, kMemberCount);
   const std::uint64_t list = be32(archive, be32(archive, kListPlace));
 

@@ -24,7 +24,7 @@ struct FsysEntry {
   std::string name; // what members are looked up by
 };
 
-// In the order of the archive's list; none for what is no FSYS archive.
+// In the order of the archive's list; none in an empty file. Throws for what is no FSYS archive.
 std::vector<FsysEntry> fsys_entries(base::ByteView archive);
 
 // The member's content, as far as the archive holds it.

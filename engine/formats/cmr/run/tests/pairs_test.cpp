@@ -28,7 +28,7 @@ TEST(Pairs, ModelsOfOneNamePair) {
   const MemorySource game({.files = {archive("pkx_b.fsys", {{.type = 9, .name = "picture"}, own("one", 2)}),
                                      archive("pkx_a.fsys", {own("one", 1)}), archive("PKX_C.FSYS", {own("two", 3)}),
                                      archive("pkx_/../../x.fsys", {own("escapes", 4)})}});
-  const base::Bytes nameless = {0, 0, 0, 4, 0, 0, 1, 0, 0, 0, 0, 0};
+  const base::Bytes nameless = {0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 4};
   const MemorySource cmr(
       {.files = {archive("pkx_3.fsys", {battle("one")}), archive("pkx_2.fsys", {battle("one")}),
                  archive("PKX_1.fsys", {battle("two")}), archive("pkx_4.fsys", {battle("two")}),
@@ -56,6 +56,13 @@ TEST(Pairs, ADamagedArchiveIsNamed) {
   EXPECT_THAT(failure({.game_id = kClashMeridianId, .files = {archive("pkx_4.fsys", {{.stored = {1, 2}}})}}, {}),
               StartsWith("pkx_4.fsys: the Clash Meridian disc image is damaged ("));
   EXPECT_THAT(failure({}, {.files = {cut}}), StartsWith("pkx_3.fsys: the ZORV disc image is damaged ("));
+
+  // As a copy of a scratched disc has them: zeros where the archive starts, or its model.
+  const testkit::DiscFile archive_gone = {"pkx_5.fsys", base::Bytes(2048)};
+  const testkit::DiscFile model_gone = archive("pkx_6.fsys", {{.stored = base::Bytes(2048)}});
+  EXPECT_EQ(failure({}, {.files = {archive_gone}}), "pkx_5.fsys: the ZORV disc image is damaged (not an FSYS archive)");
+  EXPECT_EQ(failure({.game_id = kClashMeridianId, .files = {sound, model_gone}}, {}),
+            "pkx_6.fsys: the Clash Meridian disc image is damaged (the model has no skeletons)");
 }
 
 TEST(Batch, WorkersByProcessorsJobsAndModels) {

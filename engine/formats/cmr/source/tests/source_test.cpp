@@ -48,7 +48,8 @@ TEST(FsysMembers, ListsAndExtractsPlainPackedAndCutMembers) {
   EXPECT_THROW(fsys_entries(archive), std::runtime_error);
   archive.resize(8);
   EXPECT_EQ(failure_of([&] { fsys_entries(archive); }), "unpack_from requires a buffer of at least 16 bytes");
-  EXPECT_THAT(fsys_entries(text), IsEmpty());
+  EXPECT_EQ(failure_of([&] { fsys_entries(text); }), "not an FSYS archive");
+  EXPECT_THAT(fsys_entries({}), IsEmpty());
 }
 
 TEST(FsysMembers, UnpacksWhatIsThereAndBelievesNoHugeSize) {
