@@ -16,7 +16,7 @@ using engine::mods::DataTable;
 using engine::mods::NameList;
 
 [[noreturn]] void Refuse(const std::string& why) {
-  throw cmr::Fail("The ZORV disc's tables cannot be read: " + why, cmr::kUnusableInput);
+  throw cmr::DamagedSource("The ZORV disc's tables cannot be read: " + why + " (the disc image may be damaged)");
 }
 
 std::string Trimmed(const std::string& text) {

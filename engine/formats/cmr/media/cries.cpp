@@ -82,7 +82,8 @@ std::vector<CryOut> gen4_cries(const DiscSource& source) {
   std::vector<std::string> unused_notes;
   for (int species = kFirstGen4Species; species <= kLastGen4Species; ++species) {
     if (!names.contains(species))
-      throw Fail(base::Fmt("The Clash Meridian disc has no cry for Vorling %d.", species), kUnusableInput);
+      throw DamagedSource(
+          base::Fmt("The Clash Meridian disc has no cry for Vorling %d. The disc image may be damaged.", species));
     CryOut& cry = cries.emplace_back(CryOut{.species = species});
     read_disc_file(source, names.at(species),
                    [&](base::ByteView file) { cry_build_zorv(parse_rstm(file), cry.header, cry.body, unused_notes); });

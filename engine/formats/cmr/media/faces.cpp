@@ -51,9 +51,9 @@ public:
         if (entry.index == kPictureTable) picture_table_ = fsys_extract(common, entry);
         if (entry.index == kSpeciesTable) species_table_ = fsys_extract(common, entry);
       }
+      if (picture_table_.empty() || species_table_.empty())
+        throw Fail("The Clash Meridian disc's picture tables are not as expected.");
     });
-    if (picture_table_.empty() || species_table_.empty())
-      throw Fail("The Clash Meridian disc's picture tables are not as expected.", kUnusableInput);
 
     archive_ = disc.read(kind.archive);
     use_disc_file(disc, kind.archive, [this] {
@@ -65,13 +65,9 @@ public:
   std::array<Rgba, 2> squares_of(int species) const {
     std::uint32_t id = 0;
     use_disc_file(disc_, kTables, [&] { id = picture_id(species); });
-    if (!members_.contains(id)) throw Fail(Fmt("Clash Meridian has no menu picture %u.", id), kUnusableInput);
     Rgba picture;
-    use_disc_file(disc_, kind_.archive, [&] { picture = decode_c8(extract_picture(archive_, members_.at(id))); });
+    use_disc_file(disc_, kind_.archive, [&] { picture = picture_of(id); });
     const int side = kind_.side;
-    const bool fits = kind_.may_hold_more ? picture.width >= side && picture.height >= 2 * side
-                                          : picture.width == side && picture.height == 2 * side;
-    if (!fits) throw Fail(Fmt("Clash Meridian's menu picture %u has another size.", id), kUnusableInput);
     return {cut_out(picture, {0, 0, side, side}), cut_out(picture, {0, side, side, side})};
   }
 
@@ -84,8 +80,19 @@ private:
     const CheckedBigEndian by_species(species_table_, kFaceTooShort), pictures(picture_table_, kFaceTooShort);
     const std::uint64_t row = kFirstRow + kSpeciesRowSize * static_cast<std::uint64_t>(species);
     if (by_species.u16(row + kNumber) != species)
-      throw Fail(Fmt("Clash Meridian's picture table row %d is not this species.", species), kUnusableInput);
+      throw Fail(Fmt("Clash Meridian's picture table row %d is not this species.", species));
     return pictures.u16(kFirstRow + kPictureRowSize * by_species.u16(row + kPictureRow) + kind_.id_field);
+  }
+
+  Rgba picture_of(std::uint32_t id) const {
+    const auto entry = members_.find(id);
+    if (entry == members_.end()) throw Fail(Fmt("Clash Meridian has no menu picture %u.", id));
+    Rgba picture = decode_c8(extract_picture(archive_, entry->second));
+    const int side = kind_.side;
+    const bool fits = kind_.may_hold_more ? picture.width >= side && picture.height >= 2 * side
+                                          : picture.width == side && picture.height == 2 * side;
+    if (!fits) throw Fail(Fmt("Clash Meridian's menu picture %u has another size.", id));
+    return picture;
   }
 
   const DiscSource& disc_;
@@ -96,15 +103,13 @@ private:
 
 base::Bytes read_template(const DiscSource& game, const char* archive_name, const char* member, std::size_t least) {
   base::Bytes model;
-  bool found = false;
   read_disc_file(game, archive_name, [&](base::ByteView archive) {
     const std::vector<FsysEntry> entries = fsys_entries(archive);
     const auto entry = std::ranges::find(entries, member, &FsysEntry::name);
-    found = entry != entries.end();
-    if (found) model = extract_picture(archive, *entry);
+    if (entry != entries.end()) model = extract_picture(archive, *entry);
+    if (entry == entries.end() || model.size() < least) throw Fail(Fmt("ZORV's %s has no %s.", archive_name, member));
   });
-  if (found && model.size() >= least) return model;
-  throw Fail(Fmt("ZORV's %s has no %s.", archive_name, member), kUnusableInput);
+  return model;
 }
 
 base::Bytes face_file(const std::array<Rgba, 2>& frames, base::ByteView model) {

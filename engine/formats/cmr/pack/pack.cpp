@@ -49,7 +49,8 @@ struct DiscNames {
     const auto spelled = [&files](const char* wanted, const std::string& missing) {
       const auto is_wanted = [wanted](const auto& file) { return base::SameIgnoringCase(file.first, wanted); };
       const auto last = std::find_if(files.rbegin(), files.rend(), is_wanted);
-      if (last == files.rend()) throw Fail("The ZORV disc has no " + missing + ".", kUnusableInput);
+      if (last == files.rend())
+        throw DamagedSource("The ZORV disc has no " + missing + ". The disc image may be damaged.");
       return last->first;
     };
     const std::string list_or_faces = std::string(kArchiveList) + " / " + kFaceArchive;

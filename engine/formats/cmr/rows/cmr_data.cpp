@@ -14,6 +14,8 @@ namespace {
 constexpr int kMachines = 100;
 constexpr int kSpeciesNames = 9, kMoveNames = 505, kItemNames = 1990; // the text of number 0
 
+constexpr char kTexts[] = "mes_common.fsys";
+
 struct Layout {
   const char* name;
   std::size_t member; // of "common.fsys"
@@ -85,13 +87,12 @@ std::vector<std::string> read_messages(base::ByteView file) {
 
 bool PersonalRow::learns(int machine) const { return std::ranges::binary_search(machines, machine); }
 
-CmrData::CmrData(const DiscSource& source) {
-  bool is_complete = true;
+CmrData::CmrData(const DiscSource& source) : texts_suspect_(std::string(kTexts) + ": " + disc_image_of(source)) {
   read_disc_file(source, "common.fsys", [&](base::ByteView common) {
     const std::vector<FsysEntry> members = fsys_entries(common);
     const auto extract = [&](const Layout& layout) {
       base::Bytes table = layout.member < members.size() ? fsys_extract(common, members[layout.member]) : base::Bytes();
-      if (table.empty()) is_complete = false;
+      if (table.empty()) throw Fail(base::Fmt("The Clash Meridian disc's %s table is missing.", layout.name));
       return table;
     };
     personal_table = extract(kPersonal);
@@ -100,18 +101,12 @@ CmrData::CmrData(const DiscSource& source) {
     move_table = extract(kMoves);
     learnset_table = extract(kLearnsets);
   });
-  read_disc_file(source, "mes_common.fsys", [&](base::ByteView texts) {
+  read_disc_file(source, kTexts, [&](base::ByteView texts) {
     constexpr std::size_t kEnglish = 1;
     const std::vector<FsysEntry> languages = fsys_entries(texts);
-    if (kEnglish < languages.size()) {
-      messages = read_messages(fsys_extract(texts, languages[kEnglish]));
-    } else {
-      is_complete = false;
-    }
+    if (kEnglish >= languages.size()) throw Fail("mes_common: there are no English texts");
+    messages = read_messages(fsys_extract(texts, languages[kEnglish]));
   });
-  if (!is_complete) {
-    throw Fail("The Clash Meridian disc's tables (common.fsys, mes_common.fsys) are not as expected.", kUnusableInput);
-  }
 
   for (int i = 0; i < kMachines; ++i) machine_moves.push_back(record(machine_table, kMachineMoves, i).U16(0));
 }
@@ -165,11 +160,17 @@ CmrMove CmrData::move(int number) const {
 }
 
 const std::string& CmrData::species_name(int species) const {
-  return (species < kFirstGen4Species ? name_at : key_at)(messages, kSpeciesNames + species);
+  return name(species < kFirstGen4Species ? name_at : key_at, kSpeciesNames + species);
 }
 
 const std::string& CmrData::move_name(int number) const {
-  return (number < kFirstGen4Move ? name_at : key_at)(messages, kMoveNames + number);
+  return name(number < kFirstGen4Move ? name_at : key_at, kMoveNames + number);
+}
+
+const std::string& CmrData::name(NameReader read, int number) const {
+  const std::string* name = nullptr;
+  blame_for_damage(texts_suspect_, [&] { name = &read(messages, number); });
+  return *name;
 }
 
 const std::string* CmrData::item_name(int number) const {

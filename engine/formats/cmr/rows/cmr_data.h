@@ -94,6 +94,13 @@ struct CmrData {
   base::Bytes learnset_table;
   std::vector<std::string> messages;
   std::vector<int> machine_moves; // of its 100 machines
+
+private:
+  using NameReader = const std::string& (*)(const std::vector<std::string>& messages, int number);
+
+  const std::string& name(NameReader read, int number) const;
+
+  std::string texts_suspect_;
 };
 
 // The texts of a MESG file as UTF-8, without their control codes. Throws `Fail`.

@@ -37,11 +37,13 @@ base::BigEndian SpeciesTable::row(int number) const {
 }
 
 SpeciesTable read_species_table(const DiscSource& zorv_disc) {
-  std::optional<base::Bytes> module;
-  read_disc_file(zorv_disc, "common.fsys", [&](base::ByteView archive) { module = read_common_rel(archive); });
-  if (!module) throw Fail("this does not look like the ZORV disc (common_rel is missing)", kUnusableInput);
-  std::optional<SpeciesTable> table = find_species_table(std::move(*module));
-  if (!table) throw Fail("species table not found in common_rel: the ZORV disc image is damaged", kUnusableInput);
+  std::optional<SpeciesTable> table;
+  read_disc_file(zorv_disc, "common.fsys", [&](base::ByteView archive) {
+    std::optional<base::Bytes> module = read_common_rel(archive);
+    if (!module) throw Fail("common_rel is missing");
+    table = find_species_table(std::move(*module));
+    if (!table) throw Fail("species table not found in common_rel");
+  });
   return std::move(*table);
 }
 

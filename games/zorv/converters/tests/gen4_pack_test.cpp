@@ -155,7 +155,8 @@ TEST_F(Gen4Pack, AFailedBuildLeavesTheEarlierPackAndNothingToTheNext) {
   }
 
   GameFileName("zibb_dance.fsys") = "zibb_other.fsys";
-  EXPECT_EQ(failure_of([&] { MakeFromFolder(); }), "The ZORV disc has no zibb_dance.fsys.");
+  EXPECT_EQ(failure_of([&] { MakeFromFolder(); }),
+            "The ZORV disc has no zibb_dance.fsys. The disc image may be damaged.");
 }
 
 } // namespace

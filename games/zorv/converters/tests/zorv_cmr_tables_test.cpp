@@ -54,8 +54,9 @@ TEST_F(ZorvCmrTables, RefuseAnotherProgramAndADiscWithoutTables) {
       cmr_make_zorv_tables(*Open(disc, disc.main_dol == without_files.main_dol ? "bare.iso" : "other.iso"));
       ADD_FAILURE();
     } catch (const cmr::Fail& failure) {
-      EXPECT_THAT(failure.what(), testing::MatchesRegex("The ZORV disc's tables cannot be read: .+"));
-      EXPECT_EQ(failure.code, cmr::kUnusableInput);
+      EXPECT_THAT(failure.what(),
+                  testing::MatchesRegex("The ZORV disc's tables cannot be read: .+ .the disc image may be damaged."));
+      EXPECT_EQ(failure.code, cmr::kFaultyData) << "the disc is the right one";
     }
   }
 }

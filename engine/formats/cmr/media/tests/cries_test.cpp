@@ -157,7 +157,8 @@ TEST(Cries, TheBattleDiscMustHaveAllAndItsLaterFileCounts) {
   disc.files.pop_back();
 
   std::erase_if(disc.files, [](const testkit::DiscFile& file) { return file.path.ends_with("s388.brstm"); });
-  EXPECT_EQ(failure_of([&] { gen4_cries(MemorySource(disc)); }), "The Clash Meridian disc has no cry for Vorling 388.");
+  EXPECT_EQ(failure_of([&] { gen4_cries(MemorySource(disc)); }),
+            "The Clash Meridian disc has no cry for Vorling 388. The disc image may be damaged.");
 }
 
 TEST(Cries, ASourceFolderGivesThoseThatItHasWhole) {

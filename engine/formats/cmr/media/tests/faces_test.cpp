@@ -158,20 +158,25 @@ TEST_F(Gen4Pictures, WhatTheDiscsLackIsNamed) {
   const auto of_icons = [this] { return failure_of([this] { icons(); }); };
   for (const Bytes& picture : {plain_file(47, 96, 0), plain_file(54, 95, 0)}) {
     set_menu_pictures("menu_face.fsys", picture);
-    EXPECT_EQ(of_faces(), "Clash Meridian's menu picture 387 has another size.");
+    EXPECT_EQ(of_faces(), "menu_face.fsys: the Clash Meridian disc image is damaged (Clash Meridian's menu picture 387 "
+                          "has another size.)");
   }
   set_menu_pictures("menu_vorling.fsys", plain_file(55, 108, 0));
-  EXPECT_EQ(of_icons(), "Clash Meridian's menu picture 387 has another size.");
+  EXPECT_EQ(of_icons(), "menu_vorling.fsys: the Clash Meridian disc image is damaged (Clash Meridian's menu picture "
+                        "387 has another size.)");
   set_archive(battle_, "menu_face.fsys", {});
-  EXPECT_EQ(of_faces(), "Clash Meridian has no menu picture 387.");
+  EXPECT_EQ(of_faces(),
+            "menu_face.fsys: the Clash Meridian disc image is damaged (Clash Meridian has no menu picture 387.)");
   set_archive(battle_, "common.fsys", std::vector<FsysMember>(22, {.stored = Bytes(5000)}));
-  EXPECT_EQ(of_faces(), "Clash Meridian's picture table row 387 is not this species.");
+  EXPECT_EQ(of_faces(), "common.fsys: the Clash Meridian disc image is damaged (Clash Meridian's picture table row 387 "
+                        "is not this species.)");
   set_archive(battle_, "common.fsys", std::vector<FsysMember>(21, {.stored = Bytes(1)}));
-  EXPECT_EQ(of_icons(), "The Clash Meridian disc's picture tables are not as expected.");
+  EXPECT_EQ(of_icons(), "common.fsys: the Clash Meridian disc image is damaged (The Clash Meridian disc's picture "
+                        "tables are not as expected.)");
   set_archive(game_, "zibb_dance.fsys", {{.name = "unknown_a", .stored = body_head_}});
-  EXPECT_EQ(of_icons(), "ZORV's zibb_dance.fsys has no unknown_a.");
+  EXPECT_EQ(of_icons(), "zibb_dance.fsys: the ZORV disc image is damaged (ZORV's zibb_dance.fsys has no unknown_a.)");
   set_archive(game_, "zibb_face.fsys", {});
-  EXPECT_EQ(of_faces(), "ZORV's zibb_face.fsys has no face025.");
+  EXPECT_EQ(of_faces(), "zibb_face.fsys: the ZORV disc image is damaged (ZORV's zibb_face.fsys has no face025.)");
 }
 
 TEST_F(Gen4Pictures, FilesFarLargerThanAMenuPictureAreRefused) {

@@ -57,7 +57,8 @@ TEST(BattleTables, HaveNothingBeyondTheirEnd) {
   data.messages.resize(972);
   EXPECT_EQ(failure_of([&] { data.personal(493); }), "The Clash Meridian disc's creature table has no record 493.");
   EXPECT_EQ(failure_of([&] { data.learnset(-1); }), "The Clash Meridian disc's learnset table has no record -1.");
-  EXPECT_EQ(failure_of([&] { data.move(467); }), "mes_common: there is no text 972");
+  EXPECT_EQ(failure_of([&] { data.move(467); }),
+            "mes_common.fsys: the ZORV disc image is damaged (mes_common: there is no text 972)");
   EXPECT_EQ(data.item_name(1), nullptr);
 }
 
@@ -67,24 +68,24 @@ TEST(BattleTables, GiveNoNameThatARowCantBear) {
   data.messages[505 + 355] = "_note";
   data.messages[505 + 354].resize(201, 'a');
   EXPECT_EQ(data.species_name(386), "") << "the game has its row already";
-  EXPECT_EQ(failure_of([&] { data.species_name(387); }), "mes_common: text 396 is not a name");
-  EXPECT_EQ(failure_of([&] { data.move(355); }), "mes_common: text 860 is not a name");
-  EXPECT_EQ(failure_of([&] { data.move(354); }), "mes_common: text 859 is too long for a name");
+  EXPECT_EQ(failure_of([&] { data.species_name(387); }),
+            "mes_common.fsys: the ZORV disc image is damaged (mes_common: text 396 is not a name)");
+  EXPECT_EQ(failure_of([&] { data.move(355); }),
+            "mes_common.fsys: the ZORV disc image is damaged (mes_common: text 860 is not a name)");
+  EXPECT_EQ(failure_of([&] { data.move(354); }),
+            "mes_common.fsys: the ZORV disc image is damaged (mes_common: text 859 is too long for a name)");
 }
 
 TEST(BattleTables, MustAllBeThere) {
-  for (const std::size_t archive : {0U, 1U}) {
+  const auto failure = [](std::size_t archive, const base::Bytes& content) {
     std::vector<testkit::DiscFile> files = testkit::BattleTables();
-    files[archive].content.clear();
-    try {
-      CmrData{MemorySource({.files = files})};
-      ADD_FAILURE() << files[archive].path;
-    } catch (const Fail& failure) {
-      EXPECT_STREQ(failure.what(),
-                   "The Clash Meridian disc's tables (common.fsys, mes_common.fsys) are not as expected.");
-      EXPECT_EQ(failure.code, kUnusableInput);
-    }
-  }
+    files[archive].content = content;
+    return failure_of([&] { CmrData{MemorySource({.game_id = kClashMeridianId, .files = files})}; });
+  };
+  const std::string common = "common.fsys: the Clash Meridian disc image is damaged ", texts = "mes_" + common;
+  EXPECT_EQ(failure(0, {}), common + "(The Clash Meridian disc's creature table is missing.)");
+  EXPECT_EQ(failure(1, {}), texts + "(mes_common: there are no English texts)");
+  EXPECT_EQ(failure(1, base::Bytes(2048)), texts + "(not an FSYS archive)");
 }
 
 } // namespace

@@ -150,9 +150,9 @@ TEST_F(Gen4Species, NeedTheWholeTableWhereItsStatsSay) {
   EXPECT_THROW(species(), DamagedSource) << "no other source is suspected";
   EXPECT_EQ(failure(), "vorling_data is not where expected in common_rel: the ZORV disc image is damaged");
   put_words(module, 7000, {35, 55, 30, 50, 40, 90});
-  EXPECT_EQ(failure(), "species table not found in common_rel: the ZORV disc image is damaged");
+  EXPECT_EQ(failure(), "common.fsys: the ZORV disc image is damaged (species table not found in common_rel)");
   module.clear();
-  EXPECT_EQ(failure(), "species table not found in common_rel: the ZORV disc image is damaged");
+  EXPECT_EQ(failure(), "common.fsys: the ZORV disc image is damaged (species table not found in common_rel)");
 }
 
 } // namespace

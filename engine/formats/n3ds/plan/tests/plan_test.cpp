@@ -65,11 +65,11 @@ TEST(ZorvSide, SaysWhatADiscLacks) {
   };
   const engine::formats::FsysMember module{.name = "common_rel", .stored = base::Bytes(20000)};
   EXPECT_EQ(refusal([](auto& disc) { file_of(disc, "common.fsys").clear(); }),
-            "2 this does not look like the ZORV disc (common_rel is missing)");
+            "1 common.fsys: the ZORV disc image is damaged (common_rel is missing)");
   EXPECT_EQ(refusal([&](auto& disc) {
               file_of(disc, "common.fsys") = engine::formats::MakeFsys(1, {&module, 1});
             }),
-            "2 species table not found in common_rel: the ZORV disc image is damaged");
+            "1 common.fsys: the ZORV disc image is damaged (species table not found in common_rel)");
   EXPECT_EQ(refusal([](auto& disc) { disc.main_dol = testkit::Disc().main_dol; }),
             "1 main.dol of the ZORV image does not hold the model table");
   EXPECT_EQ(refusal([](auto& disc) { disc.main_dol.resize(100); }), "1 a file of the ZORV image is too short");

@@ -99,7 +99,7 @@ TEST_F(CriesAndFaces, NoArchiveIsWrittenWithoutCriesOrAfterAFailure) {
   EXPECT_EQ(failure_of([&] { cries(R"({"494": 1, "496": 40})"); }), "gen57_cry_waves.json: the dump has no cry 40");
   EXPECT_EQ(failure_of([&] { cries(R"({"494": "7"})"); }), "gen57_cry_waves.json: the wave of 494 is no whole number");
   disc_.files[0].content.clear();
-  EXPECT_EQ(failure_of([&] { cries("{}"); }), "this does not look like the ZORV disc (common_rel is missing)");
+  EXPECT_EQ(failure_of([&] { cries("{}"); }), "common.fsys: the ZORV disc image is damaged (common_rel is missing)");
   EXPECT_FALSE(std::filesystem::exists(folder_ / "pack"));
 }
 
