@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "engine/formats/n3ds/fail.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace n3ds {
@@ -46,6 +47,9 @@ Garc::Garc(ByteFile file, std::uint64_t offset) : file_(std::move(file)) {
     }
     at += length;
   }
+  // Zeros in the table pass for files without parts, whose entries are shorter.
+  const bool has_bare_files = std::ranges::count(files_, 0U, &File::slot_mask) > 0;
+  if (has_bare_files && size >= at + kSlotEntry) throw Fail("GARC file table damaged");
 }
 
 const Garc::File& Garc::at(std::size_t file) const {

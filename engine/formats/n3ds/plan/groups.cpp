@@ -7,6 +7,7 @@
 #include "engine/formats/n3ds/dump/packing.h"
 #include "engine/formats/n3ds/fail.h"
 #include "engine/formats/n3ds/model/model.h"
+#include "engine/formats/n3ds/model/texture.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -23,6 +24,27 @@ std::optional<GroupOwner> owner_of(const std::string& name) {
   if (!std::ranges::all_of(digits, base::IsDigit)) return std::nullopt;
   const bool tells_form = name.size() >= 9 && name[6] == '_';
   return GroupOwner{std::stoi(digits), tells_form ? name.substr(7, 2) : kOrdinaryForm};
+}
+
+// The textures lie in a file of their own, which tells whose a damaged model is.
+std::optional<std::string> texture_file_name(const Garc& models, std::size_t group) {
+  const std::vector<base::Bytes> textures = pc_split(lz11_maybe(models.read(kFilesPerGroup * group + 2)));
+  if (textures.empty()) throw Fail("no textures");
+  return parse_texture(textures.front()).name;
+}
+
+std::optional<std::string> group_name(const Garc& models, std::size_t group) {
+  if (models.nsub(kFilesPerGroup * group + 1) == 0) return std::nullopt;
+  for (const auto read : {model_texture_name, texture_file_name}) {
+    try {
+      return read(models, group);
+    } catch (const cmr::DriveFailed&) {
+      throw;
+    } catch (const std::exception&) {
+      // One damaged group costs one creature its model, not the run.
+    }
+  }
+  return kUnreadableGroup;
 }
 
 } // namespace
@@ -45,15 +67,7 @@ std::optional<std::string> model_texture_name(const Garc& models, std::size_t gr
 
 GroupNames all_names(const Garc& models, int threads) {
   GroupNames names(models.count() == 0 ? 0 : (models.count() - 1) / kFilesPerGroup);
-  cmr::run_jobs(names.size(), threads, [&](std::size_t group) {
-    try {
-      names[group] = model_texture_name(models, group);
-    } catch (const cmr::DriveFailed&) {
-      throw;
-    } catch (const std::exception&) {
-      // One damaged group costs one creature its model, not the run.
-    }
-  });
+  cmr::run_jobs(names.size(), threads, [&](std::size_t group) { names[group] = group_name(models, group); });
   return names;
 }
 

@@ -10,7 +10,10 @@
 
 namespace n3ds {
 
-// By group; nothing for one that is empty or damaged.
+// Stands for the name of a group that is so damaged that nothing tells whose it is.
+inline constexpr char kUnreadableGroup[] = "?";
+
+// By group; nothing for one without a model.
 using GroupNames = std::vector<std::optional<std::string>>;
 
 // Unpacks no more of the model than it must. Throws for a damaged group.

@@ -90,10 +90,22 @@ private:
     return lookup;
   }
 
+  // A model that isn't found may be the one of a group that can't be read: its job fails, and says so. Else -1.
+  int unreadable_group() const {
+    const auto found = std::ranges::find(names_, kUnreadableGroup);
+    return found != names_.end() ? static_cast<int>(found - names_.begin()) : -1;
+  }
+
+  int group_of(int nat) const {
+    const auto found = plan_.lookup.find(nat);
+    return found != plan_.lookup.end() ? found->second : unreadable_group();
+  }
+
   void add_own_species() {
     for (const auto& [nat, model] : side_.models) {
       if (!is_wanted(nat)) continue;
-      if (!plan_.lookup.contains(nat)) {
+      const int group = group_of(nat);
+      if (group < 0) {
         plan_.no_model_in_dump.push_back(nat);
         continue;
       }
@@ -103,7 +115,7 @@ private:
                              .archive = model.archive,
                              .member = model.member,
                              .nat = nat,
-                             .group = plan_.lookup.at(nat),
+                             .group = group,
                              .zorv_model = nat});
     }
   }
@@ -124,12 +136,13 @@ private:
 
   void add_gen4_species() {
     for (const auto& [nat, label, shell] : gen4_entries()) {
-      if (!is_wanted(nat) || !plan_.lookup.contains(nat) || !game_has_model(shell)) continue;
+      const int group = group_of(nat);
+      if (!is_wanted(nat) || group < 0 || !game_has_model(shell)) continue;
       plan_.items.push_back({.pack = "gen4",
                              .name = base::Fmt("g4_%03d", nat),
                              .label = label,
                              .nat = nat,
-                             .group = plan_.lookup.at(nat),
+                             .group = group,
                              .scale = static_cast<double>(personal_of(nat).height),
                              .zorv_model = shell});
     }
@@ -147,7 +160,8 @@ private:
                     .file_id = kModelFileId,
                     .zorv_model = shell_for(nat)};
       if (const std::optional<int> number = numbers.of_species(nat)) {
-        item.group = numbers.group_override(nat).value_or(nearest_group(names_, *number));
+        const int nearest = nearest_group(names_, *number);
+        item.group = numbers.group_override(nat).value_or(nearest < 0 ? unreadable_group() : nearest);
         if (item.group < 0) item.skip_reason = base::Fmt("model pm%d_00 not found", *number);
       } else {
         item.skip_reason = no_model_number(nat);

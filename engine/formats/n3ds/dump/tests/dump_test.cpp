@@ -111,6 +111,7 @@ TEST_F(HandheldDump, ArchivesHaveSlotsAndLimits) {
   EXPECT_THROW(garc.read(0, 32), std::out_of_range);
   EXPECT_EQ(failure_of([&] { archive(with(bytes, kCount, 65536)); }), "GARC with too many files");
   EXPECT_EQ(failure_of([&] { archive(with(bytes, kMask, 0xFF)); }), "GARC file table cut short");
+  EXPECT_EQ(failure_of([&] { archive(with(bytes, kMask, 0)); }), "GARC file table damaged");
   EXPECT_EQ(failure_of([&] { archive(with(bytes, kLength, 0xFFFFFFFF)).read(0); }), "GARC member too large");
 }
 

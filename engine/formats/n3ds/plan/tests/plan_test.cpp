@@ -106,6 +106,11 @@ TEST(Shells, AreOfTheSameTypeAndNearestInHeight) {
 class Planning : public testing::Test {
 protected:
   Planning() {
+    write_dump([](base::Bytes&) {});
+    for (const auto& [name, text] : testkit::WholeGameLists()) folder_.Write(name, text);
+  }
+
+  void write_dump(const std::function<void(base::Bytes& models)>& damage) {
     std::map<int, testkit::HandheldCreature> groups;
     const std::pair<int, int> owners[] = {{25, 1},  {25, 0},  {25, 0}, {387, 0}, {438, 0}, {494, 0},
                                           {700, 0}, {701, 0}, {6, 52}, {19, 61}, {493, 0}};
@@ -113,10 +118,9 @@ protected:
       groups[static_cast<int>(groups.size())] = {.species = species, .form = form, .segments = 8};
     }
     testkit::HandheldFiles files = testkit::WholeGame().Files();
-    files["a/0/9/4"] = testkit::MakeModelArchive(groups);
+    damage((files["a/0/9/4"] = testkit::MakeModelArchive(groups)).content);
     testkit::InFullLength(testkit::MakeCartridgeDump({.file_system = testkit::MakeHandheldFileSystem(files)}))
         .Write(dump_path_);
-    for (const auto& [name, text] : testkit::WholeGameLists()) folder_.Write(name, text);
   }
 
   Plan plan_of(std::set<std::string> packs, std::set<int> only = {}) const {
@@ -141,6 +145,22 @@ TEST_F(Planning, PrefersTheOrdinaryFormAndFilesLaterSpeciesByTheList) {
   EXPECT_EQ(plan_text(plan.items), "zorv_025\t1\tzorv:25\t0\t0\t0\t0\tzorv\n"
                                    "g4_387\t3\tzorv:1\t31\t0\t0\t0\tg4\n");
   EXPECT_THAT(plan_of({"nuvo"}, {25}).no_model_in_dump, ElementsAre());
+}
+
+TEST_F(Planning, LeavesNoSpeciesOutWhoseModelIsDamaged) {
+  // Zeros where the model of species 387 starts, and then up to its textures, which else tell whose it is.
+  for (const bool has_textures : {true, false}) {
+    write_dump([&](base::Bytes& models) {
+      const std::string text(models.begin(), models.end());
+      const std::size_t start = text.rfind("PC", text.find("pm0387")), textures = text.find("PC", start + 2);
+      std::fill_n(models.begin() + static_cast<std::ptrdiff_t>(start), has_textures ? 16 : textures + 2 - start, 0);
+    });
+    const Plan plan = plan_of({"nuvo", "gen4"}, {1, 25, 387});
+    EXPECT_EQ(plan_text(plan.items), std::string(has_textures ? "" : "zorv_001\t3\tzorv:1\t0\t0\t0\t0\tzorv\n") +
+                                         "zorv_025\t1\tzorv:25\t0\t0\t0\t0\tzorv\n"
+                                         "g4_387\t3\tzorv:1\t31\t0\t0\t0\tg4\n");
+    EXPECT_EQ(plan.no_model_in_dump, (has_textures ? std::vector{1} : std::vector<int>{}));
+  }
 }
 
 TEST_F(Planning, DerivesTheGen4SpeciesFromAListWithoutRows) {
