@@ -34,11 +34,17 @@ std::string NameOf(const SlotListState& list, const std::string& id, const std::
   return slot != nullptr ? slot->name : otherwise;
 }
 
+// Those of a save's files and backups.
+std::vector<fs::path> FoldersOf(const fs::path& root) {
+  std::vector<fs::path> folders = store::RegionFolders(root);
+  for (const char* const name : {"playthroughs", "save_backups"}) folders.push_back(root / name);
+  return folders;
+}
+
 // Another save that a link leads into the files or backups of this one; its name, empty when there is none.
 std::string LinkedTo(const PlayerFilesState& files, const fs::path& root) {
   std::error_code error;
-  std::vector<fs::path> going = store::RegionFolders(root);
-  for (const char* const name : {"playthroughs", "save_backups"}) going.push_back(root / name);
+  std::vector<fs::path> going = FoldersOf(root);
   std::erase_if(going, [&](const fs::path& folder) { return fs::is_symlink(folder, error); }); // only the link goes
   if (fs::is_symlink(root, error) && root != files.SavesFolder()) return {};
 
@@ -47,8 +53,7 @@ std::string LinkedTo(const PlayerFilesState& files, const fs::path& root) {
       const fs::path other = store::RootOf(folder, slot.id);
       if (other == root) continue;
       PlayerData data;
-      for (const fs::path& region : store::RegionFolders(other)) data.Add(region);
-      data.Add(other / "playthroughs");
+      for (const fs::path& used : FoldersOf(other)) data.Add(used);
       if (std::ranges::any_of(going, [&](const fs::path& gone) { return data.LiesIn(gone); })) return slot.name;
     }
   }

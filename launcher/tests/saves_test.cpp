@@ -108,18 +108,21 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
 TEST_F(SavesTest, ASaveThatAnotherLinksToStays) {
   const std::string trip = AddSlot("Trip", "ROSE"), later = AddSlot("Later", "ANNA");
   info_.saves.save_bin_folder = folder_ / "bin";
+  const fs::path root = store::RootOf(folder_ / "data", trip), other = store::RootOf(folder_ / "data", later);
+  WriteMadeUpSave(root / "save_backups/Card A/2024-05-01_13-45-10/save.gci", "OLD");
   fs::remove(FileOf(later));
-  fs::create_symlink(FileOf(trip), FileOf(later));
   App app(info_);
   app.LookAtSlots(true);
-  app.OpenSlotIs(trip);
-  EXPECT_FALSE(app.DeleteSlot());
-  EXPECT_THAT(app.slot_message.English(), HasSubstr("\"Later\" has a link"));
-  EXPECT_EQ(ReadMadeUpSave(FileOf(later)), "ROSE");
-  for (const std::string& id : {later, trip}) {
-    app.OpenSlotIs(id);
-    EXPECT_TRUE(app.DeleteSlot()) << app.slot_message.English();
+  for (const auto& [link, target] :
+       {std::pair(FileOf(later), FileOf(trip)), std::pair(other / "save_backups", root / "save_backups")}) {
+    fs::create_symlink(target, link);
+    app.OpenSlotIs(trip);
+    EXPECT_FALSE(app.DeleteSlot()) << link;
+    EXPECT_THAT(app.slot_message.English(), HasSubstr("\"Later\" has a link"));
+    fs::remove(link);
   }
+  EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
+  EXPECT_TRUE(app.DeleteSlot()) << app.slot_message.English();
 }
 
 TEST_F(SavesTest, WhatWasEmptyAlreadyIsNotSaidToBeInTheTrash) {
