@@ -76,7 +76,8 @@ ZORV_DATA_FOLDER=$user launch told given/zorv_launcher "$game|importslot:$rose" 
 told=$!
 until grep -qs "step: wait:game" late && grep -qs "step: wait:game" told; do sleep 0.1; done
 cp fixtures/discs/game.iso "$user"
-launch first pair/zorv_launcher "disc:$user/game.iso|wait:disc|wait:pictures|data:move=yes|wait:data"
+ln -s "$user" by_link
+launch first pair/zorv_launcher "disc:$PWD/by_link/game.iso|wait:disc|wait:pictures|data:move=yes|wait:data"
 expect first "data folder: moved to $PWD/pair/portable"
 expect pair/portable/settings.ini "disc_path = $PWD/pair/portable/game.iso"
 touch moved

@@ -39,14 +39,21 @@ Text TellOldFolder(App& app) {
       app.data_to.string(), app.data_from.string());
 }
 
+// Where a file of the old folder is now; empty for any other. It may be named by way of links.
+std::filesystem::path MovedPlace(const DataFolderState& move, const std::filesystem::path& file) {
+  using vantor::data::lies_within, vantor::data::normalized_path;
+  if (lies_within(file, move.data_from)) return move.data_to / file.lexically_relative(move.data_from);
+  const std::filesystem::path place = normalized_path(file.parent_path()) / file.filename();
+  const std::filesystem::path from = normalized_path(move.data_from);
+  return lies_within(place, from) ? move.data_to / place.lexically_relative(from) : std::filesystem::path();
+}
+
 // Disc images that lay in the data folder have come along.
 void FollowDiscs(App& app) {
   std::vector<std::string> of_discs = {"system.disc_path"};
   for (const GameInfo::ExtraSource& source : app.info.extra.sources) of_discs.push_back(source.disc_setting);
   for (const std::string& setting : of_discs) {
-    const std::filesystem::path disc = app.settings.Text(setting);
-    if (!vantor::data::lies_within(disc, app.data_from)) continue;
-    const std::filesystem::path moved = app.data_to / disc.lexically_relative(app.data_from);
+    const std::filesystem::path moved = MovedPlace(app, app.settings.Text(setting));
     if (base::IsFile(moved)) app.settings.SetText(setting, moved.string());
   }
   app.SaveSettingsIfChanged();
