@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cerrno>
+#include <chrono>
 #include <fcntl.h>
 #include <filesystem>
 #include <limits>
@@ -23,9 +24,11 @@ class Turn {
 public:
   explicit Turn(const std::filesystem::path& folder, int longest_wait = std::numeric_limits<int>::max())
       : folder_(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point end = Clock::now() + std::chrono::milliseconds(longest_wait);
     while (folder_ >= 0 && !is_skipped_ && flock(folder_, LOCK_EX | LOCK_NB) != 0) {
       if (errno != EWOULDBLOCK && errno != EINTR) return; // a file system without locks
-      is_skipped_ = longest_wait-- <= 0;
+      is_skipped_ = Clock::now() >= end;
       usleep(1000);
     }
   }
