@@ -80,10 +80,10 @@ private:
   std::set<std::size_t, Before> known_;
 };
 
+// Without the node's name: a file can give thousands of parts to one node, whose name may be long.
 Mesh mesh_of(const Pass& pass, std::size_t node_index, const sdr::Part& part) {
   const sdr::Node& node = pass.sdr.nodes[node_index];
-  Mesh mesh{.name = node.name,
-            .joint = node.mesh.skinned ? map_at(pass.mesh_joint_of_node, node_index) : pass.joint_of_node[node_index],
+  Mesh mesh{.joint = node.mesh.skinned ? map_at(pass.mesh_joint_of_node, node_index) : pass.joint_of_node[node_index],
             .rigid = !node.mesh.skinned};
   if (part.material >= 0) mesh.material = part.material;
 
