@@ -7,6 +7,7 @@
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/cmr/standins/body_plans.h"
 #include "engine/formats/cmr/standins/likeness.h"
+#include "engine/formats/cmr/support/model_work.h"
 #include "engine/formats/cmr/support/stopwatch.h"
 #include "engine/formats/cmr/support/workers.h"
 
@@ -165,6 +166,7 @@ Gen4Result refused(const Member& creature) {
 
 Gen4Result convert_creature(const Member& creature, const Member& standin) {
   const Stopwatch stopwatch;
+  const ModelWork work_of_both_attempts;
   Gen4Result result = {
       .key = creature.key, .status = kConverted, .standin = standin.key, .log = {"stand-in: " + standin.key}};
   const auto attempt = [&](bool translations_too, const Log& log) {

@@ -20,7 +20,6 @@ struct Built {
 
 Built build(const Species& species, base::ByteView zorv_bytes, const Opts& opts, const cmr::Log& log, double coarse) {
   if (opts.scale != 0) throw Unsupported("option scale");
-  const cmr::ModelWork work;
   Build state(species, zorv_bytes, opts, log);
   add_joints(state);
   choose_size(state);
@@ -70,6 +69,7 @@ void use_deterministic_maths() {
 
 base::Bytes convert(const Species& species, base::ByteView zorv_bytes, const Opts& opts, const cmr::Log& log,
                     ConvertInfo* info, double coarse) {
+  const cmr::ModelWork work;
   use_deterministic_maths();
   Built built = build(species, zorv_bytes, opts, log, coarse);
   while (built.info.report.pobj > cmr::kMostDrawingPieces && coarse < cmr::kCoarsestWeightStep) {
@@ -94,6 +94,7 @@ base::Bytes convert_one(const Species& species, base::ByteView zorv_bytes, const
 
 base::Bytes convert_ladder(const Species& species, base::ByteView zorv_bytes, double size_figure, int first_step,
                            ConvertInfo* info) {
+  const cmr::ModelWork work;
   const int last = static_cast<int>(ladder().size()) - 1;
   for (int step = std::clamp(first_step, 0, last);; ++step) {
     base::Bytes file =
