@@ -2,9 +2,12 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 namespace cmr {
 namespace {
+
+constexpr std::uint64_t kStepsPerCopiedByte = 2;
 
 std::string slots_line(const Pass& pass) {
   std::vector<std::string> items;
@@ -18,6 +21,7 @@ std::string slots_line(const Pass& pass) {
 
 // The flames go onto a copy, so that the pass can be redone.
 ConvertOut result_of(const Pass& pass) {
+  for (const Image& image : pass.model.images) count_work(kStepsPerCopiedByte * image.data.size());
   ConvertOut out{pass.model, pass.pkx};
   std::vector<std::string> image_pass = pass.image_pass;
   const ConvertOptions& options = pass.options;

@@ -3,6 +3,7 @@
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/log.h"
 #include "engine/formats/cmr/numbers/arithmetic.h"
+#include "engine/formats/cmr/support/model_work.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -11,6 +12,7 @@ namespace cmr {
 namespace {
 
 constexpr std::size_t kAlpha = 3;
+constexpr std::uint64_t kStepsPerMeasuredPixel = 5, kStepsPerSearchedPixel = 100;
 
 // The pixels of a picture by their index, row after row.
 class Sheet {
@@ -121,6 +123,7 @@ Rgba dimmed(Rgba picture, double factor, int threshold) {
 
 std::optional<Rgba> without_frames(Rgba picture) {
   const Sheet sheet(picture);
+  count_work(kStepsPerSearchedPixel * sheet.size());
   const std::vector<std::size_t> frames = white_frames(sheet);
   if (frames.empty()) return std::nullopt;
 
@@ -141,6 +144,7 @@ std::optional<Rgba> without_frames(Rgba picture) {
 const Retoucher::Measures& Retoucher::measure(int texture) {
   if (const auto known = measures_.find(texture); known != measures_.end()) return known->second;
   const Rgba picture = decoded(list_at(sdr_.textures, texture));
+  count_work(kStepsPerMeasuredPixel * picture.pixels.size() / 4);
   return measures_[texture] = {brightness(picture), mid_sheet(picture)};
 }
 

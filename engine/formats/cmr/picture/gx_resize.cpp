@@ -9,7 +9,7 @@
 namespace cmr {
 namespace {
 
-constexpr std::uint64_t kStepsPerPixel = 10; // of either picture
+constexpr std::uint64_t kStepsPerPixel = 15; // of either picture
 
 // Red, green and blue times alpha, then alpha; each from 0 to 1.
 using Sample = std::array<float, 4>;

@@ -17,7 +17,7 @@ private:
   bool is_outermost_;
 };
 
-// A step takes about 2 ns. A creature of 3,000 triangles with 17 animations takes a thirtieth of these.
+// A step takes about 2 ns. A creature of 3,000 triangles with 17 animations takes a twentieth of these.
 inline constexpr std::uint64_t kMostSteps = 5'000'000'000;
 
 // The costs of what a model can ask for again and again.

@@ -57,6 +57,13 @@ TEST(Retouch, FadesOnlyWhiteFramesOfSeveralRectangles) {
   EXPECT_FALSE(without_frames(rounded));
 }
 
+TEST(Retouch, LookingForFramesCounts) {
+  const ModelWork work;
+  count_work(kMostSteps - 10'000);
+  EXPECT_EQ(failure_of([] { without_frames(stickers(2)); }),
+            "the file asks for more work than any real model: too much to convert");
+}
+
 // The body's material, with layers and record bytes that a test chooses.
 class BodyMaterial : public Test {
 protected:

@@ -9,7 +9,7 @@
 namespace cmr::hsd {
 namespace {
 
-constexpr std::uint64_t kStepsPerRecord = 100;
+constexpr std::uint64_t kStepsPerRecord = 100, kStepsPerByte = 4;
 
 std::uint32_t to_u32(std::uint64_t size) {
   if (size > UINT32_MAX) fail("pack out of range");
@@ -54,7 +54,7 @@ void Chain::add(Blob& record) {
 }
 
 Blob& Builder::add(base::Bytes bytes, Offset alignment) {
-  count_work(kStepsPerRecord + bytes.size());
+  count_work(kStepsPerRecord + kStepsPerByte * bytes.size());
   return records_.emplace_back(std::move(bytes), alignment);
 }
 
