@@ -8,13 +8,14 @@ namespace {
 struct Count {
   bool is_open = false;
   std::uint64_t steps = 0;
+  std::uint64_t most = kMostSteps;
 };
 constinit thread_local Count count;
 
 } // namespace
 
-ModelWork::ModelWork() : is_outermost_(!count.is_open) {
-  if (is_outermost_) count = {.is_open = true};
+ModelWork::ModelWork(std::uint64_t attempts) : is_outermost_(!count.is_open) {
+  if (is_outermost_) count = {.is_open = true, .most = attempts * kMostSteps};
 }
 
 ModelWork::~ModelWork() {
@@ -22,8 +23,7 @@ ModelWork::~ModelWork() {
 }
 
 void count_work(std::uint64_t steps) {
-  const std::uint64_t done = count.is_open ? count.steps : 0;
-  if (steps > kMostSteps - done) fail("the file asks for more work than any real model: too much to convert");
+  if (steps > count.most - count.steps) fail("the file asks for more work than any real model: too much to convert");
   if (count.is_open) count.steps += steps;
 }
 

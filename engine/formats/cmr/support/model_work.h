@@ -8,7 +8,7 @@ namespace cmr {
 // While one exists, all that its thread counts adds up, in those made inside it too.
 class ModelWork {
 public:
-  ModelWork();
+  explicit ModelWork(std::uint64_t attempts = 1); // each may take `kMostSteps`
   ~ModelWork();
   ModelWork(const ModelWork&) = delete;
   ModelWork& operator=(const ModelWork&) = delete;

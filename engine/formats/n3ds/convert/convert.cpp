@@ -94,7 +94,8 @@ base::Bytes convert_one(const Species& species, base::ByteView zorv_bytes, const
 
 base::Bytes convert_ladder(const Species& species, base::ByteView zorv_bytes, double size_figure, int first_step,
                            ConvertInfo* info) {
-  const cmr::ModelWork work;
+  constexpr std::uint64_t kLargeAttempts = 3; // later steps make the creature smaller
+  const cmr::ModelWork work(kLargeAttempts);
   const int last = static_cast<int>(ladder().size()) - 1;
   for (int step = std::clamp(first_step, 0, last);; ++step) {
     base::Bytes file =
