@@ -256,8 +256,8 @@ bool RemoveChoices(const PortUserLocation& location, const fs::path& kept, std::
 
 } // namespace
 
-std::error_code PortUser_MarkAsUnused(const fs::path& folder) {
-  return base::ReplaceFile(folder / kPortUserUnusedMark, "The data was never used in this folder.\n");
+std::error_code PortUser_MarkAsUnused(const fs::path& folder, const char* why) {
+  return base::ReplaceFile(folder / kPortUserUnusedMark, std::string_view(why));
 }
 
 fs::path PortUser_Folder(const char* name) { return FindForUse(name).path; }

@@ -30,7 +30,9 @@ struct PortUserLocation {
 // Lies in a folder that isn't taken for the player's data: a copy that no program has used yet, whose maker may be
 // ended, or what a first start left when another place was chosen. Whichever program begins in it removes the file.
 inline constexpr const char* kPortUserUnusedMark = "unused_folder.txt";
-std::error_code PortUser_MarkAsUnused(const std::filesystem::path& folder);
+inline constexpr const char* kPortUserUnusedCopy = "This copy of the data was never used.\n";
+inline constexpr const char* kPortUserUnusedStart = "Another folder was chosen at the first start.\n";
+std::error_code PortUser_MarkAsUnused(const std::filesystem::path& folder, const char* why);
 
 // The folder for a name; null and "" mean "Port". Any thread may ask.
 std::filesystem::path PortUser_Folder(const char* name);

@@ -73,7 +73,8 @@ void App::AnswerDataFirst(bool portable) {
     Log("data folder: " + data_message.English());
     return;
   }
-  PortUser_MarkAsUnused(PortUser_Folder(info.name.c_str())); // or else it would be in the way back
+  // Or else it would be in the way back.
+  PortUser_MarkAsUnused(PortUser_Folder(info.name.c_str()), kPortUserUnusedStart);
   // The launcher that starts there must not ask again.
   const std::filesystem::path folder = PortUser_Location(info.name.c_str()).portablePath;
   std::error_code ignored;

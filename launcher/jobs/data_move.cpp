@@ -9,6 +9,11 @@
 #include "platform/log_tee.h"
 #include "vantor/data_paths.h"
 
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <string>
+
 namespace launcher {
 namespace {
 
@@ -29,7 +34,7 @@ bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& s
 
 // From here on the next start uses the copy.
 bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::string& error) {
-  std::error_code problem = PortUser_MarkAsUnused(copy);
+  std::error_code problem = PortUser_MarkAsUnused(copy, kPortUserUnusedCopy);
   if (!problem) fs::rename(copy, to, problem); // takes the place of an empty folder
   if (problem) {
     error = base::Fmt("Can't make the folder %s (%s)", to.c_str(), problem.message().c_str());
@@ -45,10 +50,27 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
   return true;
 }
 
-// A launcher that was ended has left its copy, or a first start its files. The player may have put something in.
+// What the launcher makes again wherever it starts. Anything else in the folder is the player's.
+bool HoldsOnlyAFirstStart(const fs::path& folder) {
+  const std::set<std::string> made_again = {
+      "settings.ini", "launcher.ini", "disc_checks.txt", "plain_game_disc.txt", "logs",
+      "cache",        "icons",        "backgrounds",     kPortUserUnusedMark};
+  std::error_code unread;
+  const std::vector<fs::directory_entry> entries = base::ListFolder(folder, unread);
+  return !unread && std::ranges::all_of(entries, [&](const fs::directory_entry& entry) {
+    return made_again.contains(entry.path().filename());
+  });
+}
+
+// A launcher that was ended has left its copy, or a first start its files.
 void MakeRoom(const App& app, const fs::path& to) {
+  constexpr std::uint64_t kLongestMark = 1000;
+  std::error_code error;
+  const std::optional<std::string> mark = base::ReadTextFile(to / kPortUserUnusedMark, kLongestMark, error);
   Text unused;
-  if (base::IsFile(to / kPortUserUnusedMark)) app.BinFolder(to, unused, sys::OtherDisk::kNo);
+  if (mark == kPortUserUnusedCopy || (mark == kPortUserUnusedStart && HoldsOnlyAFirstStart(to))) {
+    app.BinFolder(to, unused, sys::OtherDisk::kNo);
+  }
 }
 
 JobEnd<> Move(App& app, const StopFlag& stop) {

@@ -111,7 +111,9 @@ TEST_F(DataMoveTest, NeedsRoomAndMakesItWhereAnEndedLauncherLeftItsCopy) {
     return app.data_message.English();
   };
   EXPECT_THAT(move(), HasSubstr("already has something in it"));
-  folder_.Write(fs::path("new") / kPortUserUnusedMark, std::string());
+  PortUser_MarkAsUnused(folder_ / "new", kPortUserUnusedStart); // the player has put something in since
+  EXPECT_THAT(move(), HasSubstr("already has something in it"));
+  PortUser_MarkAsUnused(folder_ / "new", kPortUserUnusedCopy);
   EXPECT_THAT(move(), HasSubstr("This run keeps its data in a folder it was given"));
   EXPECT_FALSE(fs::exists(folder_ / "new"));
   EXPECT_EQ(folder_.Files().at("bin/new_1/saves/a.gci"), "the player's");
