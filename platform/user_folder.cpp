@@ -2,6 +2,7 @@
 
 #include "base/environment.h"
 #include "base/files.h"
+#include "base/links.h"
 #include "base/stamp.h"
 #include "base/text.h"
 #include "platform/program_places.h"
@@ -125,8 +126,7 @@ Choice Fallback(const std::string& name, const vantor::data::Status& status) {
 // False while it is there but can't be read.
 bool IsKnown(const fs::path& descriptor) {
   std::error_code error;
-  return base::ReadTextFile(descriptor, kLongestDescriptor, error) || error == std::errc::no_such_file_or_directory ||
-         error == std::errc::not_a_directory;
+  return base::ReadTextFile(descriptor, kLongestDescriptor, error) || base::IsMissing(descriptor);
 }
 
 // Empty when it can't be told. Cheap enough for every frame: nothing is read until it has changed.

@@ -50,14 +50,15 @@ make_games_program() { # FOLDER COMMANDS
 }
 game="disc:$PWD/fixtures/discs/game.iso|wait:disc|play|wait:game"
 
-# The file that names the data's place is laid out anew, written in place, taken away for a moment, and joined by one that
-# doesn't count. The data stays where it is.
+# The file that names the data's place is laid out anew, written in place, taken away for a moment, joined by one that
+# doesn't count, and unplugged with the disk to which a link leads. The data stays where it is.
 make_games_program alone "cd '$PWD/alone'
 cp data_location.json same
 printf '{\n  \"mode\": \"custom\", \"customPath\": \"./mydata\", \"version\": 1\n}' >data_location.json; sleep 0.5
 : >data_location.json; sleep 0.2; cat same >data_location.json; sleep 0.5
 rm data_location.json; sleep 1; mv same data_location.json
-echo '{\"mode\": \"custom\", \"customPath\": \"/x\"}' >../data_location.json; sleep 0.5"
+echo '{\"mode\": \"custom\", \"customPath\": \"/x\"}' >../data_location.json; sleep 0.5
+mkdir stick; mv data_location.json stick; ln -s stick/data_location.json .; sleep 0.5; mv stick unplugged; sleep 4"
 launch settled alone/zorv_launcher "$game|importslot:$rose"
 expect settled "saves: Imported"
 rm data_location.json
