@@ -83,7 +83,8 @@ public:
   void ChoosePreset(engine::settings::Preset preset);
   void AskFirstStart(); // where the data is kept, and which preset to begin with
   void AnswerDataFirst(bool portable);
-  void RestartForData();
+  // Settings that came along name the disc. The command line would name it where it lay before.
+  void RestartForData(const std::vector<std::string>& arguments = {});
 
   // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
   void LoadLook(Display& display); // fonts and style, for the scale

@@ -82,16 +82,16 @@ void App::AnswerDataFirst(bool portable) {
   base::ReplaceFile(folder / "launcher.ini", "# The launcher's own memory.\r\ndata_asked=yes\r\n");
   Log("data folder: portable, " + folder.string());
   data_asked = data_moved = true;
-  RestartForData();
+  RestartForData(info.launcher_arguments);
 }
 
-void App::RestartForData() {
+void App::RestartForData(const std::vector<std::string>& arguments) {
   quit = true;
   if (!script.empty()) return Log("data folder: a script is running, not starting again");
   std::string error;
   // In this launcher's working folder: the arguments may name files from there.
   sys::Process* const launcher = sys::StartProgram({.program = sys::ProgramFile().string(),
-                                                    .arguments = info.launcher_arguments,
+                                                    .arguments = arguments,
                                                     .inherit_output = true,
                                                     .custom_environment = true,
                                                     // It names the cache of the old data folder.
