@@ -81,6 +81,7 @@ ln -s "$user" by_link
 launch first pair/zorv_launcher "disc:$PWD/by_link/game.iso|wait:disc|wait:pictures|data:move=yes|wait:data"
 expect first "data folder: moved to $PWD/pair/portable"
 expect pair/portable/settings.ini "disc_path = $PWD/pair/portable/game.iso"
+expect pair/portable/plain_game_disc.txt "$PWD/pair/portable/game.iso"
 touch moved
 wait $late
 wait $told

@@ -57,6 +57,10 @@ void FollowDiscs(App& app) {
     if (base::IsFile(moved)) app.settings.SetText(setting, moved.string());
   }
   app.SaveSettingsIfChanged();
+
+  const std::filesystem::path plain_disc = MovedPlace(app, app.RememberedPlainDisc());
+  const std::filesystem::path memory = MovedPlace(app, app.info.settings_folder / kPlainDiscFile);
+  if (base::IsFile(plain_disc) && !memory.empty()) base::ReplaceFile(memory, plain_disc.string() + "\n");
 }
 
 Text TellMovedData() {

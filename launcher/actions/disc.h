@@ -9,6 +9,8 @@
 
 namespace launcher {
 
+inline constexpr char kPlainDiscFile[] = "plain_game_disc.txt"; // in the settings folder
+
 struct DiscState {
   void StopWorker();
   void StartDiscWork();  // reads the active save, then makes pictures and prepares shaders

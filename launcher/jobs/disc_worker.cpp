@@ -14,8 +14,6 @@ namespace {
 
 using engine::i18n::Tr;
 
-constexpr char kPlainDiscFile[] = "plain_game_disc.txt";
-
 std::string OnOneLine(std::string text) {
   std::ranges::replace(text, '\n', ' ');
   return text;
