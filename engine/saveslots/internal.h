@@ -3,11 +3,16 @@
 
 #include "engine/saveslots/slots.h"
 
+#include <array>
 #include <cstdint>
 
 namespace engine::memcard::slots {
 
 inline constexpr std::uint32_t kHighestNumber = 99999999;
+
+// Of a card root, as the game and the player's other programs name them.
+inline constexpr std::array<std::string_view, 3> kRegions = {"USA", "EUR", "JAP"};
+inline constexpr std::array<std::string_view, 2> kCards = {"Card A", "Card B"};
 
 // F/saves
 std::filesystem::path SavesFolder(const std::filesystem::path& folder);

@@ -110,9 +110,9 @@ std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
 // would pass for a card root without a save.
 bool IsInReach(const fs::path& root, const std::string& task, std::string& error) {
   std::vector<fs::path> places = {root, root / "playthroughs"};
-  for (const char* name : {"USA", "EUR", "JAP"}) {
-    const fs::path region = root / name;
-    places.insert(places.end(), {region, region / "Card A", region / "Card B"});
+  for (const std::string_view region : kRegions) {
+    places.push_back(root / region);
+    for (const std::string_view card : kCards) places.push_back(root / region / card);
   }
   for (const fs::path& place : places) {
     std::error_code problem, unknown;

@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "base/printable.h"
 #include "base/text.h"
 #include "engine/json/json.h"
@@ -83,6 +84,14 @@ void KeepDamaged(const fs::path& file) {
   if (fs::exists(fs::symlink_status(kept, error))) return;
   fs::create_hard_link(file, kept, error);
   if (error && !fs::copy_file(file, kept, error)) fs::remove(kept, error);
+}
+
+// A card of a region that the game knows may lie on a disk that isn't plugged in, and so may the whole region.
+bool HoldsCard(const fs::path& region) {
+  const bool is_known = std::ranges::count(kRegions, region.filename().string()) != 0;
+  return std::ranges::any_of(kCards, [&](std::string_view card) {
+    return IsFolder(region / card) || (is_known && !base::IsMissing(region / card));
+  });
 }
 
 std::string TextOf(const Index& index) {
@@ -215,7 +224,7 @@ std::vector<fs::path> RegionFolders(const fs::path& root) {
   for (const fs::directory_entry& entry : base::ListFolder(root)) {
     const fs::path& path = entry.path();
     if (std::ranges::find(kOthers, path.filename().string()) != kOthers.end()) continue;
-    if (IsFolder(path / "Card A") || IsFolder(path / "Card B")) regions.push_back(path);
+    if (HoldsCard(path)) regions.push_back(path);
   }
   return regions;
 }

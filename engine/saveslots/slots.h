@@ -54,7 +54,7 @@ std::string CleanName(std::string_view text);
 // "Save 3": a name that no slot bears.
 std::string NextName(const Index& index);
 
-// The folders of a card root that hold memory cards, sorted.
+// The folders of a card root that hold memory cards, sorted; also those whose cards can't be looked at.
 std::vector<std::filesystem::path> RegionFolders(const std::filesystem::path& root);
 
 // What the player does with slots. False with a sentence in `error`; then nothing has changed, except that `Delete` may

@@ -192,6 +192,10 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   std::string error;
   const fs::path root = store::RootOf(SavesFolder(), id);
   const fs::path file = info.saves.save_file_of ? info.saves.save_file_of(root) : fs::path{};
+  if (!file.empty() && !base::IsFile(file)) {
+    return SlotDone(false,
+                    Text("The save on the memory card can't be read: %s", Text::OfKey("its file can't be opened")));
+  }
   fs::path target = path;
   if (IsNamedGci(target) && IsWholeCard(file)) target = FreeName(target.parent_path(), target.stem(), file);
   if (!store::Export(file, target, error)) return SlotDone(false, error);

@@ -295,8 +295,9 @@ struct GameInfo {
     std::function<SaveRow(const Path& slot)> save_row_of;
     std::function<SaveSummary(const Path& slot, const std::string& disc, const StopFlag& stop)> read_save_of;
     std::function<Path(const Path& slot, const std::string& card)> card_folder_of;
-    std::function<Path(const Path& slot)> save_file_of; // empty when there is no save yet
-    Text import_text;                                   // what can be imported
+    // Empty when there is no save yet; the card's folder when there may be one that can't be read.
+    std::function<Path(const Path& slot)> save_file_of;
+    Text import_text; // what can be imported
     std::string nothing_to_import;
     std::function<bool(const Path& file, const std::string& disc, ImportCheck& out, Text& error)> check_import;
     std::function<std::vector<ImportOffer>(const std::string& disc, const StopFlag& stop)> find_importable;

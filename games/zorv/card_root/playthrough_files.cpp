@@ -22,7 +22,6 @@ namespace zorv::playthrough {
 namespace {
 
 namespace fs = std::filesystem;
-using base::IsFolder;
 namespace memcard = engine::memcard;
 namespace saveext = engine::saveext;
 
@@ -63,9 +62,9 @@ saveext::Loaded ExtensionOf(base::ByteView data) {
 
 fs::path CardFolder() {
   const fs::path root = CardRoot(), usual = root / "USA" / kCard;
-  if (IsFolder(usual)) return usual;
+  if (!base::IsMissing(usual)) return usual;
   for (const fs::path& region : memcard::slots::RegionFolders(root)) {
-    if (IsFolder(region / kCard)) return region / kCard;
+    if (!base::IsMissing(region / kCard)) return region / kCard;
   }
   return usual;
 }
@@ -133,10 +132,11 @@ SaveId SaveIdOnCard() {
   const fs::path folder = CardFolder();
   base::Bytes data;
   fs::path file;
-  if (!IsFolder(folder)) {
+  if (base::IsMissing(folder)) {
     id.error = "no memory card yet";
   } else if (!FindSave(folder, data, file)) {
-    id.error = "no Vorling ZORV save on the memory card";
+    id.error =
+        HasUnreadFile(folder) ? "the save on the memory card can't be read" : "no Vorling ZORV save on the memory card";
   } else {
     id = SaveIdOf(data);
     id.file = file;
@@ -208,7 +208,7 @@ bool RemapCardSave(const SaveId& id, const save::IdRemap& remap, std::size_t& ch
     error = sentence;
     return false;
   };
-  if (!id.found || id.file.empty()) return fail("no save on the card");
+  if (!id.found || id.file.empty()) return fail(id.error.empty() ? "no save on the card" : id.error);
   const memcard::Turn turn(CardRoot(), memcard::kLongestWaitOfGame);
   base::Bytes bytes;
   if (!memcard::ReadWholeFile(id.file, bytes)) return fail("the save file can't be read");

@@ -25,7 +25,7 @@ struct SaveId {
   std::string error; // why no save was found
 };
 
-// The memory card's folder; USA/Card A when there is none yet.
+// The memory card's folder, which may be on a disk that isn't plugged in; USA/Card A when there is none yet.
 std::filesystem::path CardFolder();
 std::filesystem::path SetupFolder();
 

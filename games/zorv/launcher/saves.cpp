@@ -184,10 +184,10 @@ SaveSummary ReadSaveOf(const fs::path& slot, const std::string& disc, const Stop
 
 fs::path SaveFileOf(const fs::path& slot) {
   const CardRootScope scope(slot);
+  const fs::path folder = playthrough::CardFolder();
   base::Bytes data;
   fs::path file;
-  playthrough::FindSave(playthrough::CardFolder(), data, file);
-  return file;
+  return playthrough::FindSave(folder, data, file) || !playthrough::HasUnreadFile(folder) ? file : folder;
 }
 
 fs::path CardFolderOf(const fs::path& slot, const std::string& card) {

@@ -13,7 +13,8 @@ using launcher::StopFlag;
 launcher::GameInfo::SaveRow SaveRowOf(const std::filesystem::path& slot);
 SaveSummary ReadSave(const std::string& disc, const StopFlag& stop);
 SaveSummary ReadSaveOf(const std::filesystem::path& slot, const std::string& disc, const StopFlag& stop);
-std::filesystem::path SaveFileOf(const std::filesystem::path& slot); // empty when there is none
+// Empty when there is none; the card's folder when there may be one that can't be read.
+std::filesystem::path SaveFileOf(const std::filesystem::path& slot);
 // The folder of a card, "Card A" or another; an empty slot stands for the active one.
 std::filesystem::path CardFolderOf(const std::filesystem::path& slot, const std::string& card);
 

@@ -123,6 +123,16 @@ bool Commit(CardSave& card, std::string& error) {
   return true;
 }
 
+// Whether there may be a save at the path all the same, though none is found: perhaps its disk isn't plugged in.
+bool HasUnreadSave(const fs::path& path) {
+  base::Bytes unused;
+  if (!base::IsFolder(path)) return !base::IsMissing(path) && !memcard::ReadWholeFile(path, unused);
+  const auto is_unread = [&](const fs::path& file) {
+    return file.extension() == ".gci" && !memcard::ReadWholeFile(file, unused);
+  };
+  return playthrough::HasUnreadFile(path / "USA" / "Card A") || std::ranges::any_of(base::ListFolder(path), is_unread);
+}
+
 } // namespace
 
 bool LoadCardSave(const fs::path& path, CardSave& card, std::string& error) {
@@ -134,6 +144,7 @@ bool LoadCardSave(const fs::path& path, CardSave& card, std::string& error) {
   base::Bytes content;
   const bool found = is_folder ? is_in(path / "USA" / "Card A") || is_in(path)
                                : memcard::ReadWholeFile(path, content) && TakeSave(path, content, card);
+  if (!found && HasUnreadSave(path)) return Fail(error, "The save on the memory card can't be read.");
   if (!found) return Fail(error, "There is no Vorling ZORV save here yet. Play and save once first.");
   card.folder = is_folder ? path : path.parent_path();
   return true;

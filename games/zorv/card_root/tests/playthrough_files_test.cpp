@@ -91,6 +91,12 @@ TEST_F(CardSave, IsTheFirstByNameInTheFirstRegion) {
   root_.Clear();
   EXPECT_EQ(CardFolder(), root_ / "USA/Card A");
   EXPECT_EQ(SaveIdOnCard().error, "no memory card yet");
+  fs::create_symlink(root_ / "unplugged", root_ / "mods"); // no card's
+  EXPECT_EQ(SaveIdOnCard().error, "no memory card yet");
+  fs::create_symlink(root_ / "unplugged", root_ / "JAP");
+  EXPECT_EQ(CardFolder(), root_ / "JAP/Card A");
+  EXPECT_FALSE(Remap());
+  EXPECT_EQ(error_, "the save on the memory card can't be read");
 }
 
 TEST_F(CardSave, IsRemappedWithItsExtensionFile) {

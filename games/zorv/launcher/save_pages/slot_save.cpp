@@ -4,7 +4,6 @@
 #include "engine/memcard/card_file.h"
 #include "engine/memcard/turn.h"
 #include "games/zorv/card_root/card_root.h"
-#include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/launcher/saves.h"
 #include "platform/claim/folder_claim.h"
 
@@ -62,12 +61,7 @@ bool IsFree(const fs::path& folder) { return PortFolderClaim_IsFree(folder.c_str
 bool SlotSave::Read(const fs::path& slot, const fs::path& file, Text& error) {
   slot_ = slot;
   file_ = file;
-  if (file.empty()) {
-    const CardRootScope scope(slot);
-    if (!playthrough::HasUnreadFile(playthrough::CardFolder())) {
-      return Fail(error, Text("There is no save here yet. Play and save once first."));
-    }
-  }
+  if (file.empty()) return Fail(error, Text("There is no save here yet. Play and save once first."));
   memcard::CardFile card_file;
   std::string reason = "its file can't be opened";
   if (!memcard::ReadWholeFile(file, gci_) || !memcard::ReadGci(gci_, card_file, reason) ||

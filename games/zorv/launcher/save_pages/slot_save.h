@@ -42,7 +42,7 @@ bool IsFree(const std::filesystem::path& folder);
 
 class SlotSave {
 public:
-  // `file` is the save on the card of the folder `slot`; empty when there is none. False with a sentence.
+  // `file` is what `SaveFileOf` finds in the folder `slot`. False with a sentence.
   bool Read(const std::filesystem::path& slot, const std::filesystem::path& file, Text& error);
 
   const save::Save& save() const { return save_; }

@@ -100,12 +100,13 @@ TEST_F(SavesTest, TellWhatTheyHold) {
 }
 
 TEST_F(SavesTest, AreNotTakenForMissingWhileTheirDiskIsUnplugged) {
-  for (const char* const away : {"", "USA", "USA/Card A"}) {
+  for (const char* const away : {"", "USA", "USA/Card A", "EUR", "JAP/Card A"}) {
     const std::filesystem::path slot = slot_ / "slot", link = *away != '\0' ? slot / away : slot;
     std::filesystem::create_directories(link.parent_path());
     std::filesystem::create_symlink(slot_ / "unplugged", link);
     EXPECT_EQ(SaveRowOf(slot).trainer.English(), "a save that can't be read") << away;
     EXPECT_EQ(ReadSaveOf(slot, "", stop_).state, SaveSummary::kUnreadable) << away;
+    EXPECT_EQ(SaveFileOf(slot), CardFolderOf(slot, "Card A")) << away;
     slot_.Clear();
   }
 }

@@ -24,6 +24,13 @@ TEST(CardSave, IsTheFirstAmericanGciFile) {
   root.Write("USA/Card A/c.gci", std::string_view("no save"));
   EXPECT_FALSE(LoadCardSave(root.path(), card, error) || LoadCardSave(root / "none.gci", card, error));
   EXPECT_THAT(error, StartsWith("There is no Vorling ZORV save here yet."));
+  for (const char* const away : {"USA/Card A/away.gci", "away.gci", "away"}) {
+    std::filesystem::create_symlink(root / "unplugged", root / away);
+    const bool is_root = std::string_view(away) == "away";
+    EXPECT_FALSE(LoadCardSave(is_root ? root / away : root.path(), card, error));
+    EXPECT_EQ(error, "The save on the memory card can't be read.") << away;
+    std::filesystem::remove(root / away);
+  }
   for (const char* const name : {"a.gci", "USA/Card A/e.gci", "USA/Card A/d.gci"}) {
     root.Write(name, MakeGci(MakeSaveFile()));
     ASSERT_TRUE(LoadCardSave(root.path(), card, error));
