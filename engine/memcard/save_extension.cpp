@@ -20,6 +20,7 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view kMagic = "ZVEX";
 constexpr std::uint32_t kVersion = 1;
+constexpr std::size_t kHashAt = 8; // in every version, so that older programs know whose file it is
 constexpr std::size_t kLongestText = 0xFFFF;
 constexpr std::uint64_t kLongestData = 0xFFFFFFFF;
 constexpr std::size_t kMostSections = 4096;
@@ -189,7 +190,7 @@ Decoded Decode(base::ByteView bytes, File& out) {
   if (bytes.size() < 12) return Decoded::CutShort;
   const std::size_t end = bytes.size() - 4;
   if (in.U32(end) != Crc32(bytes.first(end))) return Decoded::BadChecksum;
-  if (!ReadBody(bytes.subspan(8, end - 8), file)) return Decoded::CutShort;
+  if (!ReadBody(bytes.subspan(kHashAt, end - kHashAt), file)) return Decoded::CutShort;
   out = std::move(file);
   return Decoded::Ok;
 }
@@ -238,6 +239,7 @@ Loaded Load(const fs::path& folder, std::string_view id, std::uint64_t save_hash
     break;
   case Decoded::Newer:
     loaded.state = State::TooNew;
+    loaded.file.save_hash = base::LittleEndian(*bytes).U64(kHashAt);
     break;
   default:
     loaded.state = State::Damaged;

@@ -60,7 +60,7 @@ void DropStaged(const std::filesystem::path& folder, std::string_view id);
 
 struct Loaded {
   State state = State::Missing;
-  File file;
+  File file;             // of one that is too new, only the save's hash
   bool promoted = false; // a staged file belonged to the save and was put into place
 };
 Loaded Load(const std::filesystem::path& folder, std::string_view id, std::uint64_t save_hash);

@@ -159,7 +159,9 @@ bool StageExtension(base::ByteView old_gci, base::ByteView new_gci, std::string&
   if (key.empty()) return true;
   saveext::Loaded extension = ExtensionOf(DataOf(old_gci));
   if (extension.state == saveext::State::Unread) return base::Fail(error, "the save's extension file can't be read");
-  if (extension.state == saveext::State::TooNew) {
+  // Another save of this trainer may have been played in a newer version.
+  const bool is_its_own = extension.file.save_hash == saveext::Hash64(DataOf(old_gci));
+  if (extension.state == saveext::State::TooNew && is_its_own) {
     return base::Fail(error, "the save's extension file was written by a newer version");
   }
   if (extension.state != saveext::State::Paired) return true;
