@@ -92,7 +92,8 @@ TEST_F(CardRootInUse, KeepsTheBackupsThatOtherSavesLeadTo) {
     engine::i18n::Text error;
     return backups::Add(root, "Card A", "alex.gci", base::Bytes(100, content), ++now, backups::kKept, &error);
   };
-  for (const char* place : {"saves/s5/USA/Card A/x.gci", "saves/s2/USA/Card B/x.gci", "tessiv/EUR/Card A/x.gci"}) {
+  for (const char* place : {"saves/s5/USA/Card A/x.gci", "saves/s2/USA/Card B/x.gci", "tessiv/EUR/Card A/x.gci",
+                            "save_backups/Card A/mine/x.gci"}) {
     for (const bool is_ahead : {false, true}) { // the clock, when the backup was made
       SCOPED_TRACE(testing::Message() << place << is_ahead);
       now += is_ahead ? 1000 : 0;
@@ -110,6 +111,19 @@ TEST_F(CardRootInUse, KeepsTheBackupsThatOtherSavesLeadTo) {
     }
   }
   fs::remove_all(data_ / "tessiv");
+  fs::remove_all(data_ / "save_backups");
+
+  // Where the links of a stick lead is seen once it is plugged in.
+  for (const char* away : {"saves/s6", "saves/s2/EUR/Card A"}) {
+    fs::create_directories((data_ / away).parent_path());
+    fs::create_symlink(data_ / "stick", data_ / away);
+    for (std::uint8_t i = 0; i < backups::kKept + 3; ++i) back_up(i);
+    EXPECT_EQ(backups::List(root).size(), backups::kKept + 3) << away;
+    fs::remove(data_ / away);
+    back_up(100);
+    EXPECT_EQ(backups::List(root).size(), backups::kKept) << away;
+    fs::remove_all(root);
+  }
 }
 
 TEST_F(CardRootInUse, CanBeAnotherForOneThread) {
