@@ -56,6 +56,7 @@ pack --key key2
 launcher "$get|modupdate:install|$back"
 expect log "(announced by the old key)"
 installed 1.0
+expect "$HOME/.local/share/Trash/files/demo.good/mod/mod.json" '"version": "1.1"' # the player may have changed it
 "$TESTKIT/zorv_mod_pack" --make-key key3
 pack --key key3
 launcher "$get|shot:$PWD/stranger.png|modupdate:install"

@@ -164,10 +164,20 @@ std::error_code Exchange(const Folders& folders, const fs::path& mod, const Vers
   return problem;
 }
 
-// Puts the replaced version in the place of the one that was kept before.
+// Under a name that no mod's id has, where nothing looks for it.
+void SetAside(const Folders& folders, const fs::path& version, const std::string& id) {
+  const auto name = [&](int number) { return folders.Previous() / (id + "~" + std::to_string(number)); };
+  int number = 1;
+  while (base::RenameToFreeName(version, name(number)) == std::errc::file_exists) ++number;
+}
+
+// Puts the replaced version in the place of the one that was kept before, which goes to the trash.
 void Keep(const Folders& folders, const Version& replaced, const fs::path& kept) {
   std::error_code unused; // `Finish` tries again
-  RemoveVersion(folders, kept);
+  if (!base::IsMissing(kept)) {
+    MakeWritable(kept);
+    if (!folders.to_trash || !folders.to_trash(kept)) SetAside(folders, kept, IdOf(kept));
+  }
   fs::rename(replaced.folder, kept, unused);
 }
 
@@ -203,13 +213,6 @@ bool IsHalfRemoved(const fs::path& mod) {
 bool IsTheModsOwn(const fs::path& version, const fs::path& other, const mods::ModFolder& mod) {
   const std::optional<std::string> number = VersionOf(version), other_number = VersionOf(other);
   return number == mod.manifest.version && other_number && other_number != number;
-}
-
-// Under a name that no mod's id has, where nothing looks for it.
-void SetAside(const Folders& folders, const fs::path& version, const std::string& id) {
-  const auto name = [&](int number) { return folders.Previous() / (id + "~" + std::to_string(number)); };
-  int number = 1;
-  while (base::RenameToFreeName(version, name(number)) == std::errc::file_exists) ++number;
 }
 
 // Of the two versions that lie here, takes away the one that the mod is too. Only a copy is removed. Where nothing

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <string>
 
@@ -11,6 +12,8 @@ struct Folders {
   std::filesystem::path mods;
   std::filesystem::path state;
   std::string temp_name = "tmp"; // each launcher that is open has its own
+  // For versions that make room: players may have put files of their own into them. Those that it refuses stay.
+  std::function<bool(const std::filesystem::path& version)> to_trash{};
 
   std::filesystem::path Ini() const { return state / "modupdates.ini"; }
   std::filesystem::path Keys() const { return state / "mod_keys.json"; }

@@ -32,6 +32,17 @@ std::vector<modupd::SavePlace> SavePlaces(const App& app) {
   return places;
 }
 
+bool OldModToTrash(App& app, const std::filesystem::path& version) {
+  Text why;
+  if (app.BinFolder(version, why)) return true;
+  Log("mods: " + why.English());
+  Tell(app,
+       Text("An older version of %s couldn't be moved to the trash. It stays in %s.", version.filename().string(),
+            version.parent_path().string()),
+       false);
+  return false;
+}
+
 void ChooseFile(App& app, bool save, const char* type, const char* extension, const std::filesystem::path& name,
                 std::function<void(const std::string&)> done) {
   pad::FileBrowser::Request request{.mode = save ? Mode::SaveFile : Mode::OpenFile, .filters = {{type, {extension}}}};
@@ -59,6 +70,7 @@ void App::InitModUpdater() {
   host.mods_locked = [this](Text& why) { return SlotsLockedNow(why); };
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
+  host.to_trash = [this](const std::filesystem::path& version) { return OldModToTrash(*this, version); };
   host.log = Log;
   host.notice = [this](const Text& text) {
     Tell(*this, text);

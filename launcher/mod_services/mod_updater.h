@@ -36,7 +36,8 @@ struct Host {
   std::function<bool(engine::i18n::Text& why)> mods_locked; // as of now; if not, they stay free until the frame ends
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
-  std::function<void(const std::string& text)> log; // any thread
+  std::function<bool(const std::filesystem::path& version)> to_trash; // tells the player when it can't
+  std::function<void(const std::string& text)> log;                   // any thread
   std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
       choose_file;
   std::function<engine::i18n::Text(const std::filesystem::path& file)> save_refusal; // empty: the file may be written
@@ -144,7 +145,9 @@ private:
   // The first one that is wanted is open.
   enum class Question : std::int32_t { kCheck, kOffers, kInstall, kRefused, kRollBack, kNeeds, kList };
 
-  engine::modupdate::Folders Folders() const { return {host_.mods_folder, host_.state_folder, temp_folder_}; }
+  engine::modupdate::Folders Folders() const {
+    return {host_.mods_folder, host_.state_folder, temp_folder_, host_.to_trash};
+  }
   const engine::mods::ModFolder* FindMod(const std::string& id) const {
     return engine::mods::FindById(*host_.mods, id);
   }

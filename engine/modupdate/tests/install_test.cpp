@@ -1,5 +1,6 @@
 #include "engine/modupdate/install.h"
 
+#include "base/files.h"
 #include "base/folders.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
@@ -55,6 +56,24 @@ TEST_F(InstallTest, KeepsTheReplacedVersion) {
     EXPECT_THAT(Installed(), HasSubstr(version));
   }
   EXPECT_EQ(Previous(folders_, "Demo").version, "1.0");
+}
+
+// The player has added to it, or it is his own work.
+TEST_F(InstallTest, DeletesNoVersionThatMakesRoom) {
+  for (const bool has_trash : {true, false}) {
+    scratch_.Clear();
+    fs::create_directories(scratch_ / "trash");
+    folders_.to_trash = [&](const fs::path& version) {
+      return has_trash && !base::RenameToFreeName(version, scratch_ / "trash/demo");
+    };
+    WriteMod("mods/My Demo", "1.0");
+    scratch_.Write("mods/My Demo/mine.txt", std::string("a month of work"));
+    ASSERT_TRUE(Install(folders_, Stage("1.1"), "demo", "1.0", "").ok);
+    ASSERT_TRUE(Install(folders_, Stage("1.2"), "demo", "1.1", "").ok);
+    EXPECT_EQ(Previous(folders_, "demo").version, "1.1");
+    EXPECT_EQ(scratch_.Files()[has_trash ? "trash/demo/mod/mine.txt" : "state/previous/demo~1/mod/mine.txt"],
+              "a month of work");
+  }
 }
 
 // Two launchers had the same question open, and the player said yes in both.
@@ -119,8 +138,8 @@ TEST_F(InstallTest, TakesNoIdThatLeadsElsewhere) {
 }
 
 // Wherever an update or a way back ends, killed or on a full disk: the player has the version before it or the one
-// after it, can go back as that version could, and has the mod only once. The older version that is kept lies on
-// another disk half of the time.
+// after it, can go back as that version could, and has the mod only once. What he could go back to before is in the
+// trash. The older version that is kept lies on another disk half of the time.
 TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
   setenv("TMPDIR", "/dev/shm", 1);
   testkit::ScratchFolder other_disk;
@@ -135,6 +154,9 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
     for (testkit::ScratchFolder* const state : {&scratch_, &other_disk}) {
       for (const auto interruption : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
         folders_.state = *state / "state";
+        folders_.to_trash = [&](const fs::path& version) {
+          return !base::RenameToFreeName(version, *state / "trash/demo");
+        };
         Staged staged;
         std::set<std::string> ends;
         const int runs = testkit::InterruptAtEveryStep(
@@ -145,6 +167,7 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
               WriteVersion(scratch_, "mods/My Demo", "1.0\\u0007", "mod");
               WriteVersion(*state, "state/previous/demo/mod", "0.9", "old");
               WriteVersion(*state, "state/tmp/x/mod", it.new_version, "new");
+              fs::create_directories(*state / "trash");
               staged = {.ok = true, .folder = *state / "state/tmp/x", .mod = *state / "state/tmp/x/mod"};
             },
             [&] {
@@ -163,6 +186,7 @@ TEST_F(InstallTest, HasAModAndItsWayBackWhereverItEnds) {
               std::string error;
               mods::ReadManifest(folders_.Previous() / "demo/mod", kept, error);
               ends.insert(mods[0].manifest.name + ", kept " + kept.name);
+              EXPECT_EQ(fs::exists(*state / "trash/demo/mod/mod.json"), mods[0].manifest.name == "new");
               EXPECT_EQ(base::ListFolder(folders_.Previous()).size(), 1U);
             });
         if (runs < 0) GTEST_SKIP() << "processes can't be traced here";
