@@ -187,12 +187,12 @@ void Updater::AskRollBack(const std::string& id) {
 }
 
 void Updater::RollBack() {
+  Text error;
+  if (!host_.read_only && host_.mods_locked(error)) return host_.failure(error); // the question stays
   wanted_.erase(Question::kRollBack);
   const engine::mods::ModFolder* const mod = FindMod(return_.id);
   if (mod == nullptr) return;
   if (host_.read_only) return host_.failure(Text("Test run on the player's own files: nothing is changed."));
-  Text error;
-  if (host_.mods_locked(error)) return host_.failure(error);
   const std::string name = mod->manifest.name;
   if (!engine::modupdate::RollBack(Folders(), return_.id, return_.kept.version, error)) {
     host_.reload_mods();

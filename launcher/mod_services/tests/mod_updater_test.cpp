@@ -199,7 +199,8 @@ TEST_F(ModUpdater, ChangesNoModThatAGameReads) {
   };
   for (const char* step : {"check", "yes", "get"}) Do("modupdate", step);
   expect_change({"install"}, "1", "2");
-  expect_change({"rollback=a", "rollbackyes"}, "2", "1");
+  Do("modupdate", "rollback=a");
+  expect_change({"rollbackyes"}, "2", "1");
 }
 
 TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
