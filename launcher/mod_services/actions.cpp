@@ -116,11 +116,14 @@ void Updater::KeepCurrent() {
 }
 
 // A mod of that id may have been on before it was deleted. The new one mustn't be, whenever the launcher is killed.
-void Updater::ForgetIfDeleted(const std::string& id) {
+// Gives the lists as they were, if it was deleted.
+std::optional<engine::mods::ModList> Updater::ForgetIfDeleted(const std::string& id) {
   host_.reload_mods();
-  if (FindMod(id) != nullptr) return;
+  if (FindMod(id) != nullptr) return std::nullopt;
+  engine::mods::ModList before = *host_.mod_list;
   for (engine::mods::ModList::Profile& profile : host_.mod_list->profiles) TurnOff(profile, id);
   host_.save_mod_list();
+  return before;
 }
 
 void Updater::FinishInstall() {
@@ -129,10 +132,14 @@ void Updater::FinishInstall() {
   wanted_.erase(Question::kInstall);
   const Item& item = download.item;
   const engine::modcheck::UpdateFile& file = item.offer.file;
-  ForgetIfDeleted(item.id);
+  std::optional<engine::mods::ModList> lists_before = ForgetIfDeleted(item.id);
   const engine::modupdate::InstallResult result = engine::modupdate::Install(
       Folders(), download.staged, item.id, item.is_new ? std::nullopt : std::optional(item.version), file.public_key);
   if (!result.ok) {
+    if (lists_before) {
+      *host_.mod_list = *std::move(lists_before);
+      host_.save_mod_list();
+    }
     const Text failure("Couldn't install %s: %s. Nothing was changed.", item.name, result.error);
     if (!errand_.from_list) host_.failure(failure);
     Log("install failed: " + result.error.English());

@@ -174,7 +174,7 @@ private:
   void AnswerCheck(bool yes, bool always);
   void Skip(Item item);
   void ConfirmKey(Item& item);
-  void ForgetIfDeleted(const std::string& id);
+  std::optional<engine::mods::ModList> ForgetIfDeleted(const std::string& id);
   void FinishInstall();
   void KeepCurrent();
   void DropDownload();

@@ -203,6 +203,20 @@ TEST_F(ModUpdater, ChangesNoModThatAGameReads) {
   expect_change({"rollbackyes"}, "2", "1");
 }
 
+// Its folder is a link to a disk that isn't there just now.
+TEST_F(ModUpdater, LeavesAModOnThatCouldNotBeInstalled) {
+  Write("mods/a", "a", R"(, "version": "1")");
+  Publish("a");
+  Reload();
+  list_.Active().entries = {{"a", true}};
+  for (const char* step : {"check", "yes", "get"}) Do("modupdate", step);
+  std::filesystem::remove_all(folder_ / "mods/a");
+  std::filesystem::create_directory_symlink(folder_ / "disk/a", folder_ / "mods/a");
+  Do("modupdate", "install");
+  EXPECT_THAT(log_, Contains(HasSubstr("Nothing was changed.")));
+  EXPECT_THAT(ModsOn(), ElementsAre("a"));
+}
+
 TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
   Write("mods/my library", "library", ""); // the version isn't known
   Write("mods/patch", "patch",
