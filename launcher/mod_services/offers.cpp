@@ -153,7 +153,9 @@ void Updater::DrawInstall(const Ui& ui, Window& window) {
   if (concerns_saves) {
     DrawSaves(ui, download);
   } else if (download.change.affects_saves) {
-    ui.Note(Tr("It changes game data, but none of your saves was started with this mod."));
+    ui.Note(download.playthroughs.empty()
+                ? Tr("It changes game data, but none of your saves was started with this mod.")
+                : Tr("It changes game data, but your saves that use this mod can still be continued."));
   }
   const engine::i18n::Text holder = host_.who_has_mods();
   if (!holder.empty()) WrappedText(kWarn, holder);
