@@ -17,7 +17,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::uint64_t kMostBytes = 1 << 20;
-constexpr std::size_t kMostOfAMod = 8; // its files and the remarks on them, for the versions that one goes back to
+constexpr std::size_t kMostOfAMod = 12; // its files and the remarks on them, for the versions that one goes back to
 constexpr std::size_t kMostBehindLinks = 20'000; // one may lead to a whole disk, where something always changes
 
 } // namespace

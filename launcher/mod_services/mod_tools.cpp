@@ -2,6 +2,7 @@
 #include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/mods/junk.h"
 #include "engine/update/download.h"
 
 #include <algorithm>
@@ -38,17 +39,27 @@ std::error_code CopyOver(const fs::path& from, const fs::path& to) {
 
 } // namespace
 
-std::string RemarksIn(const engine::modcheck::Report& report) {
+std::vector<std::string> RemarksIn(const engine::modcheck::Report& report) {
   if (report.Count(Severity::problem) > 0 || report.Count(Severity::warning) == 0) return {};
   const auto files = engine::update::Sha256Lines(report.folder);
   if (!files) return {};
-  std::set<std::string> lines(files->begin(), files->end());
-  for (const engine::modcheck::Finding& finding : report.findings) {
-    if (finding.severity != Severity::warning || NeedsDisc(finding.code)) continue;
-    // Its text may be in the player's language, and names folders.
-    lines.insert(finding.code + " " + finding.path + " " + std::to_string(finding.line));
+  std::set<std::string> lines;
+  for (const std::string& file : *files) {
+    if (!engine::mods::IsJunkPath(file.substr(file.find("  ") + 2))) lines.insert(file);
   }
-  return engine::update::Sha256Hex(base::Join(lines, "\n"));
+  bool loader_warns = false;
+  for (const engine::modcheck::Finding& finding : report.findings) {
+    if (finding.severity != Severity::warning) continue;
+    loader_warns |= finding.code == "game-loader";
+    // Its text may be in the player's language, and names folders.
+    if (!NeedsDisc(finding.code)) lines.insert(finding.code + " " + finding.path + " " + std::to_string(finding.line));
+  }
+  std::vector<std::string> remarks = {engine::update::Sha256Hex(base::Join(lines, "\n"))};
+  if (loader_warns) { // whose places are found in such texts, so only their number is the same everywhere
+    lines.insert(std::to_string(report.Count(Severity::warning)));
+    remarks.push_back(engine::update::Sha256Hex(base::Join(lines, "\n")));
+  }
+  return remarks;
 }
 
 void Tools::Init(const Host& host) {
@@ -100,7 +111,7 @@ bool Tools::IsPending(const std::string& id, Pending which) const {
   return (checked_ && is_it(*checked_)) || std::ranges::any_of(waiting_, is_it);
 }
 
-void Tools::Accept(const std::string& id, const std::string& remarks) { known_.Add(id, {remarks}); }
+void Tools::Accept(const std::string& id, const std::vector<std::string>& remarks) { known_.Add(id, remarks); }
 
 bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
   return known_.Has(mod.manifest.id, engine::mods::ContentOf(mod.folder));
@@ -135,8 +146,13 @@ bool Tools::NobodyUsesChecked() const {
   return checked_ && !UseOfChecked() && !IsPending(checked_->id, Pending::kToGoOn);
 }
 
-void Tools::Decide(const Task& task, bool may_be_used, const std::string& remarks) {
-  if (may_be_used) known_.Add(task.id, {remarks, task.content});
+bool Tools::KnowsRemarks() const {
+  return !result_.remarks.empty() && known_.Has(result_.task.id, result_.remarks.back());
+}
+
+void Tools::Decide(const Task& task, bool may_be_used, std::vector<std::string> remarks) {
+  remarks.push_back(task.content);
+  if (may_be_used) known_.Add(task.id, remarks);
   std::vector<Checked> waited = {std::exchange(checked_, {})->done};
   std::erase_if(waiting_, [&](Waiting& mod) {
     const bool is_it = base::SameIgnoringCase(mod.id, task.id);
@@ -247,8 +263,7 @@ void Tools::TakeResult(Result result) {
                                 : " not packed"));
   const bool has_warnings = result_.Count(Severity::warning) > 0;
   const bool has_news = result_.Count(Severity::problem) > 0 ||
-                        result_.report.Count(Severity::note, Category::safety) > 0 ||
-                        (has_warnings && !known_.Has(task.id, result_.remarks));
+                        result_.report.Count(Severity::note, Category::safety) > 0 || (has_warnings && !KnowsRemarks());
   window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
   approved_.emplace(task.id, task.content);

@@ -18,9 +18,10 @@ class Window;
 
 namespace launcher::modtools {
 
-// Stands for what a check remarked on a mod's files, wherever they lie. Empty when there is nothing that could be
-// accepted for good: no warning, or a problem.
-std::string RemarksIn(const engine::modcheck::Report& report);
+// Words that stand for what a check remarked on a mod's files, wherever they lie: without the warnings of the game's
+// loader and, if there are any, with them too. Nothing when there is nothing that could be accepted for good: no
+// warning, or a problem.
+std::vector<std::string> RemarksIn(const engine::modcheck::Report& report);
 
 struct Host {
   std::filesystem::path mods_folder;
@@ -68,7 +69,7 @@ public:
   bool IsPending(const std::string& id, Pending which) const;
   // The player has read remarks and wants the mod all the same: the same ones on the same files aren't asked about
   // again.
-  void Accept(const std::string& id, const std::string& remarks);
+  void Accept(const std::string& id, const std::vector<std::string>& remarks);
   // Whether the mod may be used with the files that it has now.
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
@@ -90,8 +91,8 @@ private:
     Task task;
     engine::i18n::Text failure; // why the work didn't come to its end
     engine::modcheck::Report report;
-    std::string remarks;   // for `Accept`
-    std::string disc_note; // why the disc wasn't used
+    std::vector<std::string> remarks; // for `Accept`
+    std::string disc_note;            // why the disc wasn't used
     engine::modcheck::PackResult pack;
     bool saved = false; // the zip is where the player wants it
     std::string save_error;
@@ -121,7 +122,9 @@ private:
   void CheckNextWaiting();
   std::optional<Use> UseOfChecked() const; // nothing once there is none
   bool NobodyUsesChecked() const;
-  void Decide(const Task& task, bool may_be_used, const std::string& remarks = {}); // for all who wait for that mod
+  bool KnowsRemarks() const;
+  void Decide(const Task& task, bool may_be_used,
+              std::vector<std::string> remarks = {}); // for all who wait for that mod
   void Close(bool may_be_used);
   void UseScriptAnswer();
 

@@ -98,7 +98,7 @@ private:
     engine::modupdate::Staged staged;
     engine::modupdate::Change change{};
     std::vector<engine::modupdate::Playthrough> playthroughs{};
-    std::string remarks{}; // that the player accepts with the install
+    std::vector<std::string> remarks{}; // that the player accepts with the install
 
     bool ConcernsSaves() const;
   };

@@ -30,7 +30,8 @@ TEST(CheckedMods, KeepsTheLastFewOfEachMod) {
   second.Add("B", {"0"});
   for (int i = 0; i < 100; ++i) first.Add("a", {std::to_string(i)});
   second.Add("b", {"1"});
-  EXPECT_EQ(folder.Files()["checked"], "a 92\na 93\na 94\na 95\na 96\na 97\na 98\na 99\nb 0\nb 1\n");
+  EXPECT_EQ(folder.Files()["checked"],
+            "a 88\na 89\na 90\na 91\na 92\na 93\na 94\na 95\na 96\na 97\na 98\na 99\nb 0\nb 1\n");
 }
 
 TEST(CheckedMods, WritesNothingThatTheFileHasAlready) {

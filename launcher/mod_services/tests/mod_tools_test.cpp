@@ -110,33 +110,37 @@ TEST_F(ModTools, KnowAModByItsFiles) {
 
 TEST_F(ModTools, AskOnceAboutRemarks) {
   const std::filesystem::path mod = folder_ / "mods/a";
-  const auto goes_on_after_a_start = [&] {
+  const auto goes_on_after_a_start = [&](const char* disc, const char* answer = "") {
+    disc_ = disc;
     Tools next;
     next.Init(host_);
-    bool goes_on = false;
+    bool goes_on = false, known = true;
     next.BeforeOn("a", [&](bool may_be_used) { goes_on = may_be_used; });
+    if (*answer != 0) next.DoStep("modtools", answer, known);
     while (next.WaitPending()) {
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
       next.Poll();
     }
     return goes_on;
   };
+  const auto ask_once = [&](const char* disc) {
+    EXPECT_FALSE(goes_on_after_a_start(disc));
+    EXPECT_TRUE(goes_on_after_a_start(disc, "on"));
+    for (int i = 0; i < 10; ++i) {
+      EXPECT_TRUE(goes_on_after_a_start(i % 2 == 0 ? disc : "")) << i;
+      const std::filesystem::path moved = folder_ / "moved";
+      rename(mod, moved); // as when it goes to another disk and back
+      copy(moved, mod, std::filesystem::copy_options::recursive);
+      remove_all(moved);
+      folder_.Write("mods/a/.git/" + std::to_string(i), std::string());
+    }
+  };
   for (const char* file : {"mods/a/data/a.json", "mods/b/data/a.json"}) folder_.Write(file, std::string("{}"));
   // The address isn't https, and the game's loader wants another order.
   for (const std::string more : {R"(, "updates": "http://x/a")", ""}) {
     folder_.Write("mods/a/mod.json", R"({"id": "a", "game": "zorv", "only_with": "b", "before": "b")" + more + "}");
-    disc_ = more.empty() ? "disc" : "";
-    EXPECT_FALSE(goes_on_after_a_start()) << more;
-    SwitchOn("a");
-    Do("modtools", "on");
-    Wait();
-    for (int i = 0; i < 10; ++i) {
-      disc_ = i % 2 == 0 ? "disc" : "";
-      EXPECT_TRUE(goes_on_after_a_start()) << more << i;
-      const std::filesystem::path moved = folder_ / ("moved" + more.substr(0, 1) + std::to_string(i));
-      rename(mod, moved); // as when it goes to another disk and back
-      copy(moved, mod, std::filesystem::copy_options::recursive);
-    }
+    if (!more.empty()) ask_once("");
+    ask_once("disc"); // which brings the loader's remark
   }
 }
 
