@@ -90,15 +90,18 @@ private:
     return lookup;
   }
 
-  // A model that isn't found may be the one of a group that can't be read: its job fails, and says so. Else -1.
-  int unreadable_group() const {
+  // For a model that isn't found: it may be the one of a group that can't be read, whose job fails and says so. Where
+  // all groups can be read, `otherwise`.
+  int unreadable_group(int otherwise = -1) const {
     const auto found = std::ranges::find(names_, kUnreadableGroup);
-    return found != names_.end() ? static_cast<int>(found - names_.begin()) : -1;
+    return found != names_.end() ? static_cast<int>(found - names_.begin()) : otherwise;
   }
 
   int group_of(int nat) const {
     const auto found = plan_.lookup.find(nat);
-    return found != plan_.lookup.end() ? found->second : unreadable_group();
+    if (found == plan_.lookup.end()) return unreadable_group();
+    const int group = found->second;
+    return owners_.at(group).form == kOrdinaryForm ? group : unreadable_group(group);
   }
 
   void add_own_species() {
@@ -201,7 +204,7 @@ private:
 
   int first_group_of(const GroupOwner& wanted) const {
     const auto found = std::ranges::find_if(owners_, [&](const auto& entry) { return entry.second == wanted; });
-    return found != owners_.end() ? found->first : -1;
+    return found != owners_.end() ? found->first : unreadable_group();
   }
 
   const PlanOptions& options_;

@@ -112,8 +112,8 @@ protected:
 
   void write_dump(const std::function<void(base::Bytes& models)>& damage) {
     std::map<int, testkit::HandheldCreature> groups;
-    const std::pair<int, int> owners[] = {{25, 1},  {25, 0},  {25, 0}, {387, 0}, {438, 0}, {494, 0},
-                                          {700, 0}, {701, 0}, {6, 52}, {19, 61}, {493, 0}};
+    const std::pair<int, int> owners[] = {{25, 1},  {25, 0}, {25, 0},  {387, 0}, {438, 0}, {494, 0}, {700, 0},
+                                          {701, 0}, {6, 52}, {19, 61}, {493, 0}, {18, 51}, {18, 0}};
     for (const auto& [species, form] : owners) {
       groups[static_cast<int>(groups.size())] = {.species = species, .form = form, .segments = 8};
     }
@@ -121,6 +121,15 @@ protected:
     damage((files["a/0/9/4"] = testkit::MakeModelArchive(groups)).content);
     testkit::InFullLength(testkit::MakeCartridgeDump({.file_system = testkit::MakeHandheldFileSystem(files)}))
         .Write(dump_path_);
+  }
+
+  // Zeros where this model starts, and then up to its textures, which else tell whose it is.
+  void damage_model(std::string_view name, bool has_textures) {
+    write_dump([&](base::Bytes& models) {
+      const std::string text(models.begin(), models.end());
+      const std::size_t start = text.rfind("PC", text.find(name)), textures = text.find("PC", start + 2);
+      std::fill_n(models.begin() + static_cast<std::ptrdiff_t>(start), has_textures ? 16 : textures + 2 - start, 0);
+    });
   }
 
   Plan plan_of(std::set<std::string> packs, std::set<int> only = {}) const {
@@ -138,29 +147,32 @@ protected:
 TEST_F(Planning, PrefersTheOrdinaryFormAndFilesLaterSpeciesByTheList) {
   folder_.Write("nuvo_dex_map.json", R"({"vesko_miren": {"700": 716, "701": 0}})");
   const Plan plan = plan_of({"nuvo", "gen4"});
-  EXPECT_THAT(plan.lookup, ElementsAre(Pair(6, 8), Pair(19, 9), Pair(25, 1), Pair(387, 3), Pair(438, 4), Pair(493, 10),
-                                       Pair(494, 5), Pair(716, 6)));
-  EXPECT_EQ(plan.groups_scanned, 11u);
-  EXPECT_THAT(plan.no_model_in_dump, ElementsAre(1, 18));
-  EXPECT_EQ(plan_text(plan.items), "zorv_025\t1\tzorv:25\t0\t0\t0\t0\tzorv\n"
+  EXPECT_THAT(plan.lookup, ElementsAre(Pair(6, 8), Pair(18, 12), Pair(19, 9), Pair(25, 1), Pair(387, 3), Pair(438, 4),
+                                       Pair(493, 10), Pair(494, 5), Pair(716, 6)));
+  EXPECT_EQ(plan.groups_scanned, 13u);
+  EXPECT_THAT(plan.no_model_in_dump, ElementsAre(1));
+  EXPECT_EQ(plan_text(plan.items), "zorv_018\t12\tzorv:18\t0\t0\t0\t0\tzorv\n"
+                                   "zorv_025\t1\tzorv:25\t0\t0\t0\t0\tzorv\n"
                                    "g4_387\t3\tzorv:1\t31\t0\t0\t0\tg4\n");
   EXPECT_THAT(plan_of({"nuvo"}, {25}).no_model_in_dump, ElementsAre());
 }
 
 TEST_F(Planning, LeavesNoSpeciesOutWhoseModelIsDamaged) {
-  // Zeros where the model of species 387 starts, and then up to its textures, which else tell whose it is.
   for (const bool has_textures : {true, false}) {
-    write_dump([&](base::Bytes& models) {
-      const std::string text(models.begin(), models.end());
-      const std::size_t start = text.rfind("PC", text.find("pm0387")), textures = text.find("PC", start + 2);
-      std::fill_n(models.begin() + static_cast<std::ptrdiff_t>(start), has_textures ? 16 : textures + 2 - start, 0);
-    });
+    damage_model("pm0387", has_textures);
     const Plan plan = plan_of({"nuvo", "gen4"}, {1, 25, 387});
     EXPECT_EQ(plan_text(plan.items), std::string(has_textures ? "" : "zorv_001\t3\tzorv:1\t0\t0\t0\t0\tzorv\n") +
                                          "zorv_025\t1\tzorv:25\t0\t0\t0\t0\tzorv\n"
                                          "g4_387\t3\tzorv:1\t31\t0\t0\t0\tg4\n");
     EXPECT_EQ(plan.no_model_in_dump, (has_textures ? std::vector{1} : std::vector<int>{}));
   }
+}
+
+TEST_F(Planning, TakesNoOtherFormForADamagedModelNorADamagedFormForAMissingOne) {
+  damage_model("pm0018_00", false);
+  EXPECT_EQ(plan_text(plan_of({"nuvo", "form"}, {6, 18}).items), "zorv_018\t12\tzorv:18\t0\t0\t0\t0\tzorv\n"
+                                                                 "n3f_6_1\t12\tzorv:18\t10\t0\t4602\t73216\tg57\n"
+                                                                 "n3f_6_2\t8\tzorv:18\t10\t0\t4603\t73216\tg57\n");
 }
 
 TEST_F(Planning, DerivesTheGen4SpeciesFromAListWithoutRows) {
