@@ -70,10 +70,10 @@ const std::vector<std::string>& Nuvo::lines(const std::string& language, int fil
 
 const std::string& Nuvo::line(const std::string& language, int file, int number) {
   const std::vector<std::string>& all = lines(language, file);
-  if (number < 0 || std::cmp_greater_equal(number, all.size())) {
-    throw std::out_of_range(base::Fmt("text file %d (%s) has no line %d", file, language.c_str(), number));
-  }
-  return all[static_cast<std::size_t>(number)];
+  return *read_part(text_archive(language), [&] {
+    if (number >= 0 && std::cmp_less(number, all.size())) return &all[static_cast<std::size_t>(number)];
+    throw Fail(base::Fmt("text file %d has no line %d", file, number));
+  });
 }
 
 std::vector<std::u32string> Nuvo::text_units(const std::string& language, int file) {
@@ -96,9 +96,12 @@ const std::vector<MoveRec>& Nuvo::moves() {
 }
 
 base::Bytes Nuvo::text_file(const std::string& language, int file) {
-  base::Bytes bytes = read_entry(text_archive(language), static_cast<std::uint64_t>(file));
-  if (bytes.size() > kLongestTextFile) throw Fail(base::Fmt("text file %d (%s) is too long", file, language.c_str()));
-  return bytes;
+  const std::string archive = text_archive(language);
+  base::Bytes bytes = read_entry(archive, static_cast<std::uint64_t>(file));
+  return read_part(archive, [&] {
+    if (bytes.size() > kLongestTextFile) throw Fail(base::Fmt("text file %d is too long", file));
+    return std::move(bytes);
+  });
 }
 
 } // namespace n3ds

@@ -24,8 +24,8 @@ inline constexpr int kSpeciesKinds = 121;
 
 inline constexpr char kEvolutionArchive[] = "a/0/1/4";
 
-// For one thread. The references that it hands out live as long as it does. What is damaged
-// or missing throws `Fail`, a number beyond a text's lines `std::out_of_range`; nothing of a failed read is kept.
+// For one thread. The references that it hands out live as long as it does. What is damaged or missing throws `Fail`,
+// as does a number beyond a text's lines; nothing of a failed read is kept.
 class Nuvo {
 public:
   explicit Nuvo(const std::string& dump_path);

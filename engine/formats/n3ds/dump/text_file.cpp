@@ -17,10 +17,13 @@ std::vector<std::u16string> scrambled_lines(base::ByteView file) {
   need(0, 16);
   const std::uint64_t section = in.U32(12);
   std::vector<std::u16string> lines(in.U16(2));
+  if (lines.empty()) throw Fail("text file without lines");
   std::uint64_t entry = section + 4, units = 0;
+  const std::uint64_t end_of_table = entry + 8 * lines.size();
   for (std::u16string& line : lines) {
     need(entry, 6);
     const std::uint64_t start = section + in.U32(entry), length = in.U16(entry + 4);
+    if (start < end_of_table) throw Fail("text file with a damaged table");
     need(start, 2 * length);
     units += length;
     if (2 * units > in.size()) throw Fail("text file with overlapping lines");
@@ -62,6 +65,7 @@ std::vector<TextKey> fitting_text_keys(base::ByteView file) {
 
 std::vector<std::u16string> unscramble_text(base::ByteView file, const TextKey& key) {
   std::vector<std::u16string> lines = scrambled_lines(file);
+  if (!fits(lines, key)) throw Fail("text file with damaged lines");
   for (std::size_t i = 0; i < lines.size(); ++i) {
     std::uint16_t mask = key_of_line(key, i);
     for (char16_t& unit : lines[i]) {

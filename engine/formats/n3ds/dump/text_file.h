@@ -18,12 +18,12 @@ struct TextKey {
   bool operator==(const TextKey&) const = default;
 };
 
-// All three throw `std::out_of_range` for a file that is cut short, and `Fail` for lines that overlap.
+// All three throw `std::out_of_range` for a file that is cut short, and `Fail` for one that is damaged otherwise.
 
 // The keys under which every line ends in a unit 0, as all lines do. Several fit when the lines are equally long.
 std::vector<TextKey> fitting_text_keys(base::ByteView file);
 
-// Every unit of every line, unscrambled.
+// Every unit of every line, unscrambled. Throws `Fail` when the key doesn't fit.
 std::vector<std::u16string> unscramble_text(base::ByteView file, const TextKey& key);
 
 // The same without the units 0. Variables stay as they are.

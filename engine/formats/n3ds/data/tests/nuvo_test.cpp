@@ -1,5 +1,6 @@
 #include "engine/formats/n3ds/data/nuvo.h"
 
+#include "base/text.h"
 #include "engine/formats/cmr/tests/failure.h"
 #include "engine/formats/n3ds/data/dex_entries.h"
 #include "testkit/handheld/whole_game.h"
@@ -107,7 +108,9 @@ TEST_F(HandheldData, ComesOutOfTheDump) {
   }
   for (const int beyond : {-1, 814}) {
     EXPECT_THROW(nuvo.personal(beyond), Fail);
-    EXPECT_THROW(nuvo.line("en", kSpeciesNames, beyond), std::out_of_range);
+    EXPECT_EQ(
+        failure_of([&] { nuvo.line("en", kSpeciesNames, beyond); }),
+        base::Fmt("cannot read a/0/3/2 of this dump, which may be damaged (text file 60 has no line %d)", beyond));
   }
 }
 
@@ -127,7 +130,20 @@ TEST_F(HandheldData, RefusesRecordsAndTextsOfAbsurdLengths) {
   game.texts[3][kItemNames].resize(5 << 20);
   Nuvo nuvo(dump());
   EXPECT_THAT(failure_of([&] { nuvo.evolutions(1); }), testing::HasSubstr("(a species' record is too long)"));
-  EXPECT_EQ(failure_of([&] { nuvo.lines("fr", kItemNames); }), "text file 40 (fr) is too long");
+  EXPECT_EQ(failure_of([&] { nuvo.lines("fr", kItemNames); }),
+            "cannot read a/0/3/3 of this dump, which may be damaged (text file 40 is too long)");
+}
+
+TEST_F(HandheldData, TellsOfAGapInATextFile) {
+  testkit::WholeGame::Members& spanish = game.texts[6];
+  const auto zero = [](base::Bytes& file, std::size_t start) { std::fill_n(file.begin() + start, 2048, 0); };
+  zero(spanish[kItemNames], 0);                                            // the number of lines,
+  zero(spanish[kMoveNames], 1024);                                         // the places of some,
+  zero(spanish[kMoveDescriptions], spanish[kMoveDescriptions].size() / 2); // and their text
+  Nuvo nuvo(dump());
+  for (const int file : {kItemNames, kMoveNames, kMoveDescriptions}) {
+    EXPECT_THAT(failure_of([&] { nuvo.lines("es", file); }), StartsWith("cannot read a/0/3/6 of this dump, which may"));
+  }
 }
 
 TEST_F(HandheldData, GivesIndexEntriesInPlainCharacters) {
