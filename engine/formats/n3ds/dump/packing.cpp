@@ -97,7 +97,7 @@ base::Bytes lz11_maybe(base::Bytes bytes, std::uint64_t limit) {
   if (bytes.empty() || bytes[0] != kLz11) return bytes;
   try {
     return lz11(bytes, limit);
-  } catch (const std::exception&) {
+  } catch (const Fail&) {
     return bytes; // plain data may begin with the same byte
   }
 }

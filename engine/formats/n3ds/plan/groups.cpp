@@ -40,6 +40,8 @@ std::optional<std::string> group_name(const Garc& models, std::size_t group) {
       return read(models, group);
     } catch (const cmr::DriveFailed&) {
       throw;
+    } catch (const std::bad_alloc&) {
+      throw;
     } catch (const std::exception&) {
       // One damaged group costs one creature its model, not the run.
     }
