@@ -9,6 +9,9 @@
 namespace n3ds {
 namespace {
 
+// No scrambled text is all zeros.
+bool is_gap(const std::u16string& line) { return line.find_first_not_of(u'\0') == std::u16string::npos; }
+
 std::vector<std::u16string> scrambled_lines(base::ByteView file) {
   const base::LittleEndian in(file);
   const auto need = [&](std::uint64_t offset, std::uint64_t length) {
@@ -28,6 +31,7 @@ std::vector<std::u16string> scrambled_lines(base::ByteView file) {
     units += length;
     if (2 * units > in.size()) throw Fail("text file with overlapping lines");
     for (std::uint64_t i = 0; i < length; ++i) line.push_back(in.U16(start + 2 * i));
+    if (length > 1 && is_gap(line)) throw Fail("text file with damaged lines");
     entry += 8;
   }
   return lines;
@@ -65,7 +69,6 @@ std::vector<TextKey> fitting_text_keys(base::ByteView file) {
 
 std::vector<std::u16string> unscramble_text(base::ByteView file, const TextKey& key) {
   std::vector<std::u16string> lines = scrambled_lines(file);
-  if (!fits(lines, key)) throw Fail("text file with damaged lines");
   for (std::size_t i = 0; i < lines.size(); ++i) {
     std::uint16_t mask = key_of_line(key, i);
     for (char16_t& unit : lines[i]) {

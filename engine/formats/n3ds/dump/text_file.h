@@ -23,7 +23,7 @@ struct TextKey {
 // The keys under which every line ends in a unit 0, as all lines do. Several fit when the lines are equally long.
 std::vector<TextKey> fitting_text_keys(base::ByteView file);
 
-// Every unit of every line, unscrambled. Throws `Fail` when the key doesn't fit.
+// Every unit of every line, unscrambled.
 std::vector<std::u16string> unscramble_text(base::ByteView file, const TextKey& key);
 
 // The same without the units 0. Variables stay as they are.
