@@ -13,14 +13,15 @@ using i18n::Tr;
 
 std::vector<LayoutFile> DiscFilesOf(const ModFolder& mod, std::string_view target, const char* kind,
                                     const SayFunction& say) {
+  const char* const warning =
+      std::string_view(kind) == "data"
+          ? Tr("The mod \"%s\" has \"data/%s\": the names of data files may only have English letters, digits and "
+               "signs; ignored.")
+          : Tr("The mod \"%s\" has \"%s\": disc file names only have English letters, digits and signs; ignored.");
   std::vector<LayoutFile> files = LayoutFiles(mod.folder, target, kind, true);
   std::erase_if(files, [&](const LayoutFile& file) {
     const bool is_plain = std::all_of(file.name.begin(), file.name.end(), [](char c) { return (c & 0x80) == 0; });
-    if (!is_plain) {
-      say(Message::Warning, Fmt(Tr("The mod \"%s\" has \"%s\": disc file names only have English letters, digits and "
-                                   "signs; ignored."),
-                                mod.manifest.name.c_str(), file.name.c_str()));
-    }
+    if (!is_plain) say(Message::Warning, Fmt(warning, mod.manifest.name.c_str(), file.name.c_str()));
     return !is_plain;
   });
   return files;

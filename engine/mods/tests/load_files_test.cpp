@@ -184,7 +184,9 @@ TEST_F(Loading, SaysWhyDataModsAreNotUsed) {
   WriteMod("data");
   Write("mods/data/data/a.JSON", "{}");
   Write("mods/data/data/readme.txt");
+  Write("mods/data/data/\xC3\xA4.json", "{}");
   EXPECT_EQ(Show(LoadMods("data = on\n").messages), R"(
+1 The mod "data" has "data/ä.json": the names of data files may only have English letters, digits and signs; ignored.
 1 The mod "data" has "data/readme.txt": only .json files in "data" are read; ignored.
 2 Data mods ("data" folders) are not supported for this game yet; their changes are not used.
 0 Mods on: data (0 disc file(s) replaced or added)
