@@ -182,9 +182,11 @@ struct DataApplyResult {
   std::vector<AddedText> added_texts;
 };
 
-// Applies the files in their order: a later one wins. What can't be used is left out with a message.
+// Applies the files in their order: a later one wins. What can't be used is left out with a message. Once `stop` says
+// so, nothing comes of it.
 DataApplyResult ApplyDataMods(const DataCatalog& catalog, const std::vector<DataModFile>& files,
-                              const EntryReader& read_entry, std::vector<Message>& messages);
+                              const EntryReader& read_entry, std::vector<Message>& messages,
+                              const std::function<bool()>& stop = {});
 
 // The rows that mods added and the numbers they have, as JSON.
 std::string AddedRowsJson(const std::vector<AddedRow>& rows);

@@ -54,13 +54,15 @@ struct ElementValue {
 // Each round reads the files anew: as values, all of them together could take gigabytes.
 class Applier {
 public:
-  Applier(const DataCatalog& catalog, const EntryReader& read_entry, std::vector<Message>& messages)
+  Applier(const DataCatalog& catalog, const EntryReader& read_entry, std::vector<Message>& messages,
+          const std::function<bool()>& stop)
       : catalog_(catalog), entries_(read_entry), rows_(catalog, entries_), changes_(catalog, entries_),
-        messages_(messages) {}
+        messages_(messages), stop_(stop) {}
 
   DataApplyResult Run(const std::vector<DataModFile>& files);
 
 private:
+  bool IsStopped() { return is_stopped_ = is_stopped_ || (stop_ && stop_()); }
   void Complain(Document& document, const json::Value& place, const std::string& what);
   bool Read(Document& document);
 
@@ -88,6 +90,8 @@ private:
   DataRows rows_;
   DataChanges changes_;
   std::vector<Message>& messages_;
+  const std::function<bool()>& stop_;
+  bool is_stopped_ = false;
   std::vector<AddedText> added_texts_;
   // What files set in rows of later files, which have no content to hold it yet.
   std::map<const AddedRow*, std::vector<ElementValue>> early_sets_;
@@ -151,6 +155,7 @@ void Applier::AddRows(Document& document) {
     }
     NewRows& added = document.new_rows.emplace_back(NewRows{table_name, table});
     ForEachMember(rows, [&](const std::string& name, const json::Value& description) {
+      if (IsStopped()) return;
       AddedRow* row = rows_.Add(*table, *document.file, name, LabelOf(document, *table, name, description));
       added.rows.push_back(row);
       if (row == nullptr) {
@@ -190,7 +195,8 @@ void Applier::Apply(Document& document) {
     auto next = added.rows.begin();
     ForEachMember(document.root.members.at("add").members.at(added.table_name),
                   [&](const std::string&, const json::Value& description) {
-                    if (AddedRow* const row = *next++) FillRow(document, {added.table, &description, row});
+                    AddedRow* const row = *next++;
+                    if (row != nullptr && !IsStopped()) FillRow(document, {added.table, &description, row});
                   });
   }
   ForEachMember(document.root, [&](const std::string& key, const json::Value& value) {
@@ -332,6 +338,7 @@ void Applier::SetInAddedRow(AddedRow& row, const ElementValue& set) {
 
 void Applier::SetTable(Document& document, const DataTable& table, const json::Value& rows) {
   ForEachMember(rows, [&](const std::string& name, const json::Value& fields) {
+    if (IsStopped()) return;
     std::string why;
     const std::optional<std::uint32_t> row = rows_.FindRow(table, name, document.file->mod, why);
     if (!row) return Complain(document, fields, Fmt(Tr("in the table \"%s\", %s"), table.name.c_str(), why.c_str()));
@@ -442,15 +449,18 @@ DataApplyResult Applier::Run(const std::vector<DataModFile>& files) {
   std::vector<Document> documents;
   for (const DataModFile& file : files) {
     Document document{&file};
+    if (IsStopped()) return {};
     if (!Read(document)) continue;
     AddRows(document);
     document.root = {};
     documents.push_back(std::move(document));
   }
   for (Document& document : documents) {
+    if (IsStopped()) return {};
     if (Read(document)) Apply(document);
     document.root = {};
   }
+  if (IsStopped()) return {};
 
   DataApplyResult result;
   changes_.Finish(result, messages_);
@@ -463,8 +473,9 @@ DataApplyResult Applier::Run(const std::vector<DataModFile>& files) {
 } // namespace
 
 DataApplyResult ApplyDataMods(const DataCatalog& catalog, const std::vector<DataModFile>& files,
-                              const EntryReader& read_entry, std::vector<Message>& messages) {
-  return Applier(catalog, read_entry, messages).Run(files);
+                              const EntryReader& read_entry, std::vector<Message>& messages,
+                              const std::function<bool()>& stop) {
+  return Applier(catalog, read_entry, messages, stop).Run(files);
 }
 
 std::string AddedRowsJson(const std::vector<AddedRow>& rows) {

@@ -69,7 +69,7 @@ void Loader::ApplyData(const UsedMods& used) {
   if (files.empty()) return;
 
   std::vector<Message> messages;
-  DataApplyResult applied = ApplyDataMods(*result_.catalog, files, EntryReaderOfMods(), messages);
+  DataApplyResult applied = ApplyDataMods(*result_.catalog, files, EntryReaderOfMods(), messages, options_.stop);
   for (const Message& message : messages) Say(message.level, message.text);
   PlaceChanges(applied);
   Say(Message::Note, Summary(applied));

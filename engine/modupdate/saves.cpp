@@ -33,6 +33,7 @@ constexpr std::array<Content, 6> kContents = {{{"data", "numbers or rows in the 
                                                {"fsys", "files inside the game's archives"}}};
 
 using Rows = std::vector<playthrough::AddedRowRef>;
+using Stop = std::function<bool()>;
 
 bool Holds(const std::vector<std::string>& texts, const std::string& text) {
   return std::ranges::find(texts, text) != texts.end();
@@ -72,7 +73,8 @@ std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char*
 }
 
 // The rows that the mods add to them together, as the loader and the game do. Only the numbers begin lower than there.
-Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& game, const modcheck::GameRules* rules) {
+Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& game, const modcheck::GameRules* rules,
+               const Stop& stop) {
   std::vector<mods::DataModFile> files;
   for (const ModFolder* const mod : used) {
     std::ranges::move(DataFilesOf(*mod, game, [](auto, const auto&) {}), std::back_inserter(files));
@@ -83,7 +85,7 @@ Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& gam
     return true;
   };
   std::vector<mods::Message> unused;
-  std::vector<mods::AddedRow> added = ApplyDataMods(tables, files, read_row, unused).added_rows;
+  std::vector<mods::AddedRow> added = ApplyDataMods(tables, files, read_row, unused, stop).added_rows;
   if (rules != nullptr && rules->build_marks) {
     mods::RowsJob job{.rows = &added, .game = game, .read_entry = read_row, .catalog = &tables};
     rules->build_marks(job);
@@ -99,14 +101,15 @@ struct World {
   std::vector<std::string> unused; // why it doesn't use some of them
 };
 
-World WorldOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed, const Update& update) {
+World WorldOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed, const Update& update,
+              const Stop& stop) {
   const mods::LoadOptions options = {.disc = {.game = playthrough.game},
                                      .is_media = update.rules == nullptr ? nullptr : update.rules->looks_or_sound,
                                      .playthrough = true,
                                      .playthrough_mods = playthrough.mods};
   std::vector<mods::Message> messages;
   const std::vector<const ModFolder*> used = ChooseForPlaythrough(options, installed, update.list, messages);
-  World world = {.rows = AddedRows(used, playthrough.game, update.rules)};
+  World world = {.rows = AddedRows(used, playthrough.game, update.rules, stop)};
   for (mods::Message& message : messages) { // its warnings are about the list
     if (message.level != mods::Message::Warning) world.unused.push_back(std::move(message.text));
   }
@@ -132,9 +135,10 @@ struct Fate {
 };
 
 // Asks as the game does when it goes on with a save of the old version.
-Fate FateOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed_after, const Update& update) {
-  const World before = WorldOf(playthrough, update.installed, update);
-  World after = WorldOf(playthrough, installed_after, update);
+Fate FateOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed_after, const Update& update,
+            const Stop& stop) {
+  const World before = WorldOf(playthrough, update.installed, update, stop);
+  World after = WorldOf(playthrough, installed_after, update, stop);
   const mods::RemapPlan plan = playthrough::CheckBound({.added_rows = before.rows}, after.rows).plan;
   std::erase_if(after.unused, [&](const std::string& text) { return Holds(before.unused, text); });
   return {.is_refused = !plan.problems.empty(),
@@ -185,7 +189,7 @@ std::vector<Playthrough> PlaythroughsUsing(const std::vector<SavePlace>& places,
   return found;
 }
 
-Change Analyse(const Update& update, std::vector<Playthrough>& playthroughs, const std::function<bool()>& stop) {
+Change Analyse(const Update& update, std::vector<Playthrough>& playthroughs, const Stop& stop) {
   Change change;
   const auto is_stopped = [&] { return stop && stop(); };
   const auto tell = [&](const std::string& text) {
@@ -201,9 +205,9 @@ Change Analyse(const Update& update, std::vector<Playthrough>& playthroughs, con
   const std::vector<ModFolder> installed_after = InstalledAfter(update);
   std::map<std::pair<std::string, std::vector<std::string>>, Fate> fates; // by the game and the mods
   for (Playthrough& playthrough : playthroughs) {
-    if (is_stopped()) return change;
     const auto [fate, is_new] = fates.try_emplace({playthrough.game, playthrough.mods});
-    if (is_new) fate->second = FateOf(playthrough, installed_after, update);
+    if (is_new) fate->second = FateOf(playthrough, installed_after, update, stop);
+    if (is_stopped()) return change; // and the fate may be wrong
     if (fate->second.is_refused) playthrough.answer = Playthrough::kRefuses;
   }
   const auto any = [&](bool Fate::*what) {

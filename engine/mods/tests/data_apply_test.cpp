@@ -44,14 +44,14 @@ protected:
     files_.push_back(file);
   }
 
-  void Apply() {
+  void Apply(const std::function<bool()>& stop = {}) {
     const EntryReader read = [&](const std::string& archive, const std::string& entry, base::Bytes& out) {
       const auto found = entries_.find({archive, entry});
       if (found != entries_.end()) out = found->second;
       return found != entries_.end();
     };
     std::vector<Message> messages;
-    result_ = ApplyDataMods(catalog_, files_, read, messages);
+    result_ = ApplyDataMods(catalog_, files_, read, messages, stop);
     messages_.clear();
     for (const Message& message : messages) messages_.push_back(message.text);
   }
@@ -64,6 +64,16 @@ protected:
   DataApplyResult result_;
   std::vector<std::string> messages_;
 };
+
+TEST_F(DataFiles, LeaveNothingWhenTheWorkIsStopped) {
+  for (int i = 0; i < 2; ++i)
+    Add(R"({"add": {"species": {"Fern": {"copy": "Moss"}, "Ivy": {}}}, "species": {"#1": {}}})");
+  for (int answers = 0, asked = 0; answers == 0 || asked > answers; ++answers) {
+    asked = 0;
+    Apply([&] { return asked++ == answers; });
+    EXPECT_EQ(result_.added_rows.size(), asked > answers ? 0 : 4) << answers;
+  }
+}
 
 TEST_F(DataFiles, SetNumbersInEveryCopyOfATable) {
   Add(R"({"_note": 1, "SPECIES": {"moss": {"level": 5, "nature": 2, "next": "#2", "moves": [7, null], "_a": {}},
