@@ -92,8 +92,8 @@ Loader::UsedMods Loader::Choose(const ModList::Profile& profile) {
   return choice.Used();
 }
 
-// As if a playthrough's mods had all been checked, as those that are on are. There is no disc that tells what lies in
-// its archives: what replaces it counts as pictures or sound, but for the mods that bind the playthrough.
+// As if a playthrough's mods had all been checked, as those that are on are. Without a disc that tells what lies in its
+// archives, what replaces it counts as pictures or sound, but for the mods that bind the playthrough.
 Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, const ModList::Profile& list) {
   installed_ = ModsById(installed);
   all_checked_ = true;
@@ -102,7 +102,7 @@ Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, 
   };
   for (const auto& [id, is_on] : list.entries) {
     const ModFolder* const mod = installed_.Find(id);
-    if (mod == nullptr || ContainsId(options_.playthrough_mods, id)) continue;
+    if (mod == nullptr || options_.disc.read || ContainsId(options_.playthrough_mods, id)) continue;
     verdicts_.emplace(mod, CheckApplies(*mod, may_be_media, nullptr));
   }
   return Choose(list);

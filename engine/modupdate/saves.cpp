@@ -103,7 +103,13 @@ struct World {
 
 World WorldOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed, const Update& update,
               const Stop& stop) {
-  const mods::LoadOptions options = {.disc = {.game = playthrough.game},
+  mods::DiscView disc = {.game = playthrough.game, .files = update.disc.files};
+  if (update.disc.read) {
+    disc.read = [&](const std::string& file, base::Bytes& bytes) {
+      return !(stop && stop()) && update.disc.read(file, bytes);
+    };
+  }
+  const mods::LoadOptions options = {.disc = std::move(disc),
                                      .is_media = update.rules == nullptr ? nullptr : update.rules->looks_or_sound,
                                      .playthrough = true,
                                      .playthrough_mods = playthrough.mods};

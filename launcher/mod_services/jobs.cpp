@@ -100,13 +100,15 @@ void Updater::StartDownload(const Item& item) {
   ShowProgress();
   engine::modupdate::Update update = {
       .old_folder = item.folder, .installed = *host_.mods, .list = host_.mod_list->Active(), .rules = host_.rules};
-  job_.Start([this, item, save_places = host_.save_places(), update = std::move(update)](const StopFlag& stop) {
-    return Outcome{.download = FetchDownload(item, save_places, update, stop)};
+  job_.Start([this, item, save_places = host_.save_places(), disc = tools_.DiscPath(),
+              update = std::move(update)](const StopFlag& stop) {
+    return Outcome{.download = FetchDownload(item, save_places, disc, update, stop)};
   });
 }
 
 Updater::Download Updater::FetchDownload(const Item& item, const std::vector<SavePlace>& save_places,
-                                         engine::modupdate::Update update, const StopFlag& stop) {
+                                         const std::string& disc, engine::modupdate::Update update,
+                                         const StopFlag& stop) {
   Download download{.item = item};
   download.staged =
       engine::modupdate::Download(Folders(), item.offer, host_.rules, [&](std::uint64_t done, std::uint64_t) {
@@ -121,7 +123,12 @@ Updater::Download Updater::FetchDownload(const Item& item, const std::vector<Sav
   if (!item.is_new) {
     update.new_folder = download.staged.mod;
     download.playthroughs = engine::modupdate::PlaythroughsUsing(save_places, item.id);
-    download.change = engine::modupdate::Analyse(update, download.playthroughs, [&] { return stop.load(); });
+    std::string unused;
+    tools_.WithDisc(
+        download.playthroughs.empty() ? "" : disc, stop, unused, [&](const engine::mods::LoadOptions* load) {
+          if (load != nullptr) update.disc = load->disc;
+          download.change = engine::modupdate::Analyse(update, download.playthroughs, [&] { return stop.load(); });
+        });
   }
   return download;
 }

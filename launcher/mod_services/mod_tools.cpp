@@ -19,10 +19,21 @@ using engine::modcheck::Severity;
 namespace {
 
 constexpr std::chrono::seconds kLongestDiscWait{10};
+constexpr std::chrono::milliseconds kLookAtStop{50};
 
 // Whether the same files get this remark depends on the disc too. "more" may stand for what the game's loader says.
 bool NeedsDisc(std::string_view code) {
   return code == "applies-claim" || code == "game-loader" || code == "loader-not-run" || code == "more";
+}
+
+// Holds nothing when the disc doesn't get free in time.
+port_disc::DiscLease TakeDisc(const StopFlag& stop) {
+  const auto end = std::chrono::steady_clock::now() + kLongestDiscWait;
+  port_disc::DiscLease lease;
+  while (!lease && !stop && std::chrono::steady_clock::now() < end) {
+    lease = port_disc::DiscLease::TakeWithin(kLookAtStop);
+  }
+  return lease;
 }
 
 // An older file stays until the new one is whole.
@@ -187,26 +198,32 @@ JobEnd<Tools::Result> Tools::Run(const Task& task, const StopFlag& stop) const {
                                     .rules = host_.rules,
                                     .mods_folder = host_.mods_folder,
                                     .stop = [&] { return stop.load(); }};
-  engine::mods::LoadOptions load;
-  port_disc::DiscLease lease; // until the disc is closed again
-  if (!task.disc.empty() && OpenDisc(task.disc, lease, load, result.disc_note)) options.load = &load;
-  const AtEnd close_disc([&] {
-    if (options.load != nullptr) host_.close_disc();
+  WithDisc(task.disc, stop, result.disc_note, [&](const engine::mods::LoadOptions* load) {
+    options.load = load;
+    if (task.kind == Kind::kPack) {
+      Pack(options, result);
+    } else {
+      result.report = engine::modcheck::CheckMod(options);
+    }
   });
-  if (task.kind == Kind::kPack) {
-    Pack(options, result);
-  } else {
-    result.report = engine::modcheck::CheckMod(options);
-  }
   if (task.kind == Kind::kCheckBeforeOn) result.remarks = RemarksIn(result.report);
   if (result.report.Has("stopped")) return JobStopped{};
   return result;
 }
 
-bool Tools::OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
-                     std::string& why) const {
+void Tools::WithDisc(const std::string& disc, const StopFlag& stop, std::string& why,
+                     const std::function<void(const engine::mods::LoadOptions* load)>& work) const {
+  engine::mods::LoadOptions load;
+  port_disc::DiscLease lease; // until the disc is closed again
+  if (disc.empty() || !OpenDisc(disc, stop, lease, load, why)) return work(nullptr);
+  const AtEnd close_disc(host_.close_disc);
+  work(&load);
+}
+
+bool Tools::OpenDisc(const std::string& disc, const StopFlag& stop, port_disc::DiscLease& lease,
+                     engine::mods::LoadOptions& load, std::string& why) const {
   if (!host_.open_disc) return base::Fail(why, Tr("this game has no deeper check"));
-  lease = port_disc::DiscLease::TakeWithin(kLongestDiscWait);
+  lease = TakeDisc(stop);
   if (!lease) return base::Fail(why, Tr("the launcher is still reading the disc; try again in a moment"));
   return host_.open_disc(disc, load, why);
 }

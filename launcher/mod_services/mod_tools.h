@@ -70,6 +70,11 @@ public:
   // The player has read remarks and wants the mod all the same: the same ones on the same files aren't asked about
   // again.
   void Accept(const std::string& id, const std::vector<std::string>& remarks);
+  std::string DiscPath() const { return host_.disc_path(); }
+  // Any thread. Opens the disc for as long as the work takes. That gets null when the disc can't be used, and `why`
+  // says so.
+  void WithDisc(const std::string& disc, const StopFlag& stop, std::string& why,
+                const std::function<void(const engine::mods::LoadOptions* load)>& work) const;
   // Whether the mod may be used with the files that it has now.
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
@@ -114,8 +119,8 @@ private:
   Task TaskFor(Kind kind, const engine::mods::ModFolder& mod) const;
   void Start(const Task& task);
   JobEnd<Result> Run(const Task& task, const StopFlag& stop) const;
-  bool OpenDisc(const std::string& disc, port_disc::DiscLease& lease, engine::mods::LoadOptions& load,
-                std::string& why) const;
+  bool OpenDisc(const std::string& disc, const StopFlag& stop, port_disc::DiscLease& lease,
+                engine::mods::LoadOptions& load, std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
   void Enqueue(Waiting mod);

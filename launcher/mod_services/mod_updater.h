@@ -165,8 +165,8 @@ private:
   void StartAsking(std::vector<Item> items);
   void ShowProgress();
   void StartDownload(const Item& item);
-  Download FetchDownload(const Item& item, const std::vector<SavePlace>& save_places, engine::modupdate::Update update,
-                         const StopFlag& stop);
+  Download FetchDownload(const Item& item, const std::vector<SavePlace>& save_places, const std::string& disc,
+                         engine::modupdate::Update update, const StopFlag& stop);
   void TakeOutcome(Outcome outcome);
   void TakeOffers();
 

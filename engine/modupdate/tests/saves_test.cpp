@@ -1,5 +1,6 @@
 #include "engine/modupdate/saves.h"
 
+#include "engine/formats/fsys_write.h"
 #include "engine/playthrough/record.h"
 #include "testkit/scratch.h"
 
@@ -119,7 +120,7 @@ TEST_F(Analysis, AsksWhetherTheGameUsesTheNewVersion) {
     EXPECT_TRUE(IsRefused()) << more;
   }
 
-  // Which the disc shows to be pictures.
+  // Nobody can tell without the disc that these aren't pictures.
   scratch_.Write("mods/pictures/mod.json", R"({"game": "zorv", "name": "P", "id": "pictures", "applies": "any_time"})");
   scratch_.Write("mods/pictures/fsys/faces.fsys/one", std::string("x"));
   Write("new", kAdded, R"(, "requires": ["pictures"])");
@@ -127,6 +128,19 @@ TEST_F(Analysis, AsksWhetherTheGameUsesTheNewVersion) {
     update_.list.entries = {{"pictures", is_on}, {"demo", true}};
     Judge();
     EXPECT_EQ(IsRefused(), !is_on);
+  }
+
+  constexpr std::uint32_t kPicture = 9, kTable = 5;
+  const modcheck::GameRules rules{.looks_or_sound = [](const auto&, int type) { return type == int{kPicture}; }};
+  update_.rules = &rules;
+  update_.list.entries = {{"pictures", true}, {"demo", true}};
+  for (const std::uint32_t type : {kPicture, kTable}) {
+    update_.disc = {.files = {"faces.fsys"}, .read = [&](const std::string&, base::Bytes& out) {
+                      out = formats::MakeFsys(1, std::vector<formats::FsysMember>{{.type = type, .name = "one"}});
+                      return true;
+                    }};
+    Judge();
+    EXPECT_EQ(IsRefused(), type == kTable);
   }
 }
 
