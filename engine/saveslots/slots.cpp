@@ -60,8 +60,8 @@ bool Parse(std::string_view text, Index& index, std::string& error) {
 
 // False with the reason when there is a list that can't be read. No list at all is an empty one.
 bool Read(const fs::path& file, Index& index, std::string& reason) {
+  if (base::IsMissing(file)) return true;
   std::error_code error;
-  if (fs::status(file, error).type() == fs::file_type::not_found) return true;
   const std::optional<std::string> text = base::ReadTextFile(file, kLongestList, error);
   if (!text) reason = "can't open it";
   return text && Parse(*text, index, reason);
@@ -81,7 +81,7 @@ void KeepDamaged(const fs::path& file) {
   fs::path kept = file;
   kept += ".damaged";
   std::error_code error;
-  if (fs::exists(fs::symlink_status(kept, error))) return;
+  if (!fs::exists(file, error) || fs::exists(fs::symlink_status(kept, error))) return;
   fs::create_hard_link(file, kept, error);
   if (error && !fs::copy_file(file, kept, error)) fs::remove(kept, error);
 }
@@ -124,7 +124,9 @@ std::vector<std::string> FoldersFound(const fs::path& folder) {
   std::vector<std::string> ids;
   for (const fs::directory_entry& entry : base::ListFolder(SavesFolder(folder))) {
     const std::string name = entry.path().filename().string();
-    if (NumberOf(name) != 0 && IsFolder(entry.path())) ids.push_back(name);
+    std::error_code unknown;
+    const bool is_unplugged = !entry.exists(unknown);
+    if (NumberOf(name) != 0 && (is_unplugged || IsFolder(entry.path()))) ids.push_back(name);
   }
   std::ranges::sort(ids, {}, NumberOf);
   return ids;

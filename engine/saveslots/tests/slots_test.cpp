@@ -75,8 +75,9 @@ TEST_F(SlotList, IsRecoveredFromTheFolders) {
   EXPECT_EQ(Text("saves/slots.json.damaged"), R"({"slots": []})");
 
   fs::remove(folder_ / "saves/slots.json");
-  fs::create_symlink("slots.json", folder_ / "saves/slots.json"); // its status can't be read
-  EXPECT_EQ(Load(folder_.path()).slots.size(), 3U);
+  fs::create_symlink("stick", folder_ / "saves/slots.json");
+  fs::create_symlink("stick", folder_ / "saves/s11");
+  EXPECT_EQ(Load(folder_.path()).slots.size(), 4U);
 }
 
 TEST(SlotNames, AreCleanAndShort) {
