@@ -1,6 +1,8 @@
 // The backups of a save, and the question before one is put back.
 #include "engine/memcard/backups.h"
 
+#include "base/folders.h"
+#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/look/widgets.h"
@@ -90,20 +92,30 @@ bool AskToRestore(const App& app) {
                    .holds = backup != nullptr && SlotIsAsAsked(app)});
 }
 
+// In place of an empty list: `none_yet`, unless the folder can't be read.
+void DrawNone(App& app, const std::string& none_yet) {
+  const std::filesystem::path folder = app.BackupsFolder();
+  std::error_code unread;
+  base::ListFolder(folder, unread);
+  const bool is_unread = unread && !base::IsMissing(folder);
+  WrappedText(kDim, is_unread ? Fmt(Tr("There may be more saves in %s, which the launcher can't read."), folder.c_str())
+                              : none_yet);
+}
+
 // One line with a button that unfolds the list. Returns whether it is unfolded.
-bool DrawFolded(OpenSaveState& open) {
+bool DrawFolded(App& app) {
   std::size_t count = 0;
-  for (const store::Backup& backup : open.backups) count += backup.files.size();
+  for (const store::Backup& backup : app.backups) count += backup.files.size();
   if (count == 0) {
-    WrappedText(kDim, Tr("None yet: the first one is made the next time the game saves over this save."));
+    DrawNone(app, Tr("None yet: the first one is made the next time the game saves over this save."));
     return false;
   }
   ImGui::AlignTextToFramePadding();
-  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), open.backups[0].when.c_str()).c_str());
-  if (ButtonRow(true).Button(TrLbl(open.backups_shown ? "Hide backups" : "Show backups"))) {
-    open.backups_shown = !open.backups_shown;
+  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), app.backups[0].when.c_str()).c_str());
+  if (ButtonRow(true).Button(TrLbl(app.backups_shown ? "Hide backups" : "Show backups"))) {
+    app.backups_shown = !app.backups_shown;
   }
-  return open.backups_shown;
+  return app.backups_shown;
 }
 
 void DrawFolderButtons(App& app, bool compact) {
@@ -127,7 +139,7 @@ void App::DrawBackups(bool compact) {
                         static_cast<int>(store::kKept)));
   DrawFolderButtons(*this, compact);
   if (backups.empty()) {
-    WrappedText(kDim, Tr("No backups yet: the first one is made the next time the game saves over an existing save."));
+    DrawNone(*this, Tr("No backups yet: the first one is made the next time the game saves over an existing save."));
   } else {
     if (DrawFiles(*this)) AskAboutSlot(*this, "###restorebackup");
     if (AskToRestore(*this)) RestoreBackup();
