@@ -70,12 +70,16 @@ bool HoldsOnlyAFirstStart(const fs::path& folder) {
 }
 
 // A launcher that was ended has left its copy, or a first start its files.
-void MakeRoom(const App& app, const fs::path& to) {
+void MakeRoom(App& app, const fs::path& to) {
   constexpr std::uint64_t kLongestMark = 1000;
   std::error_code error;
   const std::optional<std::string> mark = base::ReadTextFile(to / kPortUserUnusedMark, kLongestMark, error);
   Text unused;
-  if (mark == kPortUserUnusedCopy || (mark == kPortUserUnusedStart && HoldsOnlyAFirstStart(to))) {
+  if (mark == kPortUserUnusedCopy && app.BinFolder(to, unused, sys::OtherDisk::kNo)) {
+    app.data_leftovers = Text("An earlier move that was broken off had left a copy in %s. It went to %s, with all that "
+                              "you have put into it since.",
+                              to.string(), app.BinName());
+  } else if (mark == kPortUserUnusedStart && HoldsOnlyAFirstStart(to)) {
     app.BinFolder(to, unused, sys::OtherDisk::kNo);
   }
 }
@@ -113,6 +117,7 @@ void App::StartMoveData() {
   }
   StopWorker();
   data_done_files = data_done_bytes = 0;
+  data_leftovers = {};
   data_state = DataState::kCopying;
   Log("data folder: moving " + data_from.string() + " to " + data_to.string());
   data_job.Start([this](const StopFlag& stop) { return Move(*this, stop); });

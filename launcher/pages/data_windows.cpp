@@ -135,6 +135,7 @@ bool DrawMoveResult(App& app) {
                             : Tr("Your data was not moved"));
   WrappedText(moved ? kText : kWarn, app.data_message);
   if (!moved) WrappedText(kDim, Fmt(Tr("Nothing was lost: your data is still in %s."), app.data_from.c_str()));
+  if (!app.data_leftovers.empty()) WrappedText(kText, app.data_leftovers);
   ImGui::Spacing();
   if (!moved) return Button(TrLater("Close"), "datamove-close") || app.BackPressed();
   if (app.data_gone) return DrawQuit(app, "datamove-quit"); // a start would make the folder anew, empty

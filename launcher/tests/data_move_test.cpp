@@ -117,9 +117,11 @@ TEST_F(DataMoveTest, NeedsRoomAndMakesItWhereAnEndedLauncherLeftItsCopy) {
   EXPECT_THAT(move(), HasSubstr("This run keeps its data in a folder it was given"));
   EXPECT_FALSE(fs::exists(folder_ / "new"));
   EXPECT_EQ(folder_.Files().at("bin/new_1/saves/a.gci"), "the player's");
+  EXPECT_THAT(app.data_leftovers.English(), HasSubstr("It went to " + (folder_ / "bin").string()));
 
   app.data_to = "/proc";
   EXPECT_EQ(move(), "/proc is a whole disk: use a folder on it instead");
+  EXPECT_TRUE(app.data_leftovers.empty());
 }
 
 } // namespace
