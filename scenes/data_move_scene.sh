@@ -44,8 +44,8 @@ check bin/portable_1
 # Who chose "portable" at the first start finds nothing of that start in the way back.
 rm -rf "$user"
 "$TESTKIT/make_fixtures" made
-ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="wait:pictures|data:first=portable" \
+ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="update:no|wait:pictures|data:first=portable" \
   timeout 100 $launcher made/discs/game.iso
-[ -e "$user/settings.ini" ] || fail "the first start left nothing"
+ls "$user"/{settings.ini,updates/updater.ini}
 ZORV_SETTINGS_DIR=$portable ZORV_LAUNCHER_SCRIPT="data:move=yes|wait:data|data:restart" timeout 100 $launcher >moved 2>&1
 expect moved "data folder: moved to $user"
