@@ -32,6 +32,27 @@ expect data/mods.ini "demo.good = on"
 play wait:disc
 ! grep "check before" log || fail "a mod that hasn't changed is checked again"
 
+# Play waits for a mod that needs another one, which the player can fetch meanwhile.
+mkdir server
+timeout 300 "$TESTKIT/serve_folder" server address &
+trap 'kill %1; rm -rf "$scratch"' EXIT
+until [ -s address ]; do sleep 0.1; done
+mod() { # FOLDER ID MEMBERS
+  mkdir -p "$1/data"
+  echo "{\"id\": \"$2\", \"version\": \"1.0\", \"name\": \"$2\", \"author\": \"Ann\", \"description\": \"A mod.\",
+    \"game\": \"GQVE01\", $3}" >"$1/mod.json"
+  echo '{"moves": {"#1": {"pp": 10}}}' >"$1/data/a.json"
+}
+link=$(cat address)/needed.update.json
+mod author needed "\"updates\": \"$link\""
+"$TESTKIT/zorv_mod_pack" --make-key key
+"$TESTKIT/zorv_mod_pack" author --out server --url-base "$(cat address)" --key key
+mod data/mods/patch patch "\"requires\": [\"needed\"], \"links\": {\"needed\": \"$link\"}"
+get="modneeds:download|wait:modupdate|modupdate:get|wait:modupdate|modupdate:install"
+ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|wait:modtools|modtools:on|$get|modneeds:yes|wait:modtools|modtools:on"
+in_order "play: starts once the mods are checked" "installed needed 1.0" "turned on patch + 1 required" "started "
+rm -r data/mods/{patch,needed}
+
 rm -r data/mods/demo.good
 cp -r made/mod_shelf/bad data/mods/demo.good
 sed -i 's/"demo.bad"/"demo.good"/' data/mods/demo.good/mod.json

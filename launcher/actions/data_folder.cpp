@@ -14,7 +14,7 @@ namespace {
 
 // Whether something that may write to the player's files is at work.
 bool IsWorking(const App& app) {
-  return app.update_job.Running() || app.import_job.Running() || app.mod_updater.WaitPending() ||
+  return app.play_pending || app.update_job.Running() || app.import_job.Running() || app.mod_updater.WaitPending() ||
          app.mod_tools.Busy() ||
          std::ranges::any_of(app.extra_jobs, [](const auto& state) { return state->job.running(); });
 }

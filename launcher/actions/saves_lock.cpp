@@ -66,7 +66,7 @@ Text LauncherIsAtWork() { return Text("The launcher is still working on your fil
 } // namespace
 
 Text App::WhoHasSaves() {
-  if (game_running || play_pending) return GameHasSaves();
+  if (game_running) return GameHasSaves(); // one that is still to start looks at all of them again
   if (!LooksAgain(saves_in_use_seen_at)) return saves_in_use;
   if (!saves_claim && !IsFree(WorkOnAllData(*this))) {
     saves_in_use = LauncherIsAtWork();
