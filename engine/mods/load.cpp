@@ -32,20 +32,22 @@ void Loader::Run() {
     if (const ModFolder* const mod = installed_.Find(id)) scripts_off_.insert(mod->manifest.id);
   }
 
-  const UsedMods used = Choose(profile);
+  UsedMods used = Choose(profile);
   const std::size_t about_choice = result_.messages.size();
   for (const ModFolder* const mod : used) {
     result_.active.push_back(mod->manifest);
     result_.verdicts.push_back(VerdictOf(*mod));
-    if (!mod->texture_pack) CollectFiles(*mod);
   }
+  // Nobody has checked a texture pack: whatever lies in it, the game takes only its pictures, and by itself.
+  std::erase_if(used, [](const ModFolder* mod) { return mod->texture_pack; });
+  for (const ModFolder* const mod : used) CollectFiles(*mod);
   ApplyData(used);
   MakeReplacements();
   FinishRows(used);
   SayWhatWasLeftOut();
   result_.complete = std::ranges::none_of(result_.messages | std::views::drop(about_choice),
                                           [](const Message& message) { return message.level == Message::Problem; });
-  if (used.empty()) return;
+  if (result_.active.empty()) return;
   result_.messages.push_back(
       MakeMessage(Message::Note, Fmt(Tr("Mods on: %s (%d disc file(s) replaced or added)"),
                                      result_.ActiveText().c_str(), static_cast<int>(result_.replacements.size()))));

@@ -171,9 +171,8 @@ bool Loader::ReadEntry(const std::string& archive, const std::string& entry, bas
 
 bool Loader::HasObjects(const ModFolder& mod) const {
   constexpr std::string_view kKinds[] = {"objects", "texts", "sounds"};
-  return !mod.texture_pack && std::any_of(std::begin(kKinds), std::end(kKinds), [&](std::string_view kind) {
-    return HasLayoutFolder(mod.folder, target(), kind);
-  });
+  return std::any_of(std::begin(kKinds), std::end(kKinds),
+                     [&](std::string_view kind) { return HasLayoutFolder(mod.folder, target(), kind); });
 }
 
 } // namespace engine::mods

@@ -39,6 +39,27 @@ TEST_F(Loading, KeepsTheListUpToDate) {
   EXPECT_EQ(result.ActiveText(), "texpack-My_Pack");
 }
 
+// Packs are on from the start, and no check has looked into them.
+TEST_F(Loading, TakesOnlyThePicturesOfATexturePack) {
+  for (const char* const file : {"tex1_8x8_1_2.png", "files/plain.bin", "data/a.json", "objects/room.json",
+                                 "sounds/songs.json", "scripts/a.luau"}) {
+    Write(std::string("textures/GQVE01/Sharp/") + file, "{}");
+  }
+  WriteMod("own");
+  Write("mods/own/objects/room.json", "{}");
+  options_.build_catalog = [](const EntryReader&, DataCatalog&, std::string&) { return true; };
+  std::string ids;
+  options_.build_rows = [&](const RowsJob& job) {
+    for (const auto& [id, folder] : job.mods) ids += id + " ";
+  };
+  SetTexturePackSource(root_ / "textures", "GQVE01", {});
+  const LoadResult result = LoadMods("own = on\ntexpack-Sharp = on\n");
+  SetTexturePackSource({}, "", {});
+  EXPECT_EQ(result.ActiveText(), "own, texpack-Sharp");
+  EXPECT_EQ(ids, "own ");
+  EXPECT_TRUE(result.replacements.empty() && result.scripts.empty());
+}
+
 // A folder of that name stands for every list that can't be read.
 TEST_F(Loading, NeverWritesOverAListThatItCouldNotRead) {
   WriteMod("mine");
