@@ -40,7 +40,7 @@ expect answer "2 number(s) set by data mods"
 expect answer "zorv_data_mods: all passed"
 
 # The disc of the derived game has mods of its own.
-"$tool" fixtures/discs/tessiv.iso --mods fixtures/mods fixtures/mods.ini >answer
+ends_with_1 "$tool" fixtures/discs/tessiv.iso --mods fixtures/mods fixtures/mods.ini >answer
 expect answer "disc GQVE01, mods in"
 expect answer "not Tessiv"
 
@@ -73,13 +73,16 @@ printf '[default]\ntables = on\n' >guide/whole.ini
 ends_with_1 "$tool" $disc --mods nowhere guide/mods.ini
 ends_with_1 "$tool" $disc --tables >/dev/full
 
-# A data file or a script that is rubbish is no success.
-mkdir -p rubbish/{data/data,battle/battle,script/fsys/M1_town.fsys,code/scripts}
+# A data file or a script that is rubbish is no success, nor is a mod that can't be used at all.
+mkdir -p rubbish/{data/data,battle/battle,script/fsys/M1_town.fsys,code/scripts,manifest,needs,other}
 for mod in data battle script code; do
   echo "{\"id\": \"$mod\", \"game\": \"zorv\", \"scripts\": true}" >rubbish/$mod/mod.json
 done
 echo '{' | tee rubbish/data/data/a.json rubbish/code/scripts/a.luau >rubbish/battle/battle/a.json
 echo rubbish >rubbish/script/fsys/M1_town.fsys/'#0.scd'
+echo '{' >rubbish/manifest/mod.json
+echo '{"id": "needs", "game": "zorv", "requires": ["gone"]}' >rubbish/needs/mod.json
+echo '{"id": "other", "game": "tessiv"}' >rubbish/other/mod.json
 while IFS='|' read -r mod complaint; do
   printf '[default]\n%s = on\n' "$mod" >rubbish.ini
   ends_with_1 "$tool" $disc --mods rubbish rubbish.ini >answer
@@ -90,4 +93,12 @@ data|data/a.json is not valid JSON
 battle|battle/a.json
 script|it does not start with a TCOD chunk
 code|The mod "code", scripts/a.luau:
+manifest|turns on "manifest", but there is no such mod
+needs|needs the mod "gone"
+other|The mod "other" is not used
 END
+
+cp -r guide/mods/moss-king rubbish
+printf '[default]\ndata = on\nmoss-king = on\n' >rubbish.ini
+ends_with_1 "$tool" $disc --ids rubbish rubbish.ini >answer
+expect answer '"label": "species:ann.moss/moss-king"'

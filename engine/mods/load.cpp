@@ -24,7 +24,7 @@ Loader::Loader(const LoadOptions& options, LoadResult& result) : options_(option
 }
 
 void Loader::Run() {
-  mods_ = FindMods(options_.mods_folder, result_.messages);
+  mods_ = FindMods(options_.mods_folder, result_.messages, broken_);
   installed_ = ModsById(mods_);
   const ModList::Profile profile = ReadList();
   for (const LoadOptions::ExtraLayer& extra : options_.extra_layers) LayBuiltIn(extra);
@@ -32,8 +32,8 @@ void Loader::Run() {
     if (const ModFolder* const mod = installed_.Find(id)) scripts_off_.insert(mod->manifest.id);
   }
 
+  const std::size_t before_choice = result_.messages.size();
   UsedMods used = Choose(profile);
-  const std::size_t about_choice = result_.messages.size();
   for (const ModFolder* const mod : used) {
     result_.active.push_back(mod->manifest);
     result_.verdicts.push_back(VerdictOf(*mod));
@@ -45,7 +45,7 @@ void Loader::Run() {
   MakeReplacements();
   FinishRows(used);
   SayWhatWasLeftOut();
-  result_.complete = std::ranges::none_of(result_.messages | std::views::drop(about_choice),
+  result_.complete = std::ranges::none_of(result_.messages | std::views::drop(before_choice),
                                           [](const Message& message) { return message.level == Message::Problem; });
   if (result_.active.empty()) return;
   result_.messages.push_back(

@@ -135,7 +135,7 @@ struct LoadResult {
   std::vector<AppliesVerdict> verdicts; // one for each of `active`
   std::vector<Replacement> replacements;
   std::vector<Message> messages;
-  bool complete = true; // no problem kept anything of the active mods from being used
+  bool complete = true; // no problem kept anything of the mods that are on from being used
   bool list_written = false;
   bool list_left = false; // it would have been written, but for `read_only`
   std::vector<DataChange> changes;

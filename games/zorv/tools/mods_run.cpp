@@ -206,12 +206,12 @@ int RunMods(Tool& tool, const ModsRun& run) {
   base::Bytes module;
   const LoadResult result = LoadMods(run, module);
   PrintMessages(result);
-  if (run.ids && !result.added_rows.empty()) {
-    std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
-    return 0;
-  }
   const bool complete = CheckWhatTheGameReads(run.mods_folder, result) && result.complete;
   if (!complete) tool.Verdict(false, "something of the mods that are on can't be used: see the problems above");
+  if (run.ids && !result.added_rows.empty()) {
+    std::printf("%s", engine::mods::AddedRowsJson(result.added_rows).c_str());
+    return complete ? 0 : 1;
+  }
   if (!result.added_rows.empty()) {
     PrintAddedRows(result);
     ConvertWithAddedRows(tool, result.added_rows);
