@@ -10,6 +10,17 @@ constexpr std::uint64_t kEntrySize = 46;
 constexpr std::uint16_t kEncrypted = 1, kSizesFollow = 8; // flags
 constexpr std::uint8_t kUnix = 3;                         // a system on which archives are made
 
+// The same for both spellings of a name whose letters beyond ASCII are written in two ways.
+std::string Outline(std::string_view name) {
+  constexpr char kOthers = '\x80'; // stands for a run of them
+  std::string outline;
+  for (const char letter : name) {
+    const bool is_ascii = (letter & 0x80) == 0;
+    if (is_ascii || !outline.ends_with(kOthers)) outline += is_ascii ? letter : kOthers;
+  }
+  return outline;
+}
+
 std::string_view TextOf(base::ByteView bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
 Entry ReadEntry(const base::LittleEndian& in) {
@@ -37,7 +48,7 @@ std::optional<std::string> OtherName(base::ByteView extra, std::string_view name
     extra = in.Slice(kFieldHeader + in.U16(2));
     if (in.U16(0) != kUnicodeName || !field.Holds(0, kBeforeName)) continue;
     const std::string_view other = TextOf(field.Slice(kBeforeName));
-    if (other != name) return std::string(other);
+    if (Outline(other) != Outline(name)) return std::string(other);
   }
   return std::nullopt;
 }

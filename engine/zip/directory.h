@@ -32,7 +32,8 @@ struct EndRecord {
   }
 };
 
-// The name that an entry's extra field gives it: many programs unpack it under that one. Nothing when it has no other.
+// The name that an entry's extra field gives it: many programs unpack it under that one. Nothing when it has no other,
+// or one that differs only in how letters beyond ASCII are written.
 std::optional<std::string> OtherName(base::ByteView extra, std::string_view name);
 
 // The last one in bytes that end where the archive does.
