@@ -42,6 +42,20 @@ rm -r x/gen4/mine
 full --gen57-pack ""
 expect said "$already"
 
+# One damaged model, the other files as they were. What it has left out is made once there is a sound copy.
+cp -r x whole
+head -c 2048 /dev/zero >hole
+cp --sparse=always NUVO.3ds damaged.3ds
+dd if=hole of=damaged.3ds bs=1 seek=2572836 conv=notrunc status=none
+rm -r x/nuvo
+full --gen57-pack "" --rom damaged.3ds
+expect x/nuvo/mod.json '"detail": "1 could not be converted'
+full --gen57-pack "" --rom damaged.3ds
+expect said "$already"
+full --gen57-pack ""
+diff -r -x nuvo_report.json -x conversion_log.txt x whole || fail "a sound dump doesn't mend what a damaged one left out"
+rm -r whole
+
 # A limit on the size of files stands for a full disk. A model that can't be written is no model that can't be converted.
 no_room() { (set +x && trap '' XFSZ && ulimit -f 30 && stopped 1 "error cannot write $(pwd -P)/$1" "${@:2}") 2>&1 | cat; }
 rm -r x/gen4

@@ -69,8 +69,8 @@ void make_models_mod(const FullRun& run) {
   ModelsReport report;
   for (const PlanItem* item : items) report.add(*item, read_record(report_path(context, *item)));
   const PackFiles files{context.stage, args.crlf};
-  cmr::Json manifest = models_manifest(run.fingerprint, run.dump.rom.product_code, report.converted());
-  manifest.set("lists", run.lists);
+  cmr::Json manifest = models_manifest(run.inputs.dump, run.dump.rom.product_code, report.converted());
+  set_inputs(manifest, run.inputs);
   if (report.failed() > 0) { // the launcher shows it beside the number of models
     manifest.set("detail", std::to_string(report.failed()) + " could not be converted: see conversion_log.txt");
   }
@@ -91,8 +91,7 @@ void make_gen4_pack(FullRun& run) {
 
   cmr::Json description = read_json(pack / cmr::kGen4PackWork.file);
   description.set("recipe", kGen4Recipe);
-  description.set("dump", run.fingerprint);
-  description.set("lists", run.lists);
+  set_inputs(description, run.inputs);
   write_file(pack / cmr::kGen4PackWork.file, record_text(description, run.args.crlf));
   std::error_code only_costs_room;
   if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(source, only_costs_room);

@@ -32,6 +32,13 @@ bool earlier_version_was_stopped(const OutputFolders& folders) {
          read_record(folders.gen4_path() / cmr::kGen4PackWork.file).find("dump") == nullptr;
 }
 
+Inputs inputs_of(const FullArgs& args) {
+  return {.dump = dump_fingerprint(args.rom),
+          .lists = lists_fingerprint(args.data),
+          .dump_contents = contents_fingerprint(args.rom, args.jobs),
+          .disc_contents = contents_fingerprint(args.zorv_disc, args.jobs)};
+}
+
 } // namespace
 
 OutputFolders::OutputFolders(const FullArgs& args)
@@ -49,8 +56,7 @@ OutputFolders::OutputFolders(const FullArgs& args)
 
 FullRun::FullRun(const FullArgs& given)
     : args(settled(given)), claims({args.out, args.gen4_pack, args.gen57_pack}), folders(args),
-      destinations(destinations_of(args)), fingerprint(dump_fingerprint(args.rom)), lists(lists_fingerprint(args.data)),
-      dump(args.rom), disc(args.zorv_disc) {}
+      destinations(destinations_of(args)), dump(args.rom), disc(args.zorv_disc), inputs(inputs_of(args)) {}
 
 void FullRun::need_plan(const std::set<std::string>& packs) {
   if (!plan.items.empty()) return;
@@ -62,8 +68,8 @@ void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
   const bool already_made = !fs::exists(folders.reports()) && !earlier_version_was_stopped(folders) &&
-                            models_are_current(folders.models.path(), run.fingerprint, run.lists) &&
-                            gen4_pack_is_current(folders.gen4_path(), run.args.data, run.fingerprint, run.lists);
+                            models_are_current(folders.models.path(), run.inputs) &&
+                            gen4_pack_is_current(folders.gen4_path(), run.args.data, run.inputs);
   say_stage("base", 0, folders.gen57 ? 8 : 100);
   if (already_made) {
     say_progress(1, 1, "models and Gen 4 pack are already made");

@@ -84,7 +84,7 @@ std::uint64_t count_in(const Json& stamp, std::string_view key) {
 
 class Gen57Stages {
 public:
-  explicit Gen57Stages(FullRun& run) : run_(run), work_(work_folder_of(run), run.fingerprint, run.lists, run.args) {
+  explicit Gen57Stages(FullRun& run) : run_(run), work_(work_folder_of(run), run.inputs, run.args) {
     const std::set<int> only = number_set(args_.gen57_only);
     for (int nat = kFirstGen57Species; nat <= kLastGen57Species; ++nat) {
       if (only.empty() || only.contains(nat)) species_.insert(nat);
@@ -182,7 +182,7 @@ private:
                     .gen4_pack = run_.folders.gen4_path(),
                     .work = work_.faces(),
                     .data = args_.data,
-                    .dump = run_.fingerprint,
+                    .dump = run_.inputs.dump,
                     .garc = &run_.dump.models,
                     .species = species_,
                     .jobs = args_.jobs,
@@ -258,7 +258,7 @@ private:
   Json stamp_pack() const {
     const fs::path file = work_.pack() / kGen57PackWork.file;
     Json stamp = read_json(file);
-    const Json maker = maker_members(run_.fingerprint, run_.lists);
+    const Json maker = maker_members(run_.inputs);
     for (const auto& [key, value] : maker.members) stamp.set(key, value);
     stamp.set("complete", args_.only.empty() && args_.gen57_only.empty() && args_.gen57_skip.empty());
     if (const std::int64_t failed = failed_models(); failed > 0) {
@@ -291,8 +291,7 @@ private:
 
 void make_gen57_pack(FullRun& run) {
   const fs::path& pack = run.folders.gen57->path();
-  if (run.args.gen57_only.empty() &&
-      gen57_pack_is_complete(pack, run.folders.gen4_path(), run.fingerprint, run.lists) &&
+  if (run.args.gen57_only.empty() && gen57_pack_is_complete(pack, run.folders.gen4_path(), run.inputs) &&
       !gen4_faces_are_lost(run, pack)) {
     remove_work_folder(run); // of a run that was stopped in its last moment
     draw_missing_pictures(run);

@@ -5,6 +5,7 @@
 #include "engine/formats/cmr/support/output_folder.h"
 #include "engine/formats/cmr/support/stopwatch.h"
 #include "engine/formats/n3ds/full/install.h"
+#include "engine/formats/n3ds/full/stamps.h"
 #include "engine/formats/n3ds/run/steps.h"
 
 #include <filesystem>
@@ -40,10 +41,9 @@ struct FullRun {
   cmr::OutputClaims claims;
   const OutputFolders folders;
   const Destinations destinations;
-  const std::string fingerprint; // of the dump,
-  const std::string lists;       // and of the converter's lists
   const OpenDump dump;
   const OpenZorvDisc disc;
+  const Inputs inputs;
   Plan plan;
 };
 

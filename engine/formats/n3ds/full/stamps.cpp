@@ -21,6 +21,8 @@ using cmr::Json;
 constexpr int kGen4PackVersion = 2;
 constexpr int kGen57Make = 6;
 constexpr std::string_view kLists = "lists";
+constexpr std::string_view kDumpContents = "dump_contents";
+constexpr std::string_view kDiscContents = "disc_contents";
 
 bool has(const Json& record, std::string_view key, const Json& value) {
   const Json* const member = record.find(key);
@@ -35,6 +37,14 @@ bool fits_lists(const Json& record, const std::string& lists) {
   const Json* const own = record.find(kLists);
   if (own == nullptr || text_of(*own) == lists) return true;
   return lists.starts_with(kPartialLists) && !text_of(*own).starts_with(kPartialLists);
+}
+
+bool tells_of_failures(const Json& record) { return record.find("detail") != nullptr; }
+
+bool fits_inputs(const Json& record, const Inputs& inputs) {
+  return has_or_lacks(record, "dump", inputs.dump) && fits_lists(record, inputs.lists) &&
+         has_or_lacks(record, kDumpContents, inputs.dump_contents) &&
+         (!tells_of_failures(record) || has(record, kDiscContents, inputs.disc_contents));
 }
 
 bool counts_some(const Json& record, std::string_view key) {
@@ -57,33 +67,39 @@ std::string record_text(const Json& record, bool crlf) { return eolfix(record.du
 bool is_made_from(const Json& record, const Json& inputs) {
   return std::ranges::all_of(inputs.members, [&](const auto& input) {
     const auto& [key, value] = input;
-    return key == kLists ? fits_lists(record, text_of(value)) : has(record, key, value);
+    if (key == kLists) return fits_lists(record, text_of(value));
+    if (key == kDumpContents) return has_or_lacks(record, key, value);
+    if (key == kDiscContents && !tells_of_failures(record)) return true;
+    return has(record, key, value);
   });
 }
 
-Json maker_members(const std::string& fingerprint, const std::string& lists) {
+void set_inputs(Json& record, const Inputs& inputs) {
+  record.set("dump", inputs.dump);
+  record.set(kLists, inputs.lists);
+  record.set(kDumpContents, inputs.dump_contents);
+  record.set(kDiscContents, inputs.disc_contents);
+}
+
+Json maker_members(const Inputs& inputs) {
   Json maker;
   maker.set("converter", kConverterVersion);
-  maker.set("dump", fingerprint);
   maker.set("make", kGen57Make);
-  maker.set(kLists, lists);
+  set_inputs(maker, inputs);
   return maker;
 }
 
-bool models_are_current(const fs::path& models_mod, const std::string& fingerprint, const std::string& lists) {
+bool models_are_current(const fs::path& models_mod, const Inputs& inputs) {
   const Json manifest = read_record(models_mod / "mod.json");
   return has(manifest, "version", kConverterVersion) && counts_some(manifest, "count") &&
-         !has(manifest, "complete", false) && has_or_lacks(manifest, "dump", fingerprint) &&
-         fits_lists(manifest, lists);
+         !has(manifest, "complete", false) && fits_inputs(manifest, inputs);
 }
 
-bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& list_folder, const std::string& fingerprint,
-                          const std::string& lists) {
+bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& list_folder, const Inputs& inputs) {
   const Json description = read_record(gen4_pack / cmr::kGen4PackWork.file);
   const bool needs_cries = !read_record(list_folder / "gen57_cry_waves.json").members.empty();
   return has(description, "version", kGen4PackVersion) && has(description, "recipe", kGen4Recipe) &&
-         has_or_lacks(description, "dump", fingerprint) && fits_lists(description, lists) &&
-         (!needs_cries || counts_some(description, "cries"));
+         fits_inputs(description, inputs) && (!needs_cries || counts_some(description, "cries"));
 }
 
 fs::path toc_of(const fs::path& gen4_pack) { return gen4_pack / "files" / toc_name_in(gen4_pack); }
@@ -96,10 +112,9 @@ bool fits_gen4_pack(const fs::path& gen57_pack, const fs::path& gen4_pack) {
   return has(stamp, "gen4_toc", base::Fmt("%016" PRIx64, hash));
 }
 
-bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const std::string& fingerprint,
-                            const std::string& lists) {
+bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const Inputs& inputs) {
   const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
-  return is_made_from(stamp, maker_members(fingerprint, lists)) && has(stamp, "complete", true) &&
+  return is_made_from(stamp, maker_members(inputs)) && has(stamp, "complete", true) &&
          fits_gen4_pack(gen57_pack, gen4_pack);
 }
 

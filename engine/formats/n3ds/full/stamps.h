@@ -10,28 +10,38 @@ namespace n3ds {
 
 inline constexpr int kGen4Recipe = 1;
 
+// What a run makes its folders of, as fingerprints.
+struct Inputs {
+  std::string dump; // a damaged copy may have the same
+  std::string lists;
+  std::string dump_contents;
+  std::string disc_contents; // another sound image of the disc may have others
+};
+
 // Null for a file that is missing or damaged.
 cmr::Json read_record(const std::filesystem::path& file);
 // As the packs have their JSON files.
 std::string record_text(const cmr::Json& record, bool crlf);
 // Whether `record` has every member of `inputs`, with the same kind and value. "lists" also fits when the record is
 // older than that member, and when it is of all lists while only the delivered ones are here: these can't make the same
-// again.
+// again. "dump_contents" also fits a record that is older than that member, and "disc_contents" one that tells of no
+// failure.
 bool is_made_from(const cmr::Json& record, const cmr::Json& inputs);
 
-// "converter", "dump", "make" and "lists": who made a Gen 5-7 pack, from what, and by which recipe.
-cmr::Json maker_members(const std::string& fingerprint, const std::string& lists);
+// Writes each down as the member of its name.
+void set_inputs(cmr::Json& record, const Inputs& inputs);
+// Who made a Gen 5-7 pack, from what, and by which recipe.
+cmr::Json maker_members(const Inputs& inputs);
 
-bool models_are_current(const std::filesystem::path& models_mod, const std::string& fingerprint,
-                        const std::string& lists);
+bool models_are_current(const std::filesystem::path& models_mod, const Inputs& inputs);
 // It must have faces and cries of its own, the latter when the folder of lists names any.
 bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::filesystem::path& list_folder,
-                          const std::string& fingerprint, const std::string& lists);
+                          const Inputs& inputs);
 
 // The Gen 4 pack's list of archives, which the Gen 5-7 pack extends.
 std::filesystem::path toc_of(const std::filesystem::path& gen4_pack);
 bool fits_gen4_pack(const std::filesystem::path& gen57_pack, const std::filesystem::path& gen4_pack);
 bool gen57_pack_is_complete(const std::filesystem::path& gen57_pack, const std::filesystem::path& gen4_pack,
-                            const std::string& fingerprint, const std::string& lists);
+                            const Inputs& inputs);
 
 } // namespace n3ds

@@ -19,27 +19,32 @@ constexpr char kRecord[] = "state.json";
 
 } // namespace
 
-WorkFolder::WorkFolder(fs::path folder, const std::string& fingerprint, const std::string& lists, const FullArgs& args)
+WorkFolder::WorkFolder(fs::path folder, const Inputs& inputs, const FullArgs& args)
     : path_(std::move(folder)), record_(read_record(path_ / kRecord)) {
   fs::create_directories(path_);
   log_.open(path_ / kLog, std::ios::app);
-  log_line(std::string("==== run (nuvo_models_cpp) converter ") + kConverterVersion + " dump " + fingerprint);
+  log_line(std::string("==== run (nuvo_models_cpp) converter ") + kConverterVersion + " dump " + inputs.dump);
 
-  Json inputs = maker_members(fingerprint, lists);
-  inputs.set("engine", "cpp");
-  inputs.set("only", args.gen57_only);
-  if (is_made_from(record_, inputs)) {
-    record_.set("lists", lists); // an old record has none, and mustn't fit others from now on
-    write_record();
+  Json maker = maker_members(inputs);
+  maker.set("engine", "cpp");
+  maker.set("only", args.gen57_only);
+  const Json* const disc = record_.find("disc_contents");
+  const bool is_other_disc = disc != nullptr && text_of(*disc) != inputs.disc_contents;
+  if (is_made_from(record_, maker)) {
+    set_inputs(record_, inputs); // an old record lacks some, and mustn't fit others from now on
   } else {
-    start_anew(std::move(inputs));
+    start_anew(std::move(maker));
   }
 
-  // A step that a test run has skipped is recorded too, and mustn't pass for done in a run that wants it.
+  // A step that a test run has skipped is recorded too, and mustn't pass for done in a run that wants it. Models that
+  // failed may have been the other disc's fault.
   const Json* const skipped = record_.find("skip");
-  if ((skipped ? text_of(*skipped) : "") == args.gen57_skip) return;
-  record_.set("skip", args.gen57_skip);
-  forget_steps();
+  if ((skipped ? text_of(*skipped) : "") == args.gen57_skip && !is_other_disc) {
+    write_record();
+  } else {
+    record_.set("skip", args.gen57_skip);
+    forget_steps();
+  }
 }
 
 void WorkFolder::start_anew(Json record) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/formats/cmr/json/json.h"
+#include "engine/formats/n3ds/full/stamps.h"
 #include "engine/formats/n3ds/run/options.h"
 
 #include <filesystem>
@@ -15,8 +16,8 @@ namespace n3ds {
 class WorkFolder {
 public:
   // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays.
-  WorkFolder(std::filesystem::path folder, const std::string& fingerprint, const std::string& lists,
-             const FullArgs& args);
+  // With another disc all steps run again.
+  WorkFolder(std::filesystem::path folder, const Inputs& inputs, const FullArgs& args);
 
   const std::filesystem::path& path() const { return path_; }
   // As it is built first; and with its forms, as all later steps have it.

@@ -13,6 +13,8 @@ using namespace testing;
 using namespace std::string_literals;
 using cmr::Json;
 
+const Inputs kInputs = {"d", "l", "c", "i"};
+
 TEST(ModelsReport, TellsOfModelsAndOfWhatWasKept) {
   ModelsReport report;
   EXPECT_THAT(report.json({}, 0, 1).dump(-1, true),
@@ -48,18 +50,23 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
       EXPECT_EQ(is_current(), current) << members;
     }
   };
-  expect("mod.json", [&] { return models_are_current(here, "d", "l"); },
+  expect("mod.json", [&] { return models_are_current(here, kInputs); },
          {{R"("version": "0.2.0", "count": 3)", true},
           {R"("version": "0.2.0", "count": 3, "dump": "d")", true},
           {R"("version": "0.2.0", "count": 3, "dump": "e")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "m")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "partial l")", false},
+          {R"("version": "0.2.0", "count": 3, "dump_contents": "c", "disc_contents": "other")", true},
+          {R"("version": "0.2.0", "count": 3, "dump_contents": "damaged")", false},
+          {R"("version": "0.2.0", "count": 3, "detail": "1 failed")", false},
+          {R"("version": "0.2.0", "count": 3, "detail": "", "dump_contents": "c", "disc_contents": "i")", true},
+          {R"("version": "0.2.0", "count": 3, "detail": "", "dump_contents": "c", "disc_contents": "other")", false},
           {R"("version": "0.2.0", "count": 0)", false},
           {R"("version": "0.2.0", "count": 3.0)", false},
           {R"("version": "0.1.0", "count": 3)", false},
           {"damaged", false}});
 
-  const auto gen4 = [&] { return gen4_pack_is_current(here, here, "d", "l"); };
+  const auto gen4 = [&] { return gen4_pack_is_current(here, here, kInputs); };
   folder.Write("gen57_cry_waves.json", "{}"s);
   expect("gen4.json", gen4,
          {{R"("version": 2, "recipe": 1, "cries": 0)", true},
@@ -74,12 +81,14 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
 
   folder.Write("files/JNFSYS.TOC", "a"s);
   const std::string maker = R"("converter": "0.2.0", "dump": "d", )";
-  expect("gen57.json", [&] { return gen57_pack_is_complete(here, here, "d", "l"); },
+  expect("gen57.json", [&] { return gen57_pack_is_complete(here, here, kInputs); },
          {{maker + R"("make": 6, "complete": true)", true},
           {maker + R"("make": 6, "complete": true, "lists": "l")", true},
           {maker + R"("make": 6, "complete": true, "lists": "m")", false},
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8c")", true},
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8d")", false},
+          {maker + R"("make": 6, "complete": true, "dump_contents": "damaged")", false},
+          {maker + R"("make": 6, "complete": true, "detail": "1 failed")", false},
           {maker + R"("make": 5, "complete": true)", false},
           {maker + R"("make": 6, "complete": 1)", false}});
 }
@@ -91,28 +100,30 @@ TEST(Stamps, OnlyAllListsReplaceWhatWasMadeWithAll) {
                                                               {"partial a", "partial b", false},
                                                               {"partial a", "b", false}};
   for (const auto& [made_with, present, current] : cases) {
-    EXPECT_EQ(is_made_from(maker_members("d", made_with), maker_members("d", present)), current) << present;
+    EXPECT_EQ(is_made_from(maker_members({"d", made_with}), maker_members({"d", present})), current) << present;
   }
 }
 
 TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
   testkit::ScratchFolder folder;
-  const std::tuple<const char*, const char*, FullArgs, bool, bool> cases[] = {
-      {"d", "l", {}, true, true},
-      {"e", "l", {}, false, false},
-      {"d", "m", {}, false, false},
-      {"d", "l", {.gen57_only = "494"}, false, false},
-      {"d", "l", {.gen57_skip = "faces"}, false, true}};
-  for (const auto& [dump, lists, args, keeps_steps, keeps_models] : cases) {
+  const std::tuple<Inputs, FullArgs, bool, bool> cases[] = {{kInputs, {}, true, true},
+                                                            {{"e", "l", "c", "i"}, {}, false, false},
+                                                            {{"d", "m", "c", "i"}, {}, false, false},
+                                                            {{"d", "l", "damaged", "i"}, {}, false, false},
+                                                            {{"d", "l", "c", "other"}, {}, false, true},
+                                                            {kInputs, {.gen57_only = "494"}, false, false},
+                                                            {kInputs, {.gen57_skip = "faces"}, false, true}};
+  for (const auto& [inputs, args, keeps_steps, keeps_models] : cases) {
     folder.Clear();
-    WorkFolder(folder.path(), "d", "l", {}).mark_done("pack");
-    EXPECT_EQ(folder.Files()["state.json"], R"({"converter": "0.2.0", "dump": "d", "make": 6, "lists": "l", )"
-                                            R"("engine": "cpp", "only": "", "done": ["pack"]})");
+    WorkFolder(folder.path(), kInputs, {}).mark_done("pack");
+    EXPECT_EQ(folder.Files()["state.json"], R"({"converter": "0.2.0", "make": 6, "dump": "d", "lists": "l", )"
+                                            R"("dump_contents": "c", "disc_contents": "i", "engine": "cpp", )"
+                                            R"("only": "", "done": ["pack"]})");
     folder.Write("models/one", ""s);
     folder.Write("pack/gen57.json", ""s);
     folder.Write("faces/views.json", ""s);
 
-    EXPECT_EQ(WorkFolder(folder.path(), dump, lists, args).is_done("pack"), keeps_steps);
+    EXPECT_EQ(WorkFolder(folder.path(), inputs, args).is_done("pack"), keeps_steps);
     auto files = folder.Files();
     EXPECT_EQ(files.contains("pack/gen57.json"), keeps_steps);
     EXPECT_EQ(files.contains("faces/views.json"), keeps_steps);
@@ -120,7 +131,7 @@ TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
     const std::string head = "==== run (nuvo_models_cpp) converter 0.2.0 dump ";
     const std::string wiped =
         "a new start (the work folder was for another dump, converter or subset, or other lists): wiped\n";
-    EXPECT_EQ(files["gen57.log"], head + "d\n" + wiped + head + dump + "\n" + (keeps_models ? "" : wiped));
+    EXPECT_EQ(files["gen57.log"], head + "d\n" + wiped + head + inputs.dump + "\n" + (keeps_models ? "" : wiped));
   }
 }
 
@@ -128,8 +139,8 @@ TEST(WorkFolder, GoesOnWithARecordFromBeforeListsWereWrittenDown) {
   const testkit::ScratchFolder folder;
   folder.Write("state.json", R"({"converter": "0.2.0", "dump": "d", "make": 6, "engine": "cpp", "only": "", )"
                              R"("done": ["pack"]})"s);
-  EXPECT_TRUE(WorkFolder(folder.path(), "d", "l", {}).is_done("pack"));
-  EXPECT_FALSE(WorkFolder(folder.path(), "d", "m", {}).is_done("pack"));
+  EXPECT_TRUE(WorkFolder(folder.path(), kInputs, {}).is_done("pack"));
+  EXPECT_FALSE(WorkFolder(folder.path(), {"d", "m", "c", "i"}, {}).is_done("pack"));
 }
 
 TEST(WorkFolder, GoesOnWithTheWorkOfEarlierVersionsButNotWithThePlayersFiles) {
@@ -138,10 +149,10 @@ TEST(WorkFolder, GoesOnWithTheWorkOfEarlierVersionsButNotWithThePlayersFiles) {
   take_over_work(folder / "pack.work", folder / "work");
   EXPECT_THAT(folder.Files(), ElementsAre(Key("pack.work/models/one")));
 
-  WorkFolder(folder / "pack.work", "d", "l", {}).mark_done("pack");
+  WorkFolder(folder / "pack.work", kInputs, {}).mark_done("pack");
   for (const char* file : {"models/one", "mine"}) folder.Write("pack.work/"s + file, ""s);
   take_over_work(folder / "pack.work", folder / "work");
-  EXPECT_TRUE(WorkFolder(folder / "work", "d", "l", {}).is_done("pack"));
+  EXPECT_TRUE(WorkFolder(folder / "work", kInputs, {}).is_done("pack"));
   EXPECT_THAT(folder.Files(), ElementsAre(Key("pack.work/mine"), Key("work/gen57.log"), Key("work/models/one"),
                                           Key("work/state.json")));
 }
@@ -151,7 +162,7 @@ TEST(WorkFolder, IsWipedWithoutThePacksThatItLinksTo) {
   folder.Write("gen4/gen4.json", ""s);
   folder.Write("work/state.json", "damaged"s);
   std::filesystem::create_directory_symlink(folder / "gen4", folder / "work/link");
-  const WorkFolder work(folder / "work", "d", "l", {});
+  const WorkFolder work(folder / "work", kInputs, {});
   EXPECT_THAT(folder.Files(), ElementsAre(Key("gen4/gen4.json"), Key("work/gen57.log"), Key("work/state.json")));
 }
 

@@ -77,6 +77,17 @@ TEST(DumpFingerprint, HashesTheSizeAndBothEnds) {
   EXPECT_EQ(fingerprint_of(head + "?" + tail), "2097153-" + sha1_of("2097153" + head + tail).substr(0, 16));
 }
 
+TEST(ContentsFingerprint, TellsADamagedCopyFromASoundOne) {
+  const testkit::ScratchFolder folder;
+  std::string content(9 << 20, 'c');
+  write_file(folder / "sound", content);
+  content[5 << 20] = 'd';
+  write_file(folder / "damaged", content);
+  const std::string sound = contents_fingerprint(folder / "sound", 1);
+  EXPECT_EQ(sound, contents_fingerprint(folder / "sound", 3));
+  EXPECT_NE(sound, contents_fingerprint(folder / "damaged", 1));
+}
+
 TEST(ConverterFiles, AFailedWriteThrowsAndKeepsTheOldFile) {
   const testkit::ScratchFolder folder;
   write_file(folder / "a/b/file", "old");
