@@ -47,6 +47,11 @@ cp -r x whole
 head -c 2048 /dev/zero >hole
 cp --sparse=always NUVO.3ds damaged.3ds
 dd if=hole of=damaged.3ds bs=1 seek=2572836 conv=notrunc status=none
+status=0
+full --gen57-pack "" --rom damaged.3ds || status=$?
+[ $status = 1 ] || fail "a damaged dump has replaced what a sound one gave"
+expect said "some models could not be converted"
+diff -r x whole
 rm -r x/nuvo
 full --gen57-pack "" --rom damaged.3ds
 expect x/nuvo/mod.json '"detail": "1 could not be converted'

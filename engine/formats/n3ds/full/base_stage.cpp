@@ -46,6 +46,13 @@ void run_gen4_builder(const std::string& program, const std::vector<std::string>
   if (status != 0) throw Fail("the Gen 4 pack builder stopped (exit " + std::to_string(status) + ")");
 }
 
+void remove_gen4_source(const OutputFolders& folders) {
+  std::error_code only_costs_room;
+  if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(folders.gen4_source(), only_costs_room);
+  std::error_code only_costs_time;
+  fs::remove_all(folders.reports(), only_costs_time);
+}
+
 } // namespace
 
 void make_models_mod(const FullRun& run) {
@@ -75,6 +82,11 @@ void make_models_mod(const FullRun& run) {
     manifest.set("detail", std::to_string(report.failed()) + " could not be converted: see conversion_log.txt");
   }
   if (!args.only.empty()) manifest.set("complete", false);
+  if (has_become_worse(manifest, read_record(run.folders.models.path() / "mod.json"))) {
+    remove_gen4_source(run.folders);
+    fs::remove_all(context.stage);
+    throw Fail(kDamagedSource);
+  }
   files.write("mod.json", manifest.dump(2, true));
   const double seconds = run.stopwatch.seconds();
   files.write("nuvo_report.json", report.json(run.plan, seconds, args.jobs).dump(1, true));
@@ -93,10 +105,7 @@ void make_gen4_pack(FullRun& run) {
   description.set("recipe", kGen4Recipe);
   set_inputs(description, run.inputs);
   write_file(pack / cmr::kGen4PackWork.file, record_text(description, run.args.crlf));
-  std::error_code only_costs_room;
-  if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(source, only_costs_room);
-  std::error_code only_costs_time;
-  fs::remove_all(run.folders.reports(), only_costs_time);
+  remove_gen4_source(run.folders);
 }
 
 } // namespace n3ds

@@ -271,6 +271,9 @@ private:
 
   void finish() {
     const Json stamp = stamp_pack();
+    if (has_become_worse(stamp, read_record(run_.folders.gen57->path() / kGen57PackWork.file))) {
+      throw Fail(kDamagedSource);
+    }
     const Installed installed =
         install({work_.pack(), work_.entries(), work_.pictures()}, *run_.folders.gen57, run_.destinations);
     const std::uint64_t species = count_in(stamp, "species"), forms = count_in(stamp, "forms");

@@ -10,6 +10,7 @@
 #include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
+#include <array>
 #include <cinttypes>
 
 namespace n3ds {
@@ -87,6 +88,12 @@ Json maker_members(const Inputs& inputs) {
   maker.set("make", kGen57Make);
   set_inputs(maker, inputs);
   return maker;
+}
+
+bool has_become_worse(const Json& fresh, const Json& earlier) {
+  if (!tells_of_failures(fresh) || tells_of_failures(earlier) || has(earlier, "complete", false)) return false;
+  return std::ranges::all_of(std::array{"version", "dump", "lists"},
+                             [&](const char* key) { return has(earlier, key, jget(fresh, key)); });
 }
 
 bool models_are_current(const fs::path& models_mod, const Inputs& inputs) {

@@ -33,6 +33,11 @@ void set_inputs(cmr::Json& record, const Inputs& inputs);
 // Who made a Gen 5-7 pack, from what, and by which recipe.
 cmr::Json maker_members(const Inputs& inputs);
 
+// Whether `fresh` tells of failures, but not the `earlier` record, which has the same version, dump and lists.
+bool has_become_worse(const cmr::Json& fresh, const cmr::Json& earlier);
+inline constexpr char kDamagedSource[] = "The dump or the ZORV disc image seems to be damaged: some models could not "
+                                         "be converted. Those that were made from sound files are kept.";
+
 bool models_are_current(const std::filesystem::path& models_mod, const Inputs& inputs);
 // It must have faces and cries of its own, the latter when the folder of lists names any.
 bool gen4_pack_is_current(const std::filesystem::path& gen4_pack, const std::filesystem::path& list_folder,

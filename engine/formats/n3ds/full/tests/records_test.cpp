@@ -93,6 +93,20 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {maker + R"("make": 6, "complete": 1)", false}});
 }
 
+TEST(Stamps, AFailureDoesNotReplaceWhatWasWhole) {
+  const std::string whole = R"("version": 1, "dump": "d", "lists": "l")", failed = whole + R"(, "detail": "1 failed")";
+  const std::tuple<std::string, std::string, bool> cases[] = {
+      {failed, whole, true},
+      {whole, whole, false},
+      {failed, failed, false},
+      {failed, whole + R"(, "complete": false)", false},
+      {failed, R"("version": 1, "dump": "e", "lists": "l")", false},
+      {failed, "", false}};
+  for (const auto& [fresh, earlier, worse] : cases) {
+    EXPECT_EQ(has_become_worse(Json::parse("{" + fresh + "}"), Json::parse("{" + earlier + "}")), worse) << earlier;
+  }
+}
+
 TEST(Stamps, OnlyAllListsReplaceWhatWasMadeWithAll) {
   const std::tuple<const char*, const char*, bool> cases[] = {{"a", "a", true},
                                                               {"a", "b", false},
