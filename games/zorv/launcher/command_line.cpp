@@ -176,7 +176,10 @@ More: docs/COMMAND_LINE.md
 Options Parse(int count, const char* const* arguments) { return Parser(count, arguments).Read(); }
 
 std::string Apply(Options& options) {
-  for (const char* const folder : {"ZORV_DATA_FOLDER", "ZORV_SETTINGS_DIR"}) MakeVariableAbsolute(folder);
+  for (const char* const path : {"ZORV_DATA_FOLDER", "ZORV_SETTINGS_DIR", "ZORV_CARD_DIR", "ZORV_CACHE_DIR",
+                                 "ZORV_SAVE_BIN_DIR", "ZORV_LOCALE_DIR", "ZORV_BATTLE_REPLAY"}) {
+    MakeVariableAbsolute(path);
+  }
   if (!options.data_folder.empty()) {
     if (std::string problem = UseDataFolder(options.data_folder); !problem.empty()) return problem;
   }

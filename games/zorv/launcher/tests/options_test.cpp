@@ -57,10 +57,11 @@ TEST(CommandLine, NamesFilesForEveryFolder) {
   const testkit::ScratchFolder folder;
   const std::filesystem::path before = std::filesystem::current_path();
   std::filesystem::current_path(folder.path());
-  const Variable settings("ZORV_SETTINGS_DIR", "settings");
+  const Variable settings("ZORV_SETTINGS_DIR", "settings"), card("ZORV_CARD_DIR", "card");
   cli::Options options = Parse({"./game.iso", "--replay", "battle"});
   EXPECT_EQ(cli::Apply(options), "");
   EXPECT_EQ(std::getenv("ZORV_SETTINGS_DIR"), folder / "settings");
+  EXPECT_EQ(std::getenv("ZORV_CARD_DIR"), folder / "card");
   std::filesystem::current_path(before);
   EXPECT_EQ(options.disc, folder / "game.iso");
   EXPECT_EQ(std::getenv("ZORV_BATTLE_REPLAY"), folder / "battle");
