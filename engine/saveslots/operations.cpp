@@ -94,12 +94,14 @@ std::string NameOfCopy(const std::string& name) {
   return copy.ends_with(kCopy) ? copy : CleanName(base::StartOf(name, 50)) + std::string(kCopy);
 }
 
-// "main" keeps its place in the list, and its card root holds the other slots.
+// "main" keeps its place in the list, and its card root holds the other slots. What the save needs least comes first:
+// whoever is killed in between leaves it whole for longest.
 std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
   std::vector<fs::path> paths = {RootOf(folder, id)};
   if (id == kMain.id) {
     paths = RegionFolders(folder);
-    for (const char* name : {"playthroughs", "save_backups"}) paths.push_back(folder / name);
+    paths.insert(paths.begin(), folder / "save_backups");
+    paths.push_back(folder / "playthroughs");
   }
   std::error_code error;
   std::erase_if(paths, [&](const fs::path& path) { return !fs::exists(fs::symlink_status(path, error)); });
@@ -173,12 +175,10 @@ bool Delete(const fs::path& folder, const std::string& id, const Remover& remove
   Index index = Load(folder);
   if (!index.Find(id)) return Fail(error, kNoSuchSave);
   const auto remove_files = [&](std::string& problem) {
-    for (const fs::path& path : FilesOf(folder, id)) {
-      if (remover && remover(path, problem)) continue;
-      if (problem.empty()) problem = "Can't delete " + path.string() + ".";
-      return false;
-    }
-    return true;
+    const std::vector<fs::path> paths = FilesOf(folder, id);
+    if (paths.empty() || (remover && remover(paths, problem))) return true;
+    if (problem.empty()) problem = "Can't delete " + paths.front().string() + ".";
+    return false;
   };
   if (id == kMain.id) return IsInReach(folder, "delete", error) && remove_files(error);
   std::erase_if(index.slots, [&](const Slot& slot) { return slot.id == id; });

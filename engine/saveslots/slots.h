@@ -72,8 +72,8 @@ bool Rename(const std::filesystem::path& folder, const std::string& id, const st
 // With its playthroughs, without its backups.
 bool Duplicate(const std::filesystem::path& folder, const std::string& id, std::string& new_id, std::string& error);
 
-// Removes a file or a folder with all that it holds, or says why not.
-using Remover = std::function<bool(const std::filesystem::path& path, std::string& error)>;
+// Removes files and folders with all that they hold. If one has to stay, all do, and it says why.
+using Remover = std::function<bool(const std::vector<std::filesystem::path>& paths, std::string& error)>;
 // "main" only loses its files.
 bool Delete(const std::filesystem::path& folder, const std::string& id, const Remover& remover, std::string& error);
 

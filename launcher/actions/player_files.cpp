@@ -7,6 +7,8 @@
 #include "launcher/data_folder/data_folder.h"
 #include "launcher/sys/text.h"
 
+#include <algorithm>
+
 namespace launcher {
 
 namespace fs = std::filesystem;
@@ -55,10 +57,11 @@ Text PlayerFilesState::BinName() const {
   return bin.empty() ? SysWord(sys::RecycleBinName()) : bin.string();
 }
 
-bool PlayerFilesState::BinFolder(const fs::path& folder, Text& error, sys::OtherDisk other_disk) const {
+bool PlayerFilesState::BinFolder(const fs::path& folder, Text& error, sys::OtherDisk other_disk,
+                                 fs::path* place) const {
   const fs::path& bin = info.saves.save_bin_folder;
   if (bin.empty()) {
-    if (!sys::ToRecycleBin(folder, error, other_disk)) return false;
+    if (!sys::ToRecycleBin(folder, error, other_disk, place)) return false;
     Log(std::string("saves: to ") + sys::RecycleBinName() + ": " + folder.string());
     return true;
   }
@@ -77,7 +80,33 @@ bool PlayerFilesState::BinFolder(const fs::path& folder, Text& error, sys::Other
     return Fail(error, Text("Can't move %s away (%s).", folder.string(), reason.empty() ? problem.message() : reason));
   }
   Log("saves: moved " + folder.string() + " to " + target.string());
+  if (place != nullptr) *place = target;
   return true;
+}
+
+bool PlayerFilesState::BinTogether(const std::vector<fs::path>& folders, Text& error) const {
+  std::vector<std::pair<fs::path, fs::path>> gone;
+  const auto goes = [&](const fs::path& folder) {
+    fs::path place;
+    if (!BinFolder(folder, error, sys::OtherDisk::kCopy, &place)) return false;
+    if (!place.empty()) gone.emplace_back(folder, place);
+    return true;
+  };
+  if (std::ranges::all_of(folders, goes)) return true;
+
+  for (const auto& [folder, place] : gone) {
+    Text reason;
+    const bool is_back = info.saves.save_bin_folder.empty() ? sys::FromRecycleBin(place, folder, reason)
+                                                            : !datafolder::MoveToFreeName(place, folder, reason);
+    if (is_back) {
+      Log("saves: moved back: " + folder.string());
+      continue;
+    }
+    Log("saves: " + error.English());
+    error = Text("Only a part could be moved away, and %s couldn't be brought back (%s). It is in %s now.",
+                 folder.string(), reason, place.string());
+  }
+  return false;
 }
 
 } // namespace launcher

@@ -29,8 +29,10 @@ struct PlayerFilesState {
   SaveCount CountSaves() const;   // those that go with the data folder
   Text DataFolderProblem() const; // empty unless a folder stands in for the player's
   // To the trash, or to the folder that takes its place.
-  bool BinFolder(const std::filesystem::path& folder, Text& error,
-                 sys::OtherDisk other_disk = sys::OtherDisk::kCopy) const;
+  bool BinFolder(const std::filesystem::path& folder, Text& error, sys::OtherDisk other_disk = sys::OtherDisk::kCopy,
+                 std::filesystem::path* place = nullptr) const;
+  // If one has to stay, those that went before it come back.
+  bool BinTogether(const std::vector<std::filesystem::path>& folders, Text& error) const;
   Text BinName() const;
 
   const GameInfo& info;

@@ -174,9 +174,9 @@ bool App::DeleteSlot() {
   std::string error;
   Text not_binned;
   bool had_files = false;
-  const auto bin = [&](const fs::path& folder, std::string& reason) {
+  const auto bin = [&](const std::vector<fs::path>& folders, std::string& reason) {
     had_files = true;
-    if (BinFolder(folder, not_binned)) return true;
+    if (BinTogether(folders, not_binned)) return true;
     reason = not_binned.English();
     return false;
   };

@@ -77,9 +77,12 @@ bool OpenInSystem(const std::filesystem::path& path);
 
 // What lies on a disk without a trash can be copied to another, which takes its time.
 enum class OtherDisk : bool { kNo, kCopy };
-// False with a sentence in `message` while anything is left at the path.
+// False with a sentence in `message` while anything is left at the path. `place` gets where in the trash it lies; it
+// stays as it is when there was nothing to move.
 bool ToRecycleBin(const std::filesystem::path& path, engine::i18n::Text& message,
-                  OtherDisk other_disk = OtherDisk::kCopy);
+                  OtherDisk other_disk = OtherDisk::kCopy, std::filesystem::path* place = nullptr);
+// The way back. False with a phrase in `reason`; then it stays in the trash.
+bool FromRecycleBin(const std::filesystem::path& place, const std::filesystem::path& path, engine::i18n::Text& reason);
 
 bool HasIcons();      // whether windows and shortcuts can be given another icon
 bool ShortcutsHere(); // whether there are shortcuts to make

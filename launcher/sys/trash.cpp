@@ -81,8 +81,12 @@ enum class Outcome {
   kRefused
 };
 
+fs::path NoteOf(const fs::path& place) {
+  return place.parent_path().parent_path() / "info" / (place.filename().string() + ".trashinfo");
+}
+
 // Items are renamed into the trash of their own disk; into one on another disk they have to be copied.
-Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, Text& reason) {
+Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, fs::path& place, Text& reason) {
   const fs::path files = trash.folder / "files";
   const fs::path notes = trash.folder / "info";
   if (!MakePrivateFolder(trash.folder) || !MakePrivateFolder(files) || !MakePrivateFolder(notes)) {
@@ -91,17 +95,17 @@ Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, T
   const fs::path noted = trash.top.empty() ? item : item.lexically_relative(trash.top);
   for (int i = 0; i < kMostOfOneName; ++i) {
     const std::string name = item.filename().string() + (i == 0 ? "" : " " + std::to_string(i));
-    if (!IsGone(files / name)) continue;
-    const fs::path note = notes / (name + ".trashinfo");
+    place = files / name;
+    if (!IsGone(place)) continue;
+    const fs::path note = NoteOf(place);
     if (!WriteNote(note, noted)) {
       if (IsGone(note)) return Outcome::kRefused;
       continue;
     }
-    const std::error_code error = other_disk == OtherDisk::kCopy
-                                      ? datafolder::MoveToFreeName(item, files / name, reason)
-                                      : base::RenameToFreeName(item, files / name);
+    const std::error_code error = other_disk == OtherDisk::kCopy ? datafolder::MoveToFreeName(item, place, reason)
+                                                                 : base::RenameToFreeName(item, place);
     if (!error) return Outcome::kMoved;
-    if (error != std::errc::file_exists && !IsGone(files / name)) return Outcome::kTorn;
+    if (error != std::errc::file_exists && !IsGone(place)) return Outcome::kTorn;
     unlink(note.c_str());
     if (error != std::errc::file_exists) return Outcome::kRefused;
   }
@@ -110,7 +114,7 @@ Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, T
 
 } // namespace
 
-bool ToRecycleBin(const fs::path& path, Text& message, OtherDisk other_disk) {
+bool ToRecycleBin(const fs::path& path, Text& message, OtherDisk other_disk, fs::path* place) {
   std::error_code error;
   fs::path item = base::WithoutTrailingSeparators(fs::absolute(path, error));
   // The item itself may be a link, which goes alone; the way to it must be the real one.
@@ -119,18 +123,28 @@ bool ToRecycleBin(const fs::path& path, Text& message, OtherDisk other_disk) {
   if (IsGone(item)) return true;
   const std::vector<Trash> all = TrashFor(item);
   Text reason;
+  fs::path moved_to;
   Outcome outcome = Outcome::kRefused;
   const auto try_all = [&](OtherDisk other) {
     for (const Trash& trash : all) {
-      if (outcome == Outcome::kRefused) outcome = MoveTo(trash, item, other, reason);
+      if (outcome == Outcome::kRefused) outcome = MoveTo(trash, item, other, moved_to, reason);
     }
   };
   try_all(OtherDisk::kNo);
   if (other_disk == OtherDisk::kCopy) try_all(OtherDisk::kCopy);
-  if (outcome == Outcome::kMoved) return true;
+  if (outcome == Outcome::kMoved) {
+    if (place != nullptr) *place = moved_to;
+    return true;
+  }
   message = reason.empty() ? Text("It couldn't be moved to the trash: %s", path.string())
                            : Text("It couldn't be moved to the trash: %s (%s)", path.string(), reason);
   return false;
+}
+
+bool FromRecycleBin(const fs::path& place, const fs::path& path, Text& reason) {
+  if (datafolder::MoveToFreeName(place, path, reason)) return false;
+  unlink(NoteOf(place).c_str());
+  return true;
 }
 
 } // namespace launcher::sys

@@ -32,11 +32,12 @@ protected:
 
   // Moves aside what is deleted.
   Remover Bin() {
-    return [this](const fs::path& path, std::string&) {
-      binned_.push_back(path.filename());
-      std::error_code error;
-      fs::remove_all(path, error);
-      return !error;
+    return [this](const std::vector<fs::path>& paths, std::string&) {
+      for (const fs::path& path : paths) {
+        binned_.push_back(path.filename());
+        fs::remove_all(path);
+      }
+      return true;
     };
   }
 
@@ -103,7 +104,7 @@ TEST_F(SlotOperations, DeleteThroughTheBin) {
   ASSERT_TRUE(Create(folder_.path(), "Next", id_, error_));
   EXPECT_EQ(id_, "s3") << "s2 may come back out of the trash";
   ASSERT_TRUE(Delete(folder_.path(), "main", Bin(), error_)) << error_;
-  EXPECT_THAT(binned_, ElementsAre("s2", "USA", "playthroughs", "save_backups"));
+  EXPECT_THAT(binned_, ElementsAre("s2", "save_backups", "USA", "playthroughs"));
   EXPECT_THAT(Names(), ElementsAre("Save 1", "Next"));
 }
 
@@ -152,9 +153,9 @@ TEST_F(SlotOperations, KeepASlotInTheListUntilItIsInTheTrash) {
     Create(folder_.path(), "Trip", id_, error_);
     folder_.Write("saves/s2/save", "Trip's save");
   };
-  const auto move = [&](const fs::path& path, std::string&) {
+  const auto move = [&](const std::vector<fs::path>& paths, std::string&) {
     std::error_code error;
-    fs::rename(path, trash, error);
+    fs::rename(paths.front(), trash, error);
     return !error;
   };
   for (const auto how : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
