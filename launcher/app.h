@@ -141,6 +141,7 @@ public:
   // ---- Mods (actions/mods.cpp, pages/mods.cpp)
   void ReloadMods();
   void SaveMods();
+  void SaveAgain(); // the player's changes that couldn't be saved before
   void RebuildReview();
   void InitModUpdater();
   void InitModTools();

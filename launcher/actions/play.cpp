@@ -116,7 +116,7 @@ void App::Play(bool force) {
     return PlayLater(*this);
   }
 
-  SaveSettings();
+  SaveAgain();
   TakeOthersSettings();
   Log("play: " + settings.Summary());
   StartGame(*this);

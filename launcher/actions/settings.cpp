@@ -106,6 +106,13 @@ void SettingsState::SaveSettings() {
   if (!settings_error.empty() || saved_settings.Changed(settings)) SaveOrTellWhyNot(*this);
 }
 
+void App::SaveAgain() {
+  SaveSettings();
+  if (!mods_error.empty()) SaveMods();
+  if (launcher_state_unsaved) SaveLauncherState();
+  if (updater_state_unsaved) SaveUpdaterState();
+}
+
 void App::FollowLanguage() {
   const std::size_t i = settings.Find(info.extra.language_setting);
   if (i == engine::settings::npos) return;
@@ -138,7 +145,7 @@ void FirstStartState::ReadLauncherState() {
   }
 }
 
-void FirstStartState::SaveLauncherState() const {
+void FirstStartState::SaveLauncherState() {
   if (info.player_files_read_only) return;
   std::string text =
       Line("# The launcher's own memory. Delete this file to be asked \"How do you want to play?\" again.");
@@ -155,9 +162,9 @@ void FirstStartState::SaveLauncherState() const {
 
   std::error_code error;
   std::filesystem::create_directories(info.settings_folder, error);
-  if (base::ReplaceFile(info.settings_folder / "launcher.ini", std::string_view(text))) {
-    Log("launcher.ini couldn't be saved in " + info.settings_folder.string());
-  }
+  error = base::ReplaceFile(info.settings_folder / "launcher.ini", std::string_view(text));
+  launcher_state_unsaved = bool(error);
+  if (error) Log("launcher.ini couldn't be saved in " + info.settings_folder.string());
 }
 
 } // namespace launcher
