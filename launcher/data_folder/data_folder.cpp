@@ -55,7 +55,10 @@ std::error_code CopyLink(const fs::path& link, const fs::path& from, const fs::p
 std::error_code CopyFile(const fs::path& file, const fs::path& copy) {
   std::error_code error, no_time;
   const fs::file_time_type time = fs::last_write_time(file, no_time); // before another program replaces it
+  errno = 0;
   fs::copy_file(file, copy, error);
+  // The library calls every failed write that, also one to a full disk.
+  if (error == std::errc::io_error && errno != 0) error.assign(errno, std::generic_category());
   if (error) return error;
   // From these times follows how long a play session took. Not every disk can keep them.
   if (!no_time) fs::last_write_time(copy, time, no_time);

@@ -99,8 +99,10 @@ Outcome MoveTo(const Trash& trash, const fs::path& item, OtherDisk other_disk, f
     if (!IsGone(place)) continue;
     const fs::path note = NoteOf(place);
     if (!WriteNote(note, noted)) {
-      if (IsGone(note)) return Outcome::kRefused;
-      continue;
+      const std::error_code problem(errno, std::generic_category());
+      if (!IsGone(note)) continue;
+      reason = problem.message();
+      return Outcome::kRefused;
     }
     const std::error_code error = other_disk == OtherDisk::kCopy ? datafolder::MoveToFreeName(item, place, reason)
                                                                  : base::RenameToFreeName(item, place);

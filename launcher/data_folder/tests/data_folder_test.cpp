@@ -135,7 +135,7 @@ TEST_F(DataFolderTest, LeavesNothingBehindWhenItFails) {
   getrlimit(RLIMIT_FSIZE, &limit);
   const rlimit small{.rlim_cur = 5, .rlim_max = limit.rlim_max};
   setrlimit(RLIMIT_FSIZE, &small);
-  expect_failure("Can't copy", kGoOn);
+  expect_failure("(File too large). Nothing was moved", kGoOn);
   setrlimit(RLIMIT_FSIZE, &limit);
 
   if (geteuid() != 0) return;
