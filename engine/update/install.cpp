@@ -219,7 +219,7 @@ bool SetUpPlayerFolder(const InstallRequest& request, const fs::path& program_fo
   if (!CheckPackage(request, error)) return false;
 
   const fs::path unpacked = WithEnding(target, kUnfinished);
-  if (!MakeRoom(request, unpacked)) {
+  if (!Discard(request, unpacked)) { // it may be the player's: the name is his choice
     return Fail(error, base::Fmt(Tr("an earlier unfinished folder couldn't be removed: %s"), unpacked.c_str()));
   }
   const Unfinished remove(unpacked);

@@ -206,7 +206,9 @@ TEST_F(InstallTest, SetsUpAPlayersFolderElsewhere) {
   };
   EXPECT_THAT(set_up(games_), HasSubstr("already exists and isn't empty"));
   EXPECT_THAT(set_up(""), HasSubstr("already exists and isn't empty"));
+  folder_.Write("new/place.partial/rose.gci", std::string("save"));
   EXPECT_EQ(set_up(folder_ / "new/place/"), "");
+  EXPECT_EQ(folder_.Files()["trash/place.partial/rose.gci"], "save");
   EXPECT_TRUE(FindLayout(folder_ / "new/place/game", "New Starter.sh").ok);
   EXPECT_EQ(FolderVersion(folder_ / "new/place/game"), "0.8.0");
   EXPECT_FALSE(fs::exists(folder_ / "new/place.partial"));
