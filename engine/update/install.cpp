@@ -28,7 +28,16 @@ constexpr std::string_view kAside = ".old";          // ends such a name when it
 
 fs::path WithEnding(fs::path path, std::string_view ending) { return path += ending; }
 
-bool RefuseOwnChoice(const std::string& folder_name, std::string& error) {
+// The folder has no data in it, but a file that names another's place.
+bool RefuseNamedPlace(const fs::path& program_folder, std::string& error) {
+  return Fail(error, base::Fmt(Tr("%s says where your saves and settings are, and the new version wouldn't find them: "
+                                  "move them to your user folder first (Save page)."),
+                               (program_folder / "data_location.json").c_str()));
+}
+
+bool RefuseOwnChoice(const Layout& layout, const std::string& folder_name, std::string& error) {
+  const fs::path folder = GameFolderPath(layout, folder_name);
+  if (!base::IsFolder(folder / "portable")) return RefuseNamedPlace(folder, error);
   return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s). An update "
                                   "would start a new game folder without them, so it can't be installed this way: "
                                   "download the new version by hand and move your portable folder over."),
@@ -166,7 +175,8 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   const Layout& layout = request.layout;
   new_folder.clear();
   if (!layout.ok) return Fail(error, layout.refusal);
-  if (PlayerData::IsChosenIn(GameFolderPath(layout, layout.running))) return RefuseOwnChoice(layout.running, error);
+  if (PlayerData::IsChosenIn(GameFolderPath(layout, layout.running)))
+    return RefuseOwnChoice(layout, layout.running, error);
   if (!CheckPackage(request, error)) return false;
   if (layout.mac) return detail::InstallMacApp(request, new_folder, error, stop);
 
@@ -178,7 +188,7 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   if (name == layout.running) return Fail(error, Tr("this version is the one running now"));
   // Its earlier copy, from which the player went back.
   const fs::path target = layout.player_folder / name;
-  if (PlayerData::IsChosenIn(target)) return RefuseOwnChoice(name, error);
+  if (PlayerData::IsChosenIn(target)) return RefuseOwnChoice(layout, name, error);
   if (request.player_data.LiesIn(target)) return RefuseDataIn(target, error);
 
   const fs::path unpacked = WithEnding(target, kUnfinished), replaced = WithEnding(unpacked, kAside);
@@ -196,6 +206,7 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
 
 bool WouldLeaveData(const PlayerData& player_data, const fs::path& program_folder, std::string& error) {
   if (PlayerData::IsChosenIn(program_folder)) {
+    if (!base::IsFolder(program_folder / "portable")) return !RefuseNamedPlace(program_folder, error);
     error =
         base::Fmt(Tr("Your saves and settings are kept inside this folder (%sportable), so a new folder would start "
                      "without them: download the new version by hand and move your portable folder over."),

@@ -77,6 +77,9 @@ JobEnd<App::UpdateNews> Work(App& app, const InstallJob& job, const StopFlag& st
     return App::UpdateNews{UpdateState::kInstalled, job.request.manifest, message};
   }
   if (error == engine::update::kStopped) return JobStopped{};
+  for (const std::string_view full_stop : {".", "。"}) { // the sentence goes on
+    if (error.ends_with(full_stop)) error.resize(error.size() - full_stop.size());
+  }
   return JobFailed{Text("The update couldn't be installed: %s. Nothing was changed: your version (%s) stays as it is.",
                         error, app.info.updates.version)};
 }

@@ -216,6 +216,9 @@ TEST_F(InstallTest, SetsUpAPlayersFolderElsewhere) {
   folder_.Write("bin/portable/save", std::string("save"));
   EXPECT_THAT(set_up(folder_ / "other"), HasSubstr("/bin/portable), so a new folder"));
   fs::rename(folder_ / "bin/portable", folder_ / "bin/mine");
+  folder_.Write("bin/data_location.json", std::string("{}"));
+  EXPECT_THAT(set_up(folder_ / "other"), HasSubstr("/bin/data_location.json says where"));
+  fs::remove(folder_ / "bin/data_location.json");
   request.player_data.Add(folder_ / "bin/mine");
   EXPECT_THAT(set_up(folder_ / "other"), HasSubstr("/bin/mine, where this update would lose them"));
   request = Request("0.8.0", testkit::MakeZip(testkit::GameFolder("0.8.0", "game/")), folder_ / "bin");
