@@ -108,11 +108,22 @@ std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
   return paths;
 }
 
-// A card root that is out of reach would pass for one without a save.
+// Whether all that may hold a part of the save can be looked into. A link to a stick that isn't plugged in can't, and
+// would pass for a card root without a save.
 bool IsInReach(const fs::path& root, const std::string& task, std::string& error) {
-  std::error_code problem;
-  const fs::path away = FolderOutOfReach(root, problem);
-  return away.empty() || Fail(error, "Can't " + task + " " + away.string() + Reason(problem) + ".");
+  std::vector<fs::path> places = {root, root / "playthroughs"};
+  for (const std::string_view region : kRegions) {
+    places.push_back(root / region);
+    for (const std::string_view card : kCards) places.push_back(root / region / card);
+  }
+  for (const fs::path& place : places) {
+    std::error_code problem, unknown;
+    base::ListFolder(place, problem);
+    if (!problem || problem == std::errc::not_a_directory) continue;
+    if (fs::symlink_status(place, unknown).type() == fs::file_type::not_found) continue;
+    return Fail(error, "Can't " + task + " " + place.string() + Reason(problem) + ".");
+  }
+  return true;
 }
 
 bool IsPlaceOnCard(const fs::path& card_folder, const std::string& file_name) {

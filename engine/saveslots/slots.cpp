@@ -231,18 +231,4 @@ std::vector<fs::path> RegionFolders(const fs::path& root) {
   return regions;
 }
 
-fs::path FolderOutOfReach(const fs::path& root, std::error_code& problem) {
-  std::vector<fs::path> folders = {root, root / "playthroughs"};
-  for (const std::string_view region : kRegions) {
-    folders.push_back(root / region);
-    for (const std::string_view card : kCards) folders.push_back(root / region / card);
-  }
-  const auto is_away = [&](const fs::path& folder) {
-    base::ListFolder(folder, problem);
-    return problem && problem != std::errc::not_a_directory && !base::IsMissing(folder);
-  };
-  const auto away = std::ranges::find_if(folders, is_away);
-  return away == folders.end() ? fs::path() : *away;
-}
-
 } // namespace engine::memcard::slots

@@ -12,7 +12,6 @@
 #include <functional>
 #include <string>
 #include <string_view>
-#include <system_error>
 #include <vector>
 
 namespace engine::memcard::slots {
@@ -57,10 +56,6 @@ std::string NextName(const Index& index);
 
 // The folders of a card root that hold memory cards, sorted; also those whose cards can't be looked at.
 std::vector<std::filesystem::path> RegionFolders(const std::filesystem::path& root);
-
-// A folder of a card root that may hold a part of the save and can't be looked into: perhaps it is a link to a stick
-// that isn't plugged in. Empty when there is none.
-std::filesystem::path FolderOutOfReach(const std::filesystem::path& root, std::error_code& problem);
 
 // What the player does with slots. False with a sentence in `error`; then nothing has changed, except that `Delete` may
 // have removed a part. New slots are never the active one.

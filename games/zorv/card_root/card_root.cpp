@@ -3,7 +3,6 @@
 #include "base/environment.h"
 #include "base/files.h"
 #include "base/folders.h"
-#include "base/links.h"
 #include "base/text.h"
 #include "engine/memcard/backups.h"
 #include "engine/saveslots/slots.h"
@@ -75,20 +74,15 @@ Found Search() {
   return found;
 }
 
-// Looks only where saves lie: the other data may be large, and the game asks each time it saves. While a card root is
-// out of reach, its saves may lead to any backup.
+// Looks only where saves lie: the other data may be large, and the game asks each time it saves.
 bool SavesLeadInto(const fs::path& backup) {
   PlayerData saves;
   for (const fs::path& folder : {SaveDataFolder(false), SaveDataFolder(true), fs::path(Environment("ZORV_CARD_DIR"))}) {
     if (folder.empty()) continue;
     std::vector<fs::path> roots = {folder};
     // A slot that no list names may come back.
-    const fs::path others = slots::IndexFile(folder).parent_path();
-    std::error_code unread;
-    std::ranges::copy(base::ListFolder(others, unread), std::back_inserter(roots));
-    if (unread && !base::IsMissing(others)) return true;
+    std::ranges::copy(base::ListFolder(slots::IndexFile(folder).parent_path()), std::back_inserter(roots));
     for (const fs::path& root : roots) {
-      if (!slots::FolderOutOfReach(root, unread).empty()) return true;
       for (const fs::path& region : slots::RegionFolders(root)) saves.Add(region);
       saves.Add(root / "playthroughs");
       saves.Add(engine::memcard::backups::FolderFor(root)); // the player may keep saves there too

@@ -112,18 +112,6 @@ TEST_F(CardRootInUse, KeepsTheBackupsThatOtherSavesLeadTo) {
   }
   fs::remove_all(data_ / "tessiv");
   fs::remove_all(data_ / "save_backups");
-
-  // Where the links of a stick lead is seen once it is plugged in.
-  for (const char* away : {"saves/s6", "saves/s2/EUR/Card A"}) {
-    fs::create_directories((data_ / away).parent_path());
-    fs::create_symlink(data_ / "stick", data_ / away);
-    for (std::uint8_t i = 0; i < backups::kKept + 3; ++i) back_up(i);
-    EXPECT_EQ(backups::List(root).size(), backups::kKept + 3) << away;
-    fs::remove(data_ / away);
-    back_up(100);
-    EXPECT_EQ(backups::List(root).size(), backups::kKept) << away;
-    fs::remove_all(root);
-  }
 }
 
 TEST_F(CardRootInUse, CanBeAnotherForOneThread) {
