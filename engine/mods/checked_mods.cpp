@@ -5,6 +5,7 @@
 #include "base/hash.h"
 #include "base/stamp.h"
 #include "base/text.h"
+#include "engine/mods/junk.h"
 
 #include <algorithm>
 #include <set>
@@ -40,6 +41,7 @@ std::string ContentOf(const fs::path& mod) {
       if (entries.size() > most) return std::uint64_t{0};
       most -= entries.size();
       for (const fs::directory_entry& entry : entries) {
+        if (IsJunkPath(entry.path().lexically_relative(mod).string())) continue;
         std::error_code error;
         if (base::IsFile(entry)) {
           count(entry, base::StampOf(entry));

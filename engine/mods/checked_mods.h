@@ -13,8 +13,8 @@ namespace engine::mods {
 // Where the launcher keeps them for the game.
 std::filesystem::path CheckedModsFile(const std::filesystem::path& list_file);
 
-// Of all files of a mod: another one whenever any of them is written, replaced, added or removed. Those behind links
-// count too, unless there are very many.
+// Of all files of a mod: another one whenever any of them is written, replaced, added or removed, but for what other
+// programs leave behind. Those behind links count too, unless there are very many.
 std::string ContentOf(const std::filesystem::path& mod);
 
 class CheckedMods {

@@ -24,7 +24,7 @@ Loader::Loader(const LoadOptions& options, LoadResult& result) : options_(option
 }
 
 void Loader::Run() {
-  mods_ = FindMods(options_.mods_folder, result_.messages, broken_);
+  mods_ = FindMods(options_.mods_folder, result_.messages);
   installed_ = ModsById(mods_);
   const ModList::Profile profile = ReadList();
   for (const LoadOptions::ExtraLayer& extra : options_.extra_layers) LayBuiltIn(extra);
@@ -45,8 +45,9 @@ void Loader::Run() {
   MakeReplacements();
   FinishRows(used);
   SayWhatWasLeftOut();
-  result_.complete = std::ranges::none_of(result_.messages | std::views::drop(before_choice),
-                                          [](const Message& message) { return message.level == Message::Problem; });
+  result_.complete =
+      !lacks_mods_ && std::ranges::none_of(result_.messages | std::views::drop(before_choice),
+                                           [](const Message& message) { return message.level == Message::Problem; });
   if (result_.active.empty()) return;
   result_.messages.push_back(
       MakeMessage(Message::Note, Fmt(Tr("Mods on: %s (%d disc file(s) replaced or added)"),

@@ -83,7 +83,7 @@ std::string WhyNotAnyTime(const ModFolder& mod, const MediaTest& is_media, const
 AppliesVerdict CheckApplies(const ModFolder& mod, const MediaTest& is_media, const DiscView* disc) {
   const Applies declared = mod.manifest.applies;
   AppliesVerdict verdict = {.declared = declared, .effective = declared};
-  if (declared != Applies::AnyTime) return verdict;
+  if (declared != Applies::AnyTime || mod.texture_pack) return verdict; // the game takes only pictures from a pack
   verdict.why = WhyNotAnyTime(mod, is_media, disc);
   if (!verdict.why.empty()) verdict.effective = Applies::NewPlaythrough;
   return verdict;

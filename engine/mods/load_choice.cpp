@@ -109,7 +109,8 @@ Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, 
 }
 
 void Loader::SayMissing(const std::string& id) {
-  Say(broken_.empty() ? Message::Warning : Message::Problem, // it may be one of those
+  lacks_mods_ = true;
+  Say(Message::Warning,
       Fmt(Tr("%s turns on \"%s\", but there is no such mod in the mods folder."), ListName().c_str(), id.c_str()));
 }
 

@@ -122,8 +122,8 @@ private:
   const SayFunction say_ = [this](Message::Level level, const std::string& text) { Say(level, text); };
   std::vector<ModFolder> mods_; // pointers to them are kept below and in `UsedMods`
   ModsById installed_;
-  std::vector<BrokenFolder> broken_;
-  std::size_t unsaid_ = 0; // messages beyond the most that a run keeps
+  bool lacks_mods_ = false; // that are on
+  std::size_t unsaid_ = 0;  // messages beyond the most that a run keeps
   Message::Level worst_unsaid_ = Message::Note;
   std::map<const ModFolder*, AppliesVerdict> verdicts_;
   bool all_checked_ = false;

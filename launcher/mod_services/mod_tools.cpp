@@ -19,21 +19,10 @@ using engine::modcheck::Severity;
 namespace {
 
 constexpr std::chrono::seconds kLongestDiscWait{10};
-constexpr std::chrono::milliseconds kLookAtStop{50};
 
 // Whether the same files get this remark depends on the disc too. "more" may stand for what the game's loader says.
 bool NeedsDisc(std::string_view code) {
   return code == "applies-claim" || code == "game-loader" || code == "loader-not-run" || code == "more";
-}
-
-// Holds nothing when the disc doesn't get free in time.
-port_disc::DiscLease TakeDisc(const StopFlag& stop) {
-  const auto end = std::chrono::steady_clock::now() + kLongestDiscWait;
-  port_disc::DiscLease lease;
-  while (!lease && !stop && std::chrono::steady_clock::now() < end) {
-    lease = port_disc::DiscLease::TakeWithin(kLookAtStop);
-  }
-  return lease;
 }
 
 // An older file stays until the new one is whole.
@@ -223,7 +212,7 @@ void Tools::WithDisc(const std::string& disc, const StopFlag& stop, std::string&
 bool Tools::OpenDisc(const std::string& disc, const StopFlag& stop, port_disc::DiscLease& lease,
                      engine::mods::LoadOptions& load, std::string& why) const {
   if (!host_.open_disc) return base::Fail(why, Tr("this game has no deeper check"));
-  lease = TakeDisc(stop);
+  lease = port_disc::DiscLease::TakeUnlessStopped(stop, kLongestDiscWait);
   if (!lease) return base::Fail(why, Tr("the launcher is still reading the disc; try again in a moment"));
   return host_.open_disc(disc, load, why);
 }

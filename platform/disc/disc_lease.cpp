@@ -47,8 +47,9 @@ DiscLease DiscLease::TakeWithin(std::chrono::milliseconds limit) {
   return DiscLease(true);
 }
 
-DiscLease DiscLease::TakeUnlessStopped(const std::atomic<bool>& stop) {
-  while (!stop) {
+DiscLease DiscLease::TakeUnlessStopped(const std::atomic<bool>& stop, std::chrono::seconds limit) {
+  const auto end = std::chrono::steady_clock::now() + limit;
+  while (!stop && std::chrono::steady_clock::now() < end) {
     if (DiscLease lease = TakeWithin(kLookAtStop)) return lease;
   }
   return {};

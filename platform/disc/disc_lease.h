@@ -22,8 +22,9 @@ public:
   static DiscLease Take();
   // Holds nothing when the disc doesn't get free in time.
   static DiscLease TakeWithin(std::chrono::milliseconds limit);
-  // Holds nothing when `stop` is set before the disc gets free.
-  static DiscLease TakeUnlessStopped(const std::atomic<bool>& stop);
+  // Holds nothing when `stop` is set before the disc gets free, or when that takes too long.
+  static DiscLease TakeUnlessStopped(const std::atomic<bool>& stop,
+                                     std::chrono::seconds limit = std::chrono::hours(24));
 
   explicit operator bool() const { return held_; }
   void Release();

@@ -61,7 +61,7 @@ TEST(PlayerMods, AreWhatTheGameReads) {
 2 The folders "twice-a" and "twice-b" both hold a mod with the id "twice"; only "twice-a" is used. Remove one of them.
 1 mods.ini line 16: expected "<mod id> = on" or "= off"
 2 The mod "For Brimhall" is not used: Made for Brimhall, not ZORV.
-2 mods.ini turns on "gone", but there is no such mod in the mods folder.
+1 mods.ini turns on "gone", but there is no such mod in the mods folder.
 0 The mod "Patch" is a compatibility patch for "unused", which is not on. It is not used.
 2 The mod "Needs Newer" needs the mod "New Banner" in version >= 2, but the one in the mods folder is version 1.5. "Needs Newer" is not used.
 2 The mod "Needs Gone" needs the mod "gone", which is not in the mods folder. "Needs Gone" is not used.

@@ -53,6 +53,8 @@ TEST_F(Loading, TakesOnlyThePicturesOfATexturePack) {
     for (const auto& [id, folder] : job.mods) ids += id + " ";
   };
   SetTexturePackSource(root_ / "textures", "GQVE01", {});
+  options_.playthrough = true;
+  options_.playthrough_mods = {"own"};
   const LoadResult result = LoadMods("own = on\ntexpack-Sharp = on\n");
   SetTexturePackSource({}, "", {});
   EXPECT_EQ(result.ActiveText(), "own, texpack-Sharp");
