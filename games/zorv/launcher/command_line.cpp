@@ -147,7 +147,7 @@ void MakeAbsolute(std::string& file) {
 // The programs that the launcher starts work in other folders.
 void MakeVariableAbsolute(const char* name) {
   std::string path = launcher::Environment(name);
-  if (path.empty()) return;
+  if (path.empty() || path.starts_with('/')) return; // as it is, it means the same to them all
   MakeAbsolute(path);
   setenv(name, path.c_str(), 1);
 }
