@@ -4,6 +4,7 @@
 #include "launcher/tests/scripted_launcher.h"
 #include "platform/claim/folder_claim.h"
 #include "testkit/cards.h"
+#include "testkit/interrupt.h"
 
 #include <gmock/gmock.h>
 
@@ -121,6 +122,30 @@ TEST_F(SavesTest, AllOfTheFirstSaveStaysWhenAPartCantBeMovedAway) {
     EXPECT_THAT(app.slot_message.English(), HasSubstr(longest_name));
     EXPECT_EQ(Names("data/"), before);
     EXPECT_THAT(Names("home/Trash/"), ElementsAre());
+  }
+}
+
+TEST_F(SavesTest, NoPartOfTheFirstSaveIsLostWhenItsDeletionIsInterrupted) {
+  SetVariable("XDG_DATA_HOME", folder_ / "home");
+  info_.saves.save_bin_folder.clear();
+  const App app(info_);
+  const std::vector<fs::path> parts = {folder_ / "data/save_backups", folder_ / "data/USA"};
+  const auto before = [&] {
+    fs::remove_all(folder_ / "home");
+    for (const fs::path& part : parts) WriteMadeUpSave(part / "Card A/save.gci", "ALEX");
+  };
+  const auto work = [&] {
+    Text error;
+    app.BinTogether(parts, error);
+  };
+  for (const auto how : {testkit::Interruption::kKilled, testkit::Interruption::kDiskFull}) {
+    const auto after = [&] {
+      for (const fs::path& part : parts) {
+        EXPECT_NE(fs::exists(part), fs::exists(folder_ / "home/Trash/files" / part.filename())) << part;
+      }
+      EXPECT_TRUE(how == testkit::Interruption::kKilled || fs::exists(parts[0]) == fs::exists(parts[1]));
+    };
+    if (testkit::InterruptAtEveryStep(how, before, work, after) < 0) GTEST_SKIP() << "processes can't be traced here";
   }
 }
 
