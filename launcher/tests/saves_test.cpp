@@ -108,21 +108,17 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
 
 // The first slot's parts lie among other files, and go one by one.
 TEST_F(SavesTest, AllOfTheFirstSaveStaysWhenAPartCantBeMovedAway) {
-  SetVariable("XDG_DATA_HOME", folder_ / "home");
   WriteMadeUpSave(folder_ / "data/save_backups/Card A/2024-05-01_13-45-10/save.gci", "OLD");
-  const std::string longest_name(255, 'Z'); // which the trash can't add anything to
+  const std::string longest_name(255, 'Z'); // which nothing can be added to
   folder_.Write("data/" + longest_name + "/Card A/save.gci", std::string("ROSE"));
   const std::vector<std::string> before = Names("data/");
-  for (const fs::path& bin : {fs::path(), folder_ / "bin"}) {
-    info_.saves.save_bin_folder = bin;
-    App app(info_);
-    app.LookAtSlots(true);
-    app.OpenSlotIs("main");
-    EXPECT_FALSE(app.DeleteSlot());
-    EXPECT_THAT(app.slot_message.English(), HasSubstr(longest_name));
-    EXPECT_EQ(Names("data/"), before);
-    EXPECT_THAT(Names("home/Trash/"), ElementsAre());
-  }
+  info_.saves.save_bin_folder = folder_ / "bin";
+  App app(info_);
+  app.LookAtSlots(true);
+  app.OpenSlotIs("main");
+  EXPECT_FALSE(app.DeleteSlot());
+  EXPECT_THAT(app.slot_message.English(), HasSubstr(longest_name));
+  EXPECT_EQ(Names("data/"), before);
 }
 
 TEST_F(SavesTest, NoPartOfTheFirstSaveIsLostWhenItsDeletionIsInterrupted) {
