@@ -357,6 +357,13 @@ bool KeepCurrent(const fs::path& target, const fs::path& save_folder, const fs::
   return reason.empty() || fail(reason);
 }
 
+// Whether an extension file lies there for another save than the one that is replaced. A backup may hold an earlier one
+// of that save, which was about to be replaced then.
+bool IsOfAnother(const fs::path& extension, base::ByteView current) {
+  base::Bytes bytes;
+  return ReadWholeFile(extension, bytes) && !saveext::PairsWithGci(bytes, current);
+}
+
 // A game that was started meanwhile may have saved.
 bool IsStill(const fs::path& target, base::ByteView current) {
   return base::IsMissing(target) ? current.empty() : Holds(target, current);
@@ -439,7 +446,7 @@ bool FindCompanions(const fs::path& extension_folder, base::ByteView gci, const 
     if (!IsExtension(companion.name) || base::IsFolder(file)) continue;
     if (!ReadWholeFile(file, companion.data)) return fail(file);
     const bool is_replaced = std::ranges::find(replaced, companion.name) != replaced.end();
-    if (!is_replaced && !saveext::GoesWithGci(companion.name, companion.data, gci)) continue;
+    if (!is_replaced && !saveext::PairsWithGci(companion.data, gci)) continue;
     companions.push_back(std::move(companion));
   }
   return true;
@@ -482,6 +489,9 @@ bool Restore(const Backup& backup, const std::string& file_name, const fs::path&
   std::vector<Companion> extensions;
   if (!extension_folder.empty() && !ReadExtensions(backup, extensions, error)) return false;
   if (!KeepCurrent(target, save_folder, extension_folder, extensions, current, error)) return false;
+  std::erase_if(extensions, [&](const Companion& extension) {
+    return !saveext::PairsWithGci(extension.data, save) && IsOfAnother(extension_folder / extension.name, current);
+  });
 
   base::MakeFolders(target.parent_path()); // a failure shows when the file is written
   base::FileReplacement file(target);

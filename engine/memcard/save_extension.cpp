@@ -9,7 +9,6 @@
 #include "engine/memcard/card_file.h"
 
 #include <algorithm>
-#include <atomic>
 #include <optional>
 #include <zlib.h>
 
@@ -25,8 +24,6 @@ constexpr std::size_t kLongestText = 0xFFFF;
 constexpr std::uint64_t kLongestData = 0xFFFFFFFF;
 constexpr std::size_t kMostSections = 4096;
 constexpr std::uint64_t kLongestFile = std::uint64_t{1} << 32;
-
-constinit std::atomic<IdOf> sIdOf = nullptr;
 
 std::uint32_t Crc32(base::ByteView bytes) { return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size())); }
 
@@ -255,22 +252,14 @@ bool Repair(const fs::path& folder, std::string_view id, base::ByteView old_data
 }
 
 bool PairsWith(base::ByteView extension, base::ByteView save_data) {
-  File file;
-  return Decode(extension, file) == Decoded::Ok && file.save_hash == Hash64(save_data);
+  File unused;
+  const Decoded decoded = Decode(extension, unused);
+  if (decoded != Decoded::Ok && decoded != Decoded::Newer) return false;
+  return base::LittleEndian(extension).U64(kHashAt) == Hash64(save_data);
 }
 
 bool PairsWithGci(base::ByteView extension, base::ByteView gci) {
   return gci.size() > memcard::kEntrySize && PairsWith(extension, gci.subspan(memcard::kEntrySize));
-}
-
-void TellIdsBy(IdOf id_of) { sIdOf = id_of; }
-
-bool GoesWithGci(const std::string& file_name, base::ByteView extension, base::ByteView gci) {
-  File unread;
-  if (Decode(extension, unread) != Decoded::Newer) return PairsWithGci(extension, gci);
-  const IdOf id_of = sIdOf;
-  const std::string id = id_of != nullptr ? id_of(gci) : "";
-  return !id.empty() && file_name == FileFor("", id);
 }
 
 } // namespace engine::saveext

@@ -69,14 +69,8 @@ Loaded Load(const std::filesystem::path& folder, std::string_view id, std::uint6
 // the old data.
 bool Repair(const std::filesystem::path& folder, std::string_view id, base::ByteView old_data, base::ByteView new_data);
 
+// Whether an extension file belongs to a save, be it from a newer version.
 bool PairsWith(base::ByteView extension, base::ByteView save_data);
 bool PairsWithGci(base::ByteView extension, base::ByteView gci);
-
-// The id of a save, which only its game can tell; empty when there is none.
-using IdOf = std::string (*)(base::ByteView gci);
-void TellIdsBy(IdOf id_of);
-
-// Whether a file beside a save goes with it. One that a newer version wrote can't be read, so its name decides.
-bool GoesWithGci(const std::string& file_name, base::ByteView extension, base::ByteView gci);
 
 } // namespace engine::saveext

@@ -137,6 +137,33 @@ TEST_F(Backups, ComeBackWithTheirExtensionFiles) {
   EXPECT_EQ(files[where + "/pt2.ext"], Text(ExtensionOf(current)));
 }
 
+// Two saves of one trainer share the name of their extension files, of which only the last one lies there.
+TEST_F(Backups, LeaveTheExtensionFileOfAnotherSaveThatWasPlayedOn) {
+  for (const bool is_from_newer_version : {false, true}) {
+    const auto extension_of = [&](char content) {
+      base::Bytes extension = ExtensionOf(Gci(content));
+      if (is_from_newer_version) extension[4] = 2;
+      return extension;
+    };
+    folder_.Clear();
+    folder_.Write("card/alex.gci", Gci('b')); // an edit of 'a', while the extension file was that of 'n'
+    AddWith(root(), "Card A", "alex.gci", Gci('a'), {{"pt.ext", extension_of('n')}}, kNow, kKept, &error_);
+    folder_.Write("playthroughs/pt.ext", extension_of('o')); // 'n' was played on
+    ASSERT_TRUE(RestoreOldest()) << error_.English();
+    EXPECT_EQ(folder_.Files()["card/alex.gci"], Text(Gci('a')));
+    EXPECT_EQ(folder_.Files()["playthroughs/pt.ext"], Text(extension_of('o')));
+
+    // One that a restore replaces comes back with the next.
+    AddWith(root(), "Card A", "alex.gci", Gci('c'), {{"pt.ext", extension_of('c')}}, std::time(nullptr), kKept,
+            &error_);
+    for (const char content : {'c', 'a'}) {
+      ASSERT_TRUE(Restore(List(root()).front(), "alex.gci", card_, folder_ / "playthroughs", error_));
+      EXPECT_EQ(folder_.Files()["card/alex.gci"], Text(Gci(content)));
+      EXPECT_EQ(folder_.Files()["playthroughs/pt.ext"], Text(extension_of(content == 'c' ? 'c' : 'o')));
+    }
+  }
+}
+
 TEST_F(Backups, ReplaceTheNamedFileAlone) {
   Add('a', kNow);
   folder_.Write("stick/alex.gci", Gci('x'));

@@ -37,10 +37,6 @@ std::uint32_t HashOf(std::string_view text) {
 
 base::ByteView DataOf(base::ByteView gci) { return base::BigEndian(gci).Slice(memcard::kEntrySize); }
 
-[[gnu::constructor]] void TellIds() {
-  saveext::TellIdsBy([](base::ByteView gci) { return SaveIdOf(DataOf(gci)).key; });
-}
-
 // Backs up a save with its extension file, and with the one that the new save's will replace.
 bool BackUp(const fs::path& file, const base::Bytes& gci, const SaveId& new_id, std::string& reason) {
   std::vector<memcard::backups::Companion> companions;
