@@ -72,9 +72,10 @@ std::string JsonValue(std::string_view text, std::string_view key) {
 }
 
 struct Choice {
-  fs::path path; // empty: nothing chosen
-  std::string note;
+  fs::path path{}; // empty: nothing chosen
+  std::string note{};
   int mode = kPortUserDefault;
+  vantor::data::Status reach{}; // of the file that tells
 };
 
 // What the descriptor in a folder above the program says. The manager reads those next to the program and among the
@@ -84,7 +85,7 @@ Choice ChoiceAbove(const Places& places) {
   const fs::path descriptor = places.aboveFolder / kDescriptorName;
   std::error_code error;
   const auto text = base::ReadTextFile(descriptor, kLongestDescriptor, error);
-  if (!text) return {};
+  if (!text) return {.reach = vantor::data::descriptor_reach(descriptor)};
 
   const char* place = places.inAppBundle ? "next to the app" : "next to the program above";
   const std::string mode = JsonValue(*text, "mode");
@@ -168,7 +169,7 @@ Folder SetUp(const std::string& name) {
       vantor::data::Options{.portable_folder_name = kPortableName, .program_folder = FindPlaces().programFolder});
 
   Choice choice = ChoiceForThisRun();
-  const vantor::data::Status status = folder.manager->initialize(choice.path);
+  const vantor::data::Status status = choice.reach.ok() ? folder.manager->initialize(choice.path) : choice.reach;
   // The last two leave the player's folder in use: another one would look as if all saves were gone.
   if (status.ok() || status.code == StatusCode::DescriptorWriteFailed ||
       status.code == StatusCode::MigrationIncomplete) {

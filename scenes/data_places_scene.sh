@@ -61,6 +61,9 @@ echo '{\"mode\": \"custom\", \"customPath\": \"/x\"}' >../data_location.json; sl
 mkdir stick; mv data_location.json stick; ln -s stick/data_location.json .; sleep 0.5; mv stick unplugged; sleep 4"
 launch settled alone/zorv_launcher "$game|importslot:$rose"
 expect settled "saves: Imported"
+# Started while the file is away, the launcher doesn't pass for one without saves.
+launch away alone/zorv_launcher page:save
+expect away "data folder: using $PWD/Vorling ZORV"
 rm data_location.json
 
 # One launcher moves the data while others wait: one of the same game, and one that was given the folder.

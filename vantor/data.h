@@ -65,6 +65,7 @@ enum class StatusCode : std::uint32_t {
   OverrideActive = 10,
   Unsupported = 11,
   OpenFailed = 12,
+  DescriptorReadFailed = 13,
 };
 
 struct Status {
@@ -94,6 +95,10 @@ struct Capabilities {
 namespace detail {
 class ManagerBackend;
 }
+
+// Not ok when the file that names the data's place is a link that leads to nothing: its disk may not be plugged in. To
+// begin elsewhere would look as if all data were gone.
+Status descriptor_reach(const std::filesystem::path& file);
 
 // For one thread.
 class Manager {

@@ -96,6 +96,7 @@ Status ManagerBackend::initialize(const fs::path& override) {
   }
 
   const std::optional<LocatedDescriptor> found = read_location_descriptor();
+  if (found && !found->reach.ok()) return found->reach;
   const LocatedDescriptor* descriptor = found ? &*found : nullptr;
   paths_.mode = LocationMode::Default;
   if (descriptor != nullptr) {

@@ -29,6 +29,7 @@ struct LocationDescriptor {
 
 struct LocatedDescriptor : LocationDescriptor {
   std::filesystem::path file{};
+  Status reach{}; // unless it is ok, the rest isn't known
 };
 
 class ManagerBackend {

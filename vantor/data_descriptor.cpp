@@ -10,7 +10,15 @@
 #include <array>
 #include <chrono>
 
-namespace vantor::data::detail {
+namespace vantor::data {
+
+Status descriptor_reach(const std::filesystem::path& file) {
+  std::error_code error;
+  if (!std::filesystem::is_symlink(file, error) || std::filesystem::exists(file, error)) return {};
+  return {StatusCode::DescriptorReadFailed, file, std::make_error_code(std::errc::no_such_file_or_directory)};
+}
+
+namespace detail {
 namespace {
 
 namespace fs = std::filesystem;
@@ -54,6 +62,7 @@ std::optional<LocatedDescriptor> parse_descriptor(const fs::path& file, const st
 }
 
 std::optional<LocatedDescriptor> read_descriptor(const fs::path& file) {
+  if (const Status reach = descriptor_reach(file); !reach.ok()) return LocatedDescriptor{{}, file, reach};
   std::error_code error;
   if (!fs::exists(file, error)) return std::nullopt;
   const std::optional<std::string> text = base::ReadTextFile(file, kLongestDescriptor, error);
@@ -122,4 +131,5 @@ Status ManagerBackend::write_descriptor(const fs::path& file, const LocationDesc
   return error ? Status{StatusCode::DescriptorWriteFailed, file, error} : Status{};
 }
 
-} // namespace vantor::data::detail
+} // namespace detail
+} // namespace vantor::data

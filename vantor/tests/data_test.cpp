@@ -122,6 +122,21 @@ TEST_F(DataTest, ABadDescriptorIsPassedOver) {
   }
 }
 
+TEST_F(DataTest, ADescriptorOutOfReachIsNotPassedOver) {
+  write(folder_ / "stick/data_location.json", R"({"version": 1, "mode": "portable"})");
+  fs::create_directory(folder_ / "app");
+  fs::create_symlink("../stick/data_location.json", folder_ / "app/data_location.json");
+  fs::rename(folder_ / "stick", folder_ / "pocket");
+  const Status status = program().initialize({});
+  EXPECT_EQ(status.code, StatusCode::DescriptorReadFailed);
+  EXPECT_EQ(status.path, folder_ / "app/data_location.json");
+  EXPECT_TRUE(program().initialize(folder_ / "given").ok());
+  fs::rename(folder_ / "pocket", folder_ / "stick");
+  ManagerBackend plugged_in = program();
+  EXPECT_TRUE(plugged_in.initialize({}).ok());
+  EXPECT_EQ(plugged_in.paths().active, folder_ / "app/portable");
+}
+
 TEST_F(DataTest, ARelativePathCountsFromItsFile) {
   write(folder_ / "app/data_location.json",
         R"({"version": 1, "mode": "custom", "customPath": "../my data/", "previousPath": "old"})");
