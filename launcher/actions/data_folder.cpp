@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/links.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"
@@ -46,6 +47,19 @@ std::filesystem::path MovedPlace(const DataFolderState& move, const std::filesys
   const std::filesystem::path place = normalized_path(file.parent_path()) / file.filename();
   const std::filesystem::path from = normalized_path(move.data_from);
   return lies_within(place, from) ? move.data_to / place.lexically_relative(from) : std::filesystem::path();
+}
+
+// A slot on another disk may have led into the old folder by links. They stay as they are: that disk isn't moved.
+Text TellBrokenLink(const DataFolderState& move) {
+  PlayerData data;
+  data.Add(move.data_to);
+  for (const std::filesystem::path& link : data.VisitFiles({})) {
+    const std::filesystem::path place = MovedPlace(move, base::BehindLinks(link));
+    if (place.empty() || base::IsMissing(place)) continue;
+    return Text("%s is a link into the old folder, so it can't be read any more. What it led to is now in %s.",
+                link.string(), place.string());
+  }
+  return {};
 }
 
 // Disc images that lay in the data folder have come along.
@@ -129,6 +143,10 @@ void App::TakeMovedData() {
     }
     LeaveMovedData(TellOldFolder(*this));
     Log("data folder: moved to " + data_to.string());
+    if (const Text broken = TellBrokenLink(*this); !broken.empty()) {
+      data_leftovers = data_leftovers.empty() ? broken : Text("%s %s", data_leftovers, broken);
+      Log("data folder: " + broken.English());
+    }
   };
   const auto failed = [this](const Text& sentence) {
     Refuse(*this, sentence);
