@@ -97,6 +97,15 @@ expect told "refused: $user was moved or deleted"
 [ ! -e "$user" ] || fail "something lies where nobody will look"
 diff -r fixtures/save_folder/saves pair/portable/saves
 
+# The disc that has come along isn't deleted with the rest.
+remove() { ZORV_SETTINGS_DIR=$PWD/pair/portable launch "$1" pair/zorv_launcher "wait:disc|wait:pictures|data:remove=yes"; }
+remove kept
+expect kept "data: $PWD/pair/portable/game.iso lies in your data folder and would be deleted too"
+diff -r fixtures/save_folder/saves pair/portable/saves
+mv pair/portable/game.iso .
+remove removed
+expect removed "data folder: remove all: done"
+
 # A disk on which nobody can make a trash.
 second_disk() {
   mount -t tmpfs none disk

@@ -77,6 +77,16 @@ void FollowDiscs(App& app) {
   if (base::IsFile(plain_disc) && !memory.empty()) base::ReplaceFile(memory, plain_disc.string() + "\n");
 }
 
+// A chosen disc that would go with the folder; empty when there is none. A link goes alone.
+std::filesystem::path DiscIn(const std::filesystem::path& folder, const App& app) {
+  using vantor::data::lies_within, vantor::data::normalized_path;
+  for (const std::filesystem::path& disc : app.ChosenDiscs()) {
+    const std::filesystem::path place = normalized_path(disc);
+    if (lies_within(place, normalized_path(folder))) return place;
+  }
+  return {};
+}
+
 Text TellMovedData() {
   return Text("Your data was moved to another folder while this launcher was open: close it and start it again.");
 }
@@ -197,6 +207,10 @@ void App::AskRemoveData() {
   if (mode == kPortUserCustom || mode == kPortUserThisRun) {
     return Refuse(*this, Text("This folder was chosen by hand or for this run, so the launcher doesn't empty it: it "
                               "could hold more than the game's data. Delete it yourself (Open data folder)."));
+  }
+  if (const std::filesystem::path disc = DiscIn(PortUser_Folder(info.name.c_str()), *this); !disc.empty()) {
+    return Refuse(*this, Text("%s lies in your data folder and would be deleted too: move it to another place first.",
+                              disc.string()));
   }
   remove_state = RemoveState::kAsked;
   remove_saves = CountSaves();

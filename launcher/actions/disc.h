@@ -22,6 +22,8 @@ struct DiscState {
   std::string NamesDisc() const; // the disc that save hooks may use; empty: none
   std::string ModTarget() const; // the disc's target key; empty while there is no verdict
   std::string RememberedPlainDisc() const;
+  // The discs and dumps that the player has chosen, for whatever source, as far as they are there.
+  std::vector<std::filesystem::path> ChosenDiscs() const;
   std::string ResolvedIconId();
   void ApplyIconChoice(SDL_Window* window);
   int GroundIndex() const; // in `grounds`, or -1

@@ -88,19 +88,11 @@ Text OtherFilesRefusal(const Source& source, const extra::MadeFolders& folders) 
   return {};
 }
 
-// The discs and dumps that the player has chosen, for whatever source, as far as they are there.
-std::vector<fs::path> ChosenDiscs(const App& app) {
-  std::vector<fs::path> discs = {app.settings.Text("system.disc_path"), app.RememberedPlainDisc()};
-  for (const Source& source : app.info.extra.sources) discs.emplace_back(app.settings.Text(source.disc_setting));
-  std::erase_if(discs, [](const fs::path& disc) { return !base::IsFile(disc); });
-  return discs;
-}
-
 // Making and removing take whole folders, so neither begins while one holds something of the player's own.
 Text OwnFilesRefusal(const App& app, const Source& source) {
   const extra::MadeFolders folders = app.ExtraFolders(source);
   const PlayerData data = app.DataOfPlayer();
-  const std::vector<fs::path> discs = ChosenDiscs(app);
+  const std::vector<fs::path> discs = app.ChosenDiscs();
   for (const fs::path& folder : folders) {
     const MadeFolder made(folder);
     if (made.IsWholeDisk()) return Text("%s is a whole disk: use a folder on it instead", made.path());

@@ -1,6 +1,7 @@
 // The disc worker: judges the player's disc, reads the active save with it, then makes pictures and has the game
 // prepare its shaders.
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
@@ -163,6 +164,13 @@ void App::TakeWorkerEnd() {
 }
 
 std::string DiscState::RememberedPlainDisc() const { return FirstLine(info.settings_folder / kPlainDiscFile); }
+
+std::vector<std::filesystem::path> DiscState::ChosenDiscs() const {
+  std::vector<std::filesystem::path> discs = {settings.Text("system.disc_path"), RememberedPlainDisc()};
+  for (const GameInfo::ExtraSource& source : info.extra.sources) discs.emplace_back(settings.Text(source.disc_setting));
+  std::erase_if(discs, [](const std::filesystem::path& disc) { return !base::IsFile(disc); });
+  return discs;
+}
 
 const DiscVerdict* DiscState::Verdict() const {
   const bool ready = background.verdict_ready && background.disc == settings.Text("system.disc_path");

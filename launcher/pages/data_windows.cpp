@@ -175,6 +175,7 @@ bool DrawRemoveQuestion(App& app) {
   WrappedText(kText, Fmt(Tr("This deletes everything the game keeps in %s: your saves, settings, mods, logs and bug "
                             "reports."),
                          PortUser_Folder(app.info.name.c_str()).c_str()));
+  WrappedText(kText, Tr("Anything else that you have put into this folder is deleted too."));
   WrappedText(kBad, Fmt(Tr("Saves that will be deleted: %d"), app.remove_saves.found));
   if (!app.remove_saves.problem.empty()) WrappedText(kBad, app.remove_saves.problem);
   WrappedText(kText, Tr("This cannot be undone. The game and the launcher themselves are not removed."));
