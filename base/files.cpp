@@ -1,5 +1,6 @@
 #include "base/files.h"
 
+#include "base/copy.h"
 #include "base/flush.h"
 #include "base/links.h"
 
@@ -232,7 +233,7 @@ std::error_code CopyToFreeName(const std::filesystem::path& from, const std::fil
   temporary += ".copy.tmp";
   const Descriptor alone(OpenAlone(temporary));
   if (alone < 0) return LastError();
-  std::filesystem::copy_file(from, temporary, std::filesystem::copy_options::overwrite_existing, error);
+  error = CopyFile(from, temporary, std::filesystem::copy_options::overwrite_existing);
   if (!error) error = Flush(temporary);
   if (!error) error = RenameToFreeName(temporary, to);
   if (error) {

@@ -64,12 +64,14 @@ TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
   EXPECT_FALSE(fs::exists(folder_ / "b.txt.tmp"));
 
   // A disk that fills up.
+  std::ofstream(folder_ / "long") << std::string(5000, 'x');
   std::signal(SIGXFSZ, SIG_IGN);
   rlimit before{};
   getrlimit(RLIMIT_FSIZE, &before);
   const rlimit small{.rlim_cur = 2, .rlim_max = before.rlim_max};
   setrlimit(RLIMIT_FSIZE, &small);
   EXPECT_EQ(base::ReplaceFile(file, "newer"), std::errc::file_too_large);
+  EXPECT_EQ(base::CopyToFreeName(folder_ / "long", folder_ / "copy"), std::errc::file_too_large);
   setrlimit(RLIMIT_FSIZE, &before);
   EXPECT_EQ(Content(file), "new");
   EXPECT_FALSE(fs::exists(folder_ / "a.txt.tmp"));

@@ -1,5 +1,6 @@
 #include "launcher/data_folder/data_folder.h"
 
+#include "base/copy.h"
 #include "base/files.h"
 #include "base/flush.h"
 #include "base/folders.h"
@@ -53,13 +54,9 @@ std::error_code CopyLink(const fs::path& link, const fs::path& from, const fs::p
 }
 
 std::error_code CopyFile(const fs::path& file, const fs::path& copy) {
-  std::error_code error, no_time;
+  std::error_code no_time;
   const fs::file_time_type time = fs::last_write_time(file, no_time); // before another program replaces it
-  errno = 0;
-  fs::copy_file(file, copy, error);
-  // The library calls every failed write that, also one to a full disk.
-  if (error == std::errc::io_error && errno != 0) error.assign(errno, std::generic_category());
-  if (error) return error;
+  if (const std::error_code error = base::CopyFile(file, copy)) return error;
   // From these times follows how long a play session took. Not every disk can keep them.
   if (!no_time) fs::last_write_time(copy, time, no_time);
   return {};
