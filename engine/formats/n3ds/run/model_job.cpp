@@ -27,11 +27,6 @@ fs::path folder_or_default(const JobContext& context, const fs::path& folder, co
   return folder.empty() ? context.out / below_out : folder;
 }
 
-// Where the models that are whole archives lie, in "files", and their reports.
-fs::path archives_folder(const JobContext& context) {
-  return context.single_folder ? context.out : folder_or_default(context, context.gen57, "gen57");
-}
-
 base::Bytes read_template(const JobContext& context, const PlanItem& item) {
   const std::string_view prefix = kDiscSourcePrefix;
   if (item.source.empty() || item.source.starts_with(prefix)) {
@@ -91,6 +86,10 @@ bool is_made(const JobContext& context, const PlanItem& item) {
 bool is_in_models_mod(const PlanItem& item) { return item.pack == "nuvo" || item.pack == "gen4"; }
 
 fs::path models_mod_folder(const JobContext& context) { return folder_or_default(context, context.stage, "nuvo"); }
+
+fs::path archives_folder(const JobContext& context) {
+  return context.single_folder ? context.out : folder_or_default(context, context.gen57, "gen57");
+}
 
 fs::path gen4_source_folder(const JobContext& context) {
   return folder_or_default(context, context.gen4_source, "gen4src");

@@ -31,6 +31,8 @@ struct JobContext {
 bool is_in_models_mod(const PlanItem& item);
 
 std::filesystem::path models_mod_folder(const JobContext& context);
+// Where the models that are whole archives lie, in "files", and their reports.
+std::filesystem::path archives_folder(const JobContext& context);
 std::filesystem::path gen4_source_folder(const JobContext& context);
 std::filesystem::path model_path(const JobContext& context, const PlanItem& item);
 std::filesystem::path report_path(const JobContext& context, const PlanItem& item);

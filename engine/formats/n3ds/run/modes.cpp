@@ -151,7 +151,9 @@ void run_plan_file(const Options& options) {
 }
 
 void run_models(Options options) {
-  const cmr::OutputClaims claims({options.out});
+  // A full run may have been given the folders below as its own.
+  const JobContext folders{.out = options.out};
+  const cmr::OutputClaims claims({options.out, models_mod_folder(folders), archives_folder(folders)});
   const PlannedRun run(options);
   if (options.plan_only) return say_done(0, 0, 0);
 

@@ -4,8 +4,10 @@
 #include "engine/formats/cmr/json/json.h"
 #include "engine/formats/cmr/source/fsys_members.h"
 #include "engine/formats/cmr/source/tests/memory_source.h"
+#include "engine/formats/cmr/support/output_claims.h"
 #include "engine/formats/n3ds/plan/groups.h"
 #include "engine/formats/n3ds/run/job_report.h"
+#include "engine/formats/n3ds/run/modes.h"
 #include "engine/formats/n3ds/run/steps.h"
 #include "engine/formats/n3ds/support/files.h"
 #include "testkit/converters/discs.h"
@@ -25,6 +27,8 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Key;
+using testing::StartsWith;
+using testing::ThrowsMessage;
 
 class ModelJobs : public testing::Test {
 protected:
@@ -178,6 +182,17 @@ TEST(JobReport, HasAFixedFormAndStaysReadableWhenCut) {
   const std::string start(299, 'x');
   for (const char* cut_in_two : {"\"", "\xC3\xA9"}) {
     EXPECT_EQ(cmr::Json::parse(error_report(item, start + cut_in_two + "y")).find("error")->text, start);
+  }
+}
+
+TEST(ModelsMode, KeepsOutOfTheFoldersOfAFullRun) {
+  const testkit::ScratchFolder out;
+  Options options;
+  options.out = out.path();
+  for (const char* below : {"nuvo", "gen57"}) {
+    const cmr::OutputClaims full_run({out / below});
+    EXPECT_THAT([&] { run_models(options); },
+                ThrowsMessage<Fail>(StartsWith("These files are still being made by another run: ")));
   }
 }
 
