@@ -65,7 +65,7 @@ int record_of_listed_form(const Garc& personal, int nat, int form) {
 }
 
 ModelNumbers::ModelNumbers(const fs::path& lists) : list_(json_read_file(lists / "gen57_model_numbers.json")) {
-  list_.at("model_number");
+  list_.at("model_number", JV::kObject);
 }
 
 std::optional<int> ModelNumbers::of_species(int nat) const {

@@ -75,7 +75,7 @@ private:
   std::map<int, int> groups_by_species() const {
     std::map<int, int> national_numbers;
     const JV dex_map = json_read_file(lists_ / "nuvo_dex_map.json");
-    for (const auto& [key, value] : dex_map.at("vesko_miren").members) {
+    for (const auto& [key, value] : dex_map.at("vesko_miren", JV::kObject).members) {
       national_numbers[cmr::leading_number(key)] = value.integer();
     }
 
@@ -127,7 +127,7 @@ private:
   std::vector<Gen4Entry> gen4_entries() const {
     std::vector<Gen4Entry> entries;
     const JV list = json_read_file(lists_ / kGen4PlanList);
-    for (const JV::Member& listed : list.at("plan").members) entries.push_back(gen4_entry(listed));
+    for (const JV::Member& listed : list.at("plan", JV::kObject).members) entries.push_back(gen4_entry(listed));
     std::ranges::stable_sort(entries, {}, &Gen4Entry::nat);
     if (!entries.empty()) return entries;
 
@@ -176,7 +176,7 @@ private:
   void add_forms(const ModelNumbers& numbers, const FirstSteps& steps) {
     const JV list = json_read_file(lists_ / "gen57_forms.json");
     std::uint32_t next_archive = kFirstFormArchive;
-    for (const JV& entry : list.at("forms").items) {
+    for (const JV& entry : list.at("forms", JV::kArray).items) {
       const std::uint32_t archive = next_archive++;
       const int nat = entry.at("nat").integer(), form = entry.at("form").integer();
       const JV* const model = entry.get("model");

@@ -125,6 +125,14 @@ const JV& JV::at(std::string_view key) const {
   return *value;
 }
 
+const JV& JV::at(std::string_view key, Kind wanted) const {
+  const JV& value = at(key);
+  if (value.kind != wanted) {
+    throw Fail("a data file has a value of the wrong kind for \"" + std::string(key) + "\"" + in_file(file));
+  }
+  return value;
+}
+
 int JV::integer() const {
   return std::isnan(number) ? 0 : static_cast<int>(std::clamp<double>(number, INT_MIN, INT_MAX));
 }

@@ -22,6 +22,8 @@ struct JV {
   const JV* get(std::string_view key) const;
   // The same, but throws for a missing one.
   const JV& at(std::string_view key) const;
+  // The same, but throws for one of another kind too.
+  const JV& at(std::string_view key, Kind wanted) const;
   // `number` cut toward zero and held to 32 bits; 0 for what is no number.
   int integer() const;
 

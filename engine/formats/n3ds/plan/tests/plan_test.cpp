@@ -23,6 +23,8 @@ namespace n3ds {
 namespace {
 
 using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
 using testing::Key;
 using testing::Pair;
 using testing::StrEq;
@@ -194,6 +196,23 @@ TEST_F(Planning, NamesTheListWhoseFormTheDumpLacks) {
     EXPECT_THAT(
         [&] { plan_of({"form"}); },
         ThrowsMessage<Fail>(StrEq(base::Fmt("gen57_forms.json: the dump has no form %d of species %d", form, nat))));
+  }
+}
+
+TEST_F(Planning, NamesTheListThatHasAValueOfTheWrongKind) {
+  const std::pair<const char*, const char*> keys[] = {{"nuvo_dex_map.json", "vesko_miren"},
+                                                      {"nuvo_gen4_plan.json", "plan"},
+                                                      {"gen57_model_numbers.json", "model_number"},
+                                                      {"gen57_forms.json", "forms"}};
+  for (const auto& [list, key] : keys) {
+    const std::string sound = testkit::WholeGameLists().at(list);
+    folder_.Write(list, base::Fmt(R"({"%s": -5})", key));
+    EXPECT_THAT(
+        [&] {
+          plan_of({"gen4", "form"});
+        },
+        ThrowsMessage<Fail>(EndsWith(base::Fmt("wrong kind for \"%s\" (%s)", key, (folder_ / list).c_str()))));
+    folder_.Write(list, sound);
   }
 }
 
