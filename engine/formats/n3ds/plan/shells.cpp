@@ -1,7 +1,7 @@
 #include "engine/formats/n3ds/plan/shells.h"
 
-#include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/numbering.h"
+#include "engine/formats/n3ds/fail.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -22,11 +22,15 @@ void add_shell(ShellsByType& shells, int nat, const PersonalRec& record) {
 
 int pick_from(const ShellsByType& shells, const PersonalRec& record) {
   const int type = type_zorv(record.type1).value_or(type_zorv(record.type2).value_or(0));
-  const auto& candidates = cmr::map_at(shells, shells.contains(type) ? type : 0);
+  const auto candidates = shells.contains(type) ? shells.find(type) : shells.find(0);
+  if (candidates == shells.end()) {
+    throw Fail("no model of the ZORV disc image can be the template for a missing one: the image lacks models, or the "
+               "species table of the 3DS dump is damaged");
+  }
   const auto distance_then_number = [&](const std::pair<int, int>& shell) {
     return std::pair(std::abs(shell.first - record.height), shell.second);
   };
-  return std::ranges::min(candidates, {}, distance_then_number).second;
+  return std::ranges::min(candidates->second, {}, distance_then_number).second;
 }
 
 } // namespace n3ds

@@ -16,7 +16,8 @@ using ShellsByType = std::map<int, std::vector<std::pair<int, int>>>;
 bool can_be_shell(int nat);
 void add_shell(ShellsByType& shells, int nat, const PersonalRec& record);
 
-// Of the creature's type, or else of type 0, the one nearest to its height. Throws when there is none of either.
+// Of the creature's type, or else of type 0, the one nearest to its height. Throws, with a sentence for the player,
+// when there is none of either.
 int pick_from(const ShellsByType& shells, const PersonalRec& record);
 
 } // namespace n3ds

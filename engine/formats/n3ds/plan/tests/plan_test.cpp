@@ -98,7 +98,9 @@ TEST(Shells, AreOfTheSameTypeAndNearestInHeight) {
   EXPECT_EQ(pick_from(shells, {.type1 = 10, .type2 = 2, .height = 11}), 60);
   EXPECT_EQ(pick_from(shells, {.type1 = 10, .height = 12}), 43);
   EXPECT_EQ(pick_from(shells, {.type1 = 17, .type2 = 2}), 16);
-  EXPECT_THROW(pick_from(shells, {.type1 = 5}), std::out_of_range);
+  EXPECT_THAT(
+      [&] { pick_from(shells, {.type1 = 5}); },
+      ThrowsMessage<Fail>(HasSubstr("the image lacks models, or the species table of the 3DS dump is damaged")));
   add_shell(shells, 19, {.type1 = 0});
   EXPECT_EQ(pick_from(shells, {.type1 = 5}), 19);
   EXPECT_EQ(pick_from(shells, {.type1 = 17, .type2 = 17}), 19);
