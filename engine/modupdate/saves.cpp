@@ -103,8 +103,9 @@ struct World {
 
 World WorldOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed, const Update& update,
               const Stop& stop) {
-  mods::DiscView disc = {.game = playthrough.game, .files = update.disc.files};
-  if (update.disc.read) {
+  mods::DiscView disc = {.game = playthrough.game};
+  if (update.disc.read && update.disc.game == playthrough.game) {
+    disc.files = update.disc.files;
     disc.read = [&](const std::string& file, base::Bytes& bytes) {
       return !(stop && stop()) && update.disc.read(file, bytes);
     };

@@ -45,7 +45,7 @@ struct Update {
   std::vector<mods::ModFolder> installed; // with the old version
   mods::ModList::Profile list;            // with which the game is played
   const modcheck::GameRules* rules = nullptr;
-  mods::DiscView disc{}; // without a reader nothing is known of the files in its archives
+  mods::DiscView disc{}; // for the saves of its game; of other discs nobody knows what lies in their archives
 };
 
 // Finds out which playthroughs the game refuses after the update. Once `stop` says so, the rest is left out.

@@ -121,7 +121,8 @@ TEST_F(Analysis, AsksWhetherTheGameUsesTheNewVersion) {
   }
 
   // Nobody can tell without the disc that these aren't pictures.
-  scratch_.Write("mods/pictures/mod.json", R"({"game": "zorv", "name": "P", "id": "pictures", "applies": "any_time"})");
+  scratch_.Write("mods/pictures/mod.json",
+                 R"({"game": ["zorv", "tessiv"], "name": "P", "id": "pictures", "applies": "any_time"})");
   scratch_.Write("mods/pictures/fsys/faces.fsys/one", std::string("x"));
   Write("new", kAdded, R"(, "requires": ["pictures"])");
   for (const bool is_on : {true, false}) {
@@ -134,13 +135,16 @@ TEST_F(Analysis, AsksWhetherTheGameUsesTheNewVersion) {
   const modcheck::GameRules rules{.looks_or_sound = [](const auto&, int type) { return type == int{kPicture}; }};
   update_.rules = &rules;
   update_.list.entries = {{"pictures", true}, {"demo", true}};
+  playthroughs_.push_back(playthroughs_[0]);
+  playthroughs_[1].game = "GQVE01#tessiv"; // which has a disc of its own
   for (const std::uint32_t type : {kPicture, kTable}) {
-    update_.disc = {.files = {"faces.fsys"}, .read = [&](const std::string&, base::Bytes& out) {
+    update_.disc = {.game = "GQVE01", .files = {"faces.fsys"}, .read = [&](const std::string&, base::Bytes& out) {
                       out = formats::MakeFsys(1, std::vector<formats::FsysMember>{{.type = type, .name = "one"}});
                       return true;
                     }};
     Judge();
     EXPECT_EQ(IsRefused(), type == kTable);
+    EXPECT_FALSE(IsRefused(1));
   }
 }
 
