@@ -22,9 +22,10 @@ void Tell(ModListState& list, const Text& text, bool ok = true) {
 std::vector<modupd::SavePlace> SavePlaces(const App& app) {
   std::vector<modupd::SavePlace> places;
   const DiscVerdict* const disc = app.Verdict();
+  const bool is_usable = disc != nullptr && disc->type != DiscVerdict::kUnusable;
   for (const auto& [edition, folder] : app.SavesOfAllEditions()) {
     const std::string prefix = edition.empty() ? "" : engine::mods::GameNameOf(edition, true) + " - ";
-    const std::string game = disc == nullptr ? "" : engine::mods::MakeTarget(disc->disc_id, edition);
+    const std::string game = is_usable ? engine::mods::MakeTarget(disc->disc_id, edition) : "";
     for (const engine::memcard::slots::Slot& slot : engine::memcard::slots::Load(folder).slots) {
       places.push_back({prefix + slot.name, engine::memcard::slots::RootOf(folder, slot.id), game});
     }
