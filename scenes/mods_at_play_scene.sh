@@ -32,7 +32,8 @@ expect data/mods.ini "demo.good = on"
 play wait:disc
 ! grep "check before" log || fail "a mod that hasn't changed is checked again"
 
-# Play waits for a mod that needs another one, which the player can fetch meanwhile.
+# Play waits for a mod that needs another one, which the player can fetch meanwhile. If he can't, the game only starts
+# once he presses Play again.
 mkdir server
 timeout 300 "$TESTKIT/serve_folder" server address &
 trap 'kill %1; rm -rf "$scratch"' EXIT
@@ -49,6 +50,10 @@ mod author needed "\"updates\": \"$link\""
 "$TESTKIT/zorv_mod_pack" author --out server --url-base "$(cat address)" --key key
 mod data/mods/patch patch "\"requires\": [\"needed\"], \"links\": {\"needed\": \"$link\"}"
 get="modneeds:download|wait:modupdate|modupdate:get|wait:modupdate|modupdate:install"
+ln -s /gone/needed data/mods/needed # to a disk that isn't there
+ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|wait:modtools|modtools:on|$get"
+in_order "play: starts once the mods are checked" "Couldn't install needed" "play: given up" "step: play" "started "
+rm data/mods/needed
 ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|wait:modtools|modtools:on|$get|modneeds:yes|wait:modtools|modtools:on"
 in_order "play: starts once the mods are checked" "installed needed 1.0" "turned on patch + 1 required" "started "
 rm -r data/mods/{patch,needed}

@@ -71,6 +71,9 @@ void App::InitModUpdater() {
   host.mods_locked = [this](Text& why) { return SlotsLockedNow(why); };
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
+  host.give_up_play = [this] {
+    if (std::exchange(play_pending, false)) Log("play: given up, since a mod that is to go on can't be had");
+  };
   host.to_trash = [this](const std::filesystem::path& version) { return OldModToTrash(*this, version); };
   host.log = Log;
   host.notice = [this](const Text& text) {

@@ -142,6 +142,7 @@ void Updater::FinishInstall() {
     }
     const Text failure("Couldn't install %s: %s. Nothing was changed.", item.name, result.error);
     if (!errand_.from_list) host_.failure(failure);
+    GiveUpPlay();
     Log("install failed: " + result.error.English());
     DropStaged(download.staged);
     host_.reload_mods(); // another launcher may have changed it
@@ -183,6 +184,11 @@ void Updater::GoOn(const std::string& missed) {
   }
   const Errand errand = std::exchange(errand_, {});
   if (missed.empty() && errand.turn_on) TurnOn(*errand.turn_on);
+}
+
+// The player learns why a mod that he wants on can't be had, before any game starts without it.
+void Updater::GiveUpPlay() const {
+  if (errand_.turn_on) host_.give_up_play();
 }
 
 PreviousInfo Updater::Previous(const std::string& id) const { return engine::modupdate::Previous(Folders(), id); }

@@ -146,6 +146,7 @@ void Updater::Poll() {
               const std::string sentence = text.Words();
               Log("failed: " + text.English());
               if (!errand_.from_list) host_.failure(text);
+              GiveUpPlay();
               std::error_code unused;
               if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
               GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), sentence.c_str()));
@@ -166,6 +167,7 @@ void Updater::TakeOutcome(Outcome outcome) {
   Log(staged.ok ? "download checked: ok (" + staged.scan + ")" : "download refused: " + staged.error);
   wanted_.erase(Question::kOffers);
   if (!errand_.asked) return DropDownload(); // the player has closed the window
+  if (!staged.ok) GiveUpPlay();
   if (staged.ok || !errand_.from_list) {
     wanted_.insert(staged.ok ? Question::kInstall : Question::kRefused);
     return;
@@ -178,9 +180,10 @@ void Updater::TakeOutcome(Outcome outcome) {
 // What the player asked for is always shown, the check at the start only when it found something. Of a list, only what
 // can be installed is a question.
 void Updater::TakeOffers() {
-  if (errand_.from_list) {
-    const std::string nothing = items_.front().WhyNothing();
-    if (!nothing.empty()) return GoOn(nothing);
+  const std::string nothing = items_.empty() ? "" : items_.front().WhyNothing();
+  if (!nothing.empty()) {
+    if (errand_.from_list) return GoOn(nothing);
+    GiveUpPlay();
   }
   const auto is_news = [this](const Item& item) {
     const auto skipped = choices_.skip.find(item.id);

@@ -36,6 +36,7 @@ struct Host {
   std::function<bool(engine::i18n::Text& why)> mods_locked; // as of now; if not, they stay free until the frame ends
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
+  std::function<void()> give_up_play; // which may be waiting for a mod that can't be had
   std::function<bool(const std::filesystem::path& version)> to_trash; // tells the player when it can't
   std::function<void(const std::string& text)> log;                   // any thread
   std::function<void(const std::filesystem::path& name, bool save, std::function<void(const std::string& path)> done)>
@@ -180,6 +181,7 @@ private:
   void DropDownload();
   void Dismiss(Question question);
   void GoOn(const std::string& missed);
+  void GiveUpPlay() const;
   void RollBack();
   void TurnOn(const Wish& wish);
   void TurnOnWithNeeds();

@@ -47,6 +47,7 @@ protected:
     };
     host.save_mod_list = [this] { on_save_(); };
     host.reload_mods = [this] { Reload(); };
+    host.give_up_play = [log] { log("play is given up"); };
     host.log = log;
     host.notice = host.aside = tell;
     host.failure = [this](const engine::i18n::Text& text) { log_.push_back("failure: " + text.Words()); };
@@ -497,6 +498,33 @@ TEST_F(ModUpdater, ForgetsWhatWaitedForACancelledDownload) {
   EXPECT_TRUE(updater_.TurnsOn());
   Do("modupdate", "keep");
   EXPECT_FALSE(updater_.TurnsOn());
+}
+
+// Whoever only doesn't want the mod that is needed plays without both.
+TEST_F(ModUpdater, GivesUpPlayWhenAModThatIsNeededCannotBeHad) {
+  Write("mods/patch", "patch",
+        R"(, "version": "1", "requires": ["library"], "links": {"library": ")" + Address("library") + "\"}");
+  Reload();
+  const auto gives_up = [&](const std::vector<std::string>& steps) {
+    log_.clear();
+    Do("modneeds", "patch");
+    Do("modtools", "on");
+    Do("modneeds", "download");
+    for (const std::string& step : steps) Do("modupdate", step);
+    return std::ranges::count(log_, "play is given up") == 1;
+  };
+  EXPECT_TRUE(gives_up({"close"})) << "there is no such file";
+  Publish("library");
+  EXPECT_FALSE(gives_up({"close"}));
+  EXPECT_FALSE(gives_up({"get", "keep"}));
+  std::filesystem::create_directory_symlink(folder_ / "disk/library", folder_ / "mods/library");
+  EXPECT_TRUE(gives_up({"get", "install"})) << "the disk isn't there";
+  EXPECT_FALSE(updater_.TurnsOn());
+  std::filesystem::remove(folder_ / "mods/library");
+  for (const auto& file : std::filesystem::directory_iterator(folder_ / "server")) {
+    if (file.path().extension() == ".zip") std::filesystem::resize_file(file.path(), 100);
+  }
+  EXPECT_TRUE(gives_up({"get"})) << "the download is damaged";
 }
 
 TEST_F(ModUpdater, ChecksForUpdatesOnceACancelledDownloadHasEnded) {
