@@ -63,7 +63,8 @@ void StartGame(App& app) {
 
 bool HasMoreToDo(const App& app) {
   return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() ||
-         app.ConverterRuns() || app.mod_tools.Busy(); // a mod is being packed
+         app.ConverterRuns() || app.mod_tools.Busy() || // a mod is being packed
+         app.mod_updater.HasWindow();                   // and may have more mods to fetch
 }
 
 // Anything else the game has told the player itself.

@@ -67,6 +67,7 @@ public:
   // Checks a mod and turns it on in the list that is active now, with what it needs.
   void BeginTurnOn(const std::string& id);
   bool TurnsOn() const; // until every mod that is to go on is on, or the player has kept it off
+  bool HasWindow() const { return !wanted_.empty(); } // that the player has yet to read, or waits in front of
   // Whether each mod that the game will use was checked as it is now. Otherwise it is now, and `TurnsOn` until that is
   // done.
   bool ReadyToPlay();

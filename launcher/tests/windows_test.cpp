@@ -238,6 +238,16 @@ TEST_F(WindowsTest, PlayJudgesTheSavesOfTheDiscsEdition) {
   EXPECT_THAT(judged, ElementsAre("Tessiv/USA/Card A/save.gci"));
 }
 
+// The game may start while mods are fetched, once its shaders are ready.
+TEST_F(WindowsTest, TheLauncherOutlivesTheStartOfAGameWhileItAsksAboutMods) {
+  const auto list = folder_.Write("list.json", std::string(R"({"kind": "zorv-port-mod-list", "mods": [{"id": "a"}]})"));
+  Play({[&] { app_.SelectDisc("good.iso"), app_.DoStep("modlist:import=" + list.string()); },
+        [&] {
+          app_.Play(false);
+          EXPECT_TRUE(app_.game_running && !app_.quit);
+        }});
+}
+
 TEST_F(WindowsTest, WhatIsBeingTypedCountsWhenTheWindowCloses) {
   ImGuiID field = 0;
   const auto watch = [&] {
