@@ -42,16 +42,14 @@ rm -r x/gen4/mine
 full --gen57-pack ""
 expect said "$already"
 
-# One damaged model, the other files as they were. What it has left out is made once there is a sound copy.
+# One damaged model, the other files as they were. It replaces nothing that is whole, and what it has left out is made
+# once there is a sound copy.
 cp -r x whole
 head -c 2048 /dev/zero >hole
 cp --sparse=always NUVO.3ds damaged.3ds
 dd if=hole of=damaged.3ds bs=1 seek=2572836 conv=notrunc status=none
-status=0
-full --gen57-pack "" --rom damaged.3ds || status=$?
-[ $status = 1 ] || fail "a damaged dump has replaced what a sound one gave"
-expect said "some models could not be converted"
-diff -r x whole
+full --gen57-pack "" --rom damaged.3ds
+expect said "$already"
 rm -r x/nuvo
 full --gen57-pack "" --rom damaged.3ds
 expect x/nuvo/mod.json '"detail": "1 could not be converted'

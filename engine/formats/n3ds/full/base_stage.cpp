@@ -46,13 +46,6 @@ void run_gen4_builder(const std::string& program, const std::vector<std::string>
   if (status != 0) throw Fail("the Gen 4 pack builder stopped (exit " + std::to_string(status) + ")");
 }
 
-void remove_gen4_source(const OutputFolders& folders) {
-  std::error_code only_costs_room;
-  if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(folders.gen4_source(), only_costs_room);
-  std::error_code only_costs_time;
-  fs::remove_all(folders.reports(), only_costs_time);
-}
-
 } // namespace
 
 void make_models_mod(const FullRun& run) {
@@ -80,13 +73,9 @@ void make_models_mod(const FullRun& run) {
   set_inputs(manifest, run.inputs);
   if (report.failed() > 0) { // the launcher shows it beside the number of models
     manifest.set("detail", std::to_string(report.failed()) + " could not be converted: see conversion_log.txt");
+    set_contents(manifest, run.inputs);
   }
   if (!args.only.empty()) manifest.set("complete", false);
-  if (has_become_worse(manifest, read_record(run.folders.models.path() / "mod.json"))) {
-    remove_gen4_source(run.folders);
-    fs::remove_all(context.stage);
-    throw Fail(kDamagedSource);
-  }
   files.write("mod.json", manifest.dump(2, true));
   const double seconds = run.stopwatch.seconds();
   files.write("nuvo_report.json", report.json(run.plan, seconds, args.jobs).dump(1, true));
@@ -105,7 +94,10 @@ void make_gen4_pack(FullRun& run) {
   description.set("recipe", kGen4Recipe);
   set_inputs(description, run.inputs);
   write_file(pack / cmr::kGen4PackWork.file, record_text(description, run.args.crlf));
-  remove_gen4_source(run.folders);
+  std::error_code only_costs_room;
+  if (std::getenv("NUVO_KEEP_SOURCE") == nullptr) fs::remove_all(source, only_costs_room);
+  std::error_code only_costs_time;
+  fs::remove_all(run.folders.reports(), only_costs_time);
 }
 
 } // namespace n3ds

@@ -32,11 +32,21 @@ bool earlier_version_was_stopped(const OutputFolders& folders) {
          read_record(folders.gen4_path() / cmr::kGen4PackWork.file).find("dump") == nullptr;
 }
 
-Inputs inputs_of(const FullArgs& args) {
-  return {.dump = dump_fingerprint(args.rom),
-          .lists = lists_fingerprint(args.data),
-          .dump_contents = contents_fingerprint(args.rom, args.jobs),
-          .disc_contents = contents_fingerprint(args.zorv_disc, args.jobs)};
+// Of the dump, and of the disc's files that models are made with: these are the same in an image of another format.
+std::string read_contents(const FullRun& run) {
+  try {
+    std::string hashes = contents_fingerprint(run.dump.rom.file, run.args.jobs);
+    for (const auto& [species, model] : run.disc.side.models) hashes += sha1_hex(run.disc.source->read(model.archive));
+    return sha1_hex(base::Bytes(hashes.begin(), hashes.end()));
+  } catch (const cmr::DriveFailed&) {
+    return "unread"; // no model may need that place
+  }
+}
+
+Inputs inputs_of(const FullRun& run) {
+  return {.dump = dump_fingerprint(run.args.rom),
+          .lists = lists_fingerprint(run.args.data),
+          .contents = std::async(std::launch::deferred, [&run] { return read_contents(run); })};
 }
 
 } // namespace
@@ -56,7 +66,7 @@ OutputFolders::OutputFolders(const FullArgs& args)
 
 FullRun::FullRun(const FullArgs& given)
     : args(settled(given)), claims({args.out, args.gen4_pack, args.gen57_pack}), folders(args),
-      destinations(destinations_of(args)), dump(args.rom), disc(args.zorv_disc), inputs(inputs_of(args)) {}
+      destinations(destinations_of(args)), dump(args.rom), disc(args.zorv_disc), inputs(inputs_of(*this)) {}
 
 void FullRun::need_plan(const std::set<std::string>& packs) {
   if (!plan.items.empty()) return;

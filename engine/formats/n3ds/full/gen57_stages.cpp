@@ -130,7 +130,7 @@ private:
     if (work_.is_done("faces") && gen4_faces_are_lost(run_, work_.pack())) work_.forget_steps();
   }
 
-  void convert_models(std::string_view pack, std::string_view progress_prefix) const {
+  void convert_models(std::string_view pack, std::string_view progress_prefix) {
     const std::set<int> only = number_set(args_.gen57_only);
     std::vector<const PlanItem*> items;
     for (const PlanItem& item : run_.plan.items) {
@@ -138,6 +138,7 @@ private:
     }
     run_model_jobs({.garc = &run_.dump.models, .side = &run_.disc.side, .out = work_.models()}, items, args_.jobs,
                    progress_prefix);
+    if (failed_models() > 0) work_.keep_for(run_.inputs);
   }
 
   ModelResults model_results() const {
@@ -264,6 +265,7 @@ private:
     if (const std::int64_t failed = failed_models(); failed > 0) {
       stamp.set("detail", "Models that could not be converted: " + std::to_string(failed) +
                               ". The pack's folder \"reports\" says why.");
+      set_contents(stamp, run_.inputs);
     }
     write_file(file, record_text(stamp, args_.crlf));
     return stamp;
@@ -271,9 +273,6 @@ private:
 
   void finish() {
     const Json stamp = stamp_pack();
-    if (has_become_worse(stamp, read_record(run_.folders.gen57->path() / kGen57PackWork.file))) {
-      throw Fail(kDamagedSource);
-    }
     const Installed installed =
         install({work_.pack(), work_.entries(), work_.pictures()}, *run_.folders.gen57, run_.destinations);
     const std::uint64_t species = count_in(stamp, "species"), forms = count_in(stamp, "forms");

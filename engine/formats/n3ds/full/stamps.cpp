@@ -10,7 +10,6 @@
 #include "engine/formats/n3ds/support/files.h"
 
 #include <algorithm>
-#include <array>
 #include <cinttypes>
 
 namespace n3ds {
@@ -22,8 +21,7 @@ using cmr::Json;
 constexpr int kGen4PackVersion = 2;
 constexpr int kGen57Make = 6;
 constexpr std::string_view kLists = "lists";
-constexpr std::string_view kDumpContents = "dump_contents";
-constexpr std::string_view kDiscContents = "disc_contents";
+constexpr std::string_view kContents = "contents";
 
 bool has(const Json& record, std::string_view key, const Json& value) {
   const Json* const member = record.find(key);
@@ -40,12 +38,8 @@ bool fits_lists(const Json& record, const std::string& lists) {
   return lists.starts_with(kPartialLists) && !text_of(*own).starts_with(kPartialLists);
 }
 
-bool tells_of_failures(const Json& record) { return record.find("detail") != nullptr; }
-
 bool fits_inputs(const Json& record, const Inputs& inputs) {
-  return has_or_lacks(record, "dump", inputs.dump) && fits_lists(record, inputs.lists) &&
-         has_or_lacks(record, kDumpContents, inputs.dump_contents) &&
-         (!tells_of_failures(record) || has(record, kDiscContents, inputs.disc_contents));
+  return has_or_lacks(record, "dump", inputs.dump) && fits_lists(record, inputs.lists) && fits_contents(record, inputs);
 }
 
 bool counts_some(const Json& record, std::string_view key) {
@@ -68,18 +62,19 @@ std::string record_text(const Json& record, bool crlf) { return eolfix(record.du
 bool is_made_from(const Json& record, const Json& inputs) {
   return std::ranges::all_of(inputs.members, [&](const auto& input) {
     const auto& [key, value] = input;
-    if (key == kLists) return fits_lists(record, text_of(value));
-    if (key == kDumpContents) return has_or_lacks(record, key, value);
-    if (key == kDiscContents && !tells_of_failures(record)) return true;
-    return has(record, key, value);
+    return key == kLists ? fits_lists(record, text_of(value)) : has(record, key, value);
   });
 }
 
 void set_inputs(Json& record, const Inputs& inputs) {
   record.set("dump", inputs.dump);
   record.set(kLists, inputs.lists);
-  record.set(kDumpContents, inputs.dump_contents);
-  record.set(kDiscContents, inputs.disc_contents);
+}
+
+void set_contents(Json& record, const Inputs& inputs) { record.set(kContents, inputs.contents.get()); }
+
+bool fits_contents(const Json& record, const Inputs& inputs) {
+  return record.find(kContents) == nullptr || has(record, kContents, inputs.contents.get());
 }
 
 Json maker_members(const Inputs& inputs) {
@@ -88,12 +83,6 @@ Json maker_members(const Inputs& inputs) {
   maker.set("make", kGen57Make);
   set_inputs(maker, inputs);
   return maker;
-}
-
-bool has_become_worse(const Json& fresh, const Json& earlier) {
-  if (!tells_of_failures(fresh) || tells_of_failures(earlier) || has(earlier, "complete", false)) return false;
-  return std::ranges::all_of(std::array{"version", "dump", "lists"},
-                             [&](const char* key) { return has(earlier, key, jget(fresh, key)); });
 }
 
 bool models_are_current(const fs::path& models_mod, const Inputs& inputs) {
@@ -122,7 +111,7 @@ bool fits_gen4_pack(const fs::path& gen57_pack, const fs::path& gen4_pack) {
 bool gen57_pack_is_complete(const fs::path& gen57_pack, const fs::path& gen4_pack, const Inputs& inputs) {
   const Json stamp = read_record(gen57_pack / kGen57PackWork.file);
   return is_made_from(stamp, maker_members(inputs)) && has(stamp, "complete", true) &&
-         fits_gen4_pack(gen57_pack, gen4_pack);
+         fits_gen4_pack(gen57_pack, gen4_pack) && fits_contents(stamp, inputs);
 }
 
 } // namespace n3ds

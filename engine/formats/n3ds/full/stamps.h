@@ -4,6 +4,7 @@
 #include "engine/formats/cmr/json/json.h"
 
 #include <filesystem>
+#include <future>
 #include <string>
 
 namespace n3ds {
@@ -14,8 +15,7 @@ inline constexpr int kGen4Recipe = 1;
 struct Inputs {
   std::string dump; // a damaged copy may have the same
   std::string lists;
-  std::string dump_contents;
-  std::string disc_contents; // another sound image of the disc may have others
+  std::shared_future<std::string> contents; // of the dump and the disc, read whole by whoever asks first
 };
 
 // Null for a file that is missing or damaged.
@@ -24,19 +24,17 @@ cmr::Json read_record(const std::filesystem::path& file);
 std::string record_text(const cmr::Json& record, bool crlf);
 // Whether `record` has every member of `inputs`, with the same kind and value. "lists" also fits when the record is
 // older than that member, and when it is of all lists while only the delivered ones are here: these can't make the same
-// again. "dump_contents" also fits a record that is older than that member, and "disc_contents" one that tells of no
-// failure.
+// again.
 bool is_made_from(const cmr::Json& record, const cmr::Json& inputs);
 
-// Writes each down as the member of its name.
+// "dump" and "lists".
 void set_inputs(cmr::Json& record, const Inputs& inputs);
+// Another copy of the dump or the disc may do better, so a record that tells of failures has "contents" too.
+void set_contents(cmr::Json& record, const Inputs& inputs);
+// True for a record without that member.
+bool fits_contents(const cmr::Json& record, const Inputs& inputs);
 // Who made a Gen 5-7 pack, from what, and by which recipe.
 cmr::Json maker_members(const Inputs& inputs);
-
-// Whether `fresh` tells of failures, but not the `earlier` record, which has the same version, dump and lists.
-bool has_become_worse(const cmr::Json& fresh, const cmr::Json& earlier);
-inline constexpr char kDamagedSource[] = "The dump or the ZORV disc image seems to be damaged: some models could not "
-                                         "be converted. Those that were made from sound files are kept.";
 
 bool models_are_current(const std::filesystem::path& models_mod, const Inputs& inputs);
 // It must have faces and cries of its own, the latter when the folder of lists names any.

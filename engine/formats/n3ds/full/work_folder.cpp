@@ -28,23 +28,18 @@ WorkFolder::WorkFolder(fs::path folder, const Inputs& inputs, const FullArgs& ar
   Json maker = maker_members(inputs);
   maker.set("engine", "cpp");
   maker.set("only", args.gen57_only);
-  const Json* const disc = record_.find("disc_contents");
-  const bool is_other_disc = disc != nullptr && text_of(*disc) != inputs.disc_contents;
-  if (is_made_from(record_, maker)) {
-    set_inputs(record_, inputs); // an old record lacks some, and mustn't fit others from now on
+  if (is_made_from(record_, maker) && fits_contents(record_, inputs)) {
+    set_inputs(record_, inputs); // an old record has no lists, and mustn't fit others from now on
+    write_record();
   } else {
     start_anew(std::move(maker));
   }
 
-  // A step that a test run has skipped is recorded too, and mustn't pass for done in a run that wants it. Models that
-  // failed may have been the other disc's fault.
+  // A step that a test run has skipped is recorded too, and mustn't pass for done in a run that wants it.
   const Json* const skipped = record_.find("skip");
-  if ((skipped ? text_of(*skipped) : "") == args.gen57_skip && !is_other_disc) {
-    write_record();
-  } else {
-    record_.set("skip", args.gen57_skip);
-    forget_steps();
-  }
+  if ((skipped ? text_of(*skipped) : "") == args.gen57_skip) return;
+  record_.set("skip", args.gen57_skip);
+  forget_steps();
 }
 
 void WorkFolder::start_anew(Json record) {
@@ -69,6 +64,11 @@ void WorkFolder::mark_done(std::string_view step) {
     done.emplace_back(step);
     record_.set("done", Json::array(std::move(done)));
   }
+  write_record();
+}
+
+void WorkFolder::keep_for(const Inputs& inputs) {
+  set_contents(record_, inputs);
   write_record();
 }
 

@@ -16,7 +16,6 @@ namespace n3ds {
 class WorkFolder {
 public:
   // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays.
-  // With another disc all steps run again.
   WorkFolder(std::filesystem::path folder, const Inputs& inputs, const FullArgs& args);
 
   const std::filesystem::path& path() const { return path_; }
@@ -30,6 +29,8 @@ public:
 
   bool is_done(std::string_view step) const;
   void mark_done(std::string_view step);
+  // A model has failed, so another copy of the dump or the disc starts anew.
+  void keep_for(const Inputs& inputs);
   // All steps run again. They find their models and drawings still there.
   void forget_steps();
 

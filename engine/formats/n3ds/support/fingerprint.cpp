@@ -2,7 +2,6 @@
 
 #include "base/text.h"
 #include "engine/formats/cmr/support/workers.h"
-#include "engine/formats/n3ds/dump/byte_file.h"
 #include "platform/disc/sha1.h"
 
 #include <algorithm>
@@ -31,8 +30,7 @@ std::string dump_fingerprint(const std::string& path) {
   return size + "-" + sha1_hex(hashed.bytes()).substr(0, 16);
 }
 
-std::string contents_fingerprint(const std::string& path, int threads) {
-  const ByteFile file(path);
+std::string contents_fingerprint(const ByteFile& file, int threads) {
   std::vector<std::string> pieces(file.size / kPieceSize + 1);
   cmr::run_jobs(pieces.size(), threads,
                 [&](std::size_t index) { pieces[index] = sha1_hex(file.read(index * kPieceSize, kPieceSize)); });

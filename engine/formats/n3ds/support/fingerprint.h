@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "engine/formats/n3ds/dump/byte_file.h"
 
 #include <string>
 
@@ -13,6 +14,6 @@ std::string sha1_hex(base::ByteView bytes);
 // The dump's size, "-" and 16 digits of a hash of its first and last MiB. Throws when it can't be read.
 std::string dump_fingerprint(const std::string& path);
 // 16 digits of a hash of the whole file, which tell a damaged copy from a sound one.
-std::string contents_fingerprint(const std::string& path, int threads);
+std::string contents_fingerprint(const ByteFile& file, int threads);
 
 } // namespace n3ds

@@ -13,7 +13,11 @@ using namespace testing;
 using namespace std::string_literals;
 using cmr::Json;
 
-const Inputs kInputs = {"d", "l", "c", "i"};
+Inputs inputs_of(const std::string& dump, const std::string& lists, const std::string& contents) {
+  return {dump, lists, std::async(std::launch::deferred, [contents] { return contents; })};
+}
+
+const Inputs kInputs = inputs_of("d", "l", "c");
 
 TEST(ModelsReport, TellsOfModelsAndOfWhatWasKept) {
   ModelsReport report;
@@ -56,11 +60,9 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.2.0", "count": 3, "dump": "e")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "m")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "partial l")", false},
-          {R"("version": "0.2.0", "count": 3, "dump_contents": "c", "disc_contents": "other")", true},
-          {R"("version": "0.2.0", "count": 3, "dump_contents": "damaged")", false},
-          {R"("version": "0.2.0", "count": 3, "detail": "1 failed")", false},
-          {R"("version": "0.2.0", "count": 3, "detail": "", "dump_contents": "c", "disc_contents": "i")", true},
-          {R"("version": "0.2.0", "count": 3, "detail": "", "dump_contents": "c", "disc_contents": "other")", false},
+          {R"("version": "0.2.0", "count": 3, "detail": "1 failed")", true},
+          {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "c")", true},
+          {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "damaged")", false},
           {R"("version": "0.2.0", "count": 0)", false},
           {R"("version": "0.2.0", "count": 3.0)", false},
           {R"("version": "0.1.0", "count": 3)", false},
@@ -87,24 +89,10 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {maker + R"("make": 6, "complete": true, "lists": "m")", false},
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8c")", true},
           {maker + R"("make": 6, "complete": true, "gen4_toc": "af63dc4c8601ec8d")", false},
-          {maker + R"("make": 6, "complete": true, "dump_contents": "damaged")", false},
-          {maker + R"("make": 6, "complete": true, "detail": "1 failed")", false},
+          {maker + R"("make": 6, "complete": true, "contents": "c")", true},
+          {maker + R"("make": 6, "complete": true, "contents": "damaged")", false},
           {maker + R"("make": 5, "complete": true)", false},
           {maker + R"("make": 6, "complete": 1)", false}});
-}
-
-TEST(Stamps, AFailureDoesNotReplaceWhatWasWhole) {
-  const std::string whole = R"("version": 1, "dump": "d", "lists": "l")", failed = whole + R"(, "detail": "1 failed")";
-  const std::tuple<std::string, std::string, bool> cases[] = {
-      {failed, whole, true},
-      {whole, whole, false},
-      {failed, failed, false},
-      {failed, whole + R"(, "complete": false)", false},
-      {failed, R"("version": 1, "dump": "e", "lists": "l")", false},
-      {failed, "", false}};
-  for (const auto& [fresh, earlier, worse] : cases) {
-    EXPECT_EQ(has_become_worse(Json::parse("{" + fresh + "}"), Json::parse("{" + earlier + "}")), worse) << earlier;
-  }
 }
 
 TEST(Stamps, OnlyAllListsReplaceWhatWasMadeWithAll) {
@@ -114,25 +102,23 @@ TEST(Stamps, OnlyAllListsReplaceWhatWasMadeWithAll) {
                                                               {"partial a", "partial b", false},
                                                               {"partial a", "b", false}};
   for (const auto& [made_with, present, current] : cases) {
-    EXPECT_EQ(is_made_from(maker_members({"d", made_with}), maker_members({"d", present})), current) << present;
+    EXPECT_EQ(is_made_from(maker_members({"d", made_with, {}}), maker_members({"d", present, {}})), current) << present;
   }
 }
 
 TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
   testkit::ScratchFolder folder;
   const std::tuple<Inputs, FullArgs, bool, bool> cases[] = {{kInputs, {}, true, true},
-                                                            {{"e", "l", "c", "i"}, {}, false, false},
-                                                            {{"d", "m", "c", "i"}, {}, false, false},
-                                                            {{"d", "l", "damaged", "i"}, {}, false, false},
-                                                            {{"d", "l", "c", "other"}, {}, false, true},
+                                                            {inputs_of("e", "l", "c"), {}, false, false},
+                                                            {inputs_of("d", "m", "c"), {}, false, false},
+                                                            {inputs_of("d", "l", "other"), {}, true, true},
                                                             {kInputs, {.gen57_only = "494"}, false, false},
                                                             {kInputs, {.gen57_skip = "faces"}, false, true}};
   for (const auto& [inputs, args, keeps_steps, keeps_models] : cases) {
     folder.Clear();
     WorkFolder(folder.path(), kInputs, {}).mark_done("pack");
     EXPECT_EQ(folder.Files()["state.json"], R"({"converter": "0.2.0", "make": 6, "dump": "d", "lists": "l", )"
-                                            R"("dump_contents": "c", "disc_contents": "i", "engine": "cpp", )"
-                                            R"("only": "", "done": ["pack"]})");
+                                            R"("engine": "cpp", "only": "", "done": ["pack"]})");
     folder.Write("models/one", ""s);
     folder.Write("pack/gen57.json", ""s);
     folder.Write("faces/views.json", ""s);
@@ -154,7 +140,15 @@ TEST(WorkFolder, GoesOnWithARecordFromBeforeListsWereWrittenDown) {
   folder.Write("state.json", R"({"converter": "0.2.0", "dump": "d", "make": 6, "engine": "cpp", "only": "", )"
                              R"("done": ["pack"]})"s);
   EXPECT_TRUE(WorkFolder(folder.path(), kInputs, {}).is_done("pack"));
-  EXPECT_FALSE(WorkFolder(folder.path(), {"d", "m", "c", "i"}, {}).is_done("pack"));
+  EXPECT_FALSE(WorkFolder(folder.path(), inputs_of("d", "m", "c"), {}).is_done("pack"));
+}
+
+TEST(WorkFolder, StartsAnewWithAnotherCopyWhenModelsHaveFailed) {
+  const testkit::ScratchFolder folder;
+  WorkFolder(folder.path(), kInputs, {}).mark_done("pack");
+  WorkFolder(folder.path(), kInputs, {}).keep_for(kInputs);
+  EXPECT_TRUE(WorkFolder(folder.path(), kInputs, {}).is_done("pack"));
+  EXPECT_FALSE(WorkFolder(folder.path(), inputs_of("d", "l", "other"), {}).is_done("pack"));
 }
 
 TEST(WorkFolder, GoesOnWithTheWorkOfEarlierVersionsButNotWithThePlayersFiles) {

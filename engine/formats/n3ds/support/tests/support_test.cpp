@@ -83,9 +83,9 @@ TEST(ContentsFingerprint, TellsADamagedCopyFromASoundOne) {
   write_file(folder / "sound", content);
   content[5 << 20] = 'd';
   write_file(folder / "damaged", content);
-  const std::string sound = contents_fingerprint(folder / "sound", 1);
-  EXPECT_EQ(sound, contents_fingerprint(folder / "sound", 3));
-  EXPECT_NE(sound, contents_fingerprint(folder / "damaged", 1));
+  const std::string sound = contents_fingerprint(ByteFile(folder / "sound"), 1);
+  EXPECT_EQ(sound, contents_fingerprint(ByteFile(folder / "sound"), 3));
+  EXPECT_NE(sound, contents_fingerprint(ByteFile(folder / "damaged"), 1));
 }
 
 TEST(ConverterFiles, AFailedWriteThrowsAndKeepsTheOldFile) {
