@@ -39,7 +39,7 @@ std::string read_contents(const FullRun& run) {
     for (const auto& [species, model] : run.disc.side.models) hashes += sha1_hex(run.disc.source->read(model.archive));
     return sha1_hex(base::Bytes(hashes.begin(), hashes.end()));
   } catch (const cmr::DriveFailed&) {
-    return "unread"; // no model may need that place
+    return kUnreadContents; // no model may need that place
   }
 }
 
@@ -77,10 +77,10 @@ void FullRun::need_plan(const std::set<std::string>& packs) {
 void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
+  say_stage("base", 0, folders.gen57 ? 8 : 100);
   const bool already_made = !fs::exists(folders.reports()) && !earlier_version_was_stopped(folders) &&
                             models_are_current(folders.models.path(), run.inputs) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data, run.inputs);
-  say_stage("base", 0, folders.gen57 ? 8 : 100);
   if (already_made) {
     say_progress(1, 1, "models and Gen 4 pack are already made");
   } else {

@@ -15,7 +15,8 @@ namespace n3ds {
 
 class WorkFolder {
 public:
-  // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays.
+  // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays; once a
+  // model has failed, also of one that was for another copy of the dump or the disc.
   WorkFolder(std::filesystem::path folder, const Inputs& inputs, const FullArgs& args);
 
   const std::filesystem::path& path() const { return path_; }

@@ -68,6 +68,9 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.1.0", "count": 3)", false},
           {"damaged", false}});
 
+  expect("mod.json", [&] { return models_are_current(here, inputs_of("d", "l", kUnreadContents)); },
+         {{R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "c")", true}});
+
   const auto gen4 = [&] { return gen4_pack_is_current(here, here, kInputs); };
   folder.Write("gen57_cry_waves.json", "{}"s);
   expect("gen4.json", gen4,
