@@ -160,9 +160,11 @@ PlayerData PlayerData::Of(const char* name) {
   return data;
 }
 
-bool PlayerData::IsChosenIn(const fs::path& program_folder) {
+fs::path PlayerData::ChoiceIn(const fs::path& program_folder) {
   const fs::path portable = program_folder / "portable";
-  return IsThere(program_folder / "data_location.json") || (IsThere(portable) && !IsUnused(portable));
+  if (IsThere(portable) && !IsUnused(portable)) return portable;
+  const fs::path descriptor = program_folder / "data_location.json";
+  return IsThere(descriptor) ? descriptor : fs::path();
 }
 
 void PlayerData::Add(const fs::path& folder_in_use) {
@@ -185,7 +187,7 @@ bool PlayerData::Holds(const fs::path& path) const {
 
 bool PlayerData::LiesIn(const fs::path& folder) const {
   const auto goes_along = [&](const fs::path& place) { return IsThere(place) && is_inside(place, folder); };
-  if (IsChosenIn(folder) || std::ranges::any_of(All(), goes_along)) return true;
+  if (!ChoiceIn(folder).empty() || std::ranges::any_of(All(), goes_along)) return true;
   Walk walk(All());
   walk.Through(All());
   // What is made again in its place is no loss; what would go with another folder is.

@@ -13,8 +13,9 @@ public:
   // in ZORV_SETTINGS_DIR.
   static PlayerData Of(const char* name);
 
-  // A program's own folder says where its data is: no other copy of the program will find it.
-  static bool IsChosenIn(const std::filesystem::path& program_folder);
+  // What in a program's own folder says where its data is, so that no other copy of the program will find it:
+  // "portable", in which the data lies, or else the file that names another place. Empty when there is neither.
+  static std::filesystem::path ChoiceIn(const std::filesystem::path& program_folder);
 
   void Add(const std::filesystem::path& folder_in_use); // "" is none
 

@@ -58,7 +58,7 @@ launcher "update:back"
 mkdir "$games/game-0.8.0/portable"
 echo save >"$games/game-0.8.0/portable/save"
 launcher "update:check|wait:update|update:now|wait:update"
-expect log "Your saves and settings are kept inside the game folder"
+expect log "The update would replace an earlier copy of this version, and $games/game-0.8.0/portable with it"
 expect "$games/game-0.8.0/portable/save" save
 starts 0.7.3
 [ -z "$(ls data/updates | grep -v updater.ini)" ] || fail "a package is left"

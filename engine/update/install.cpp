@@ -28,20 +28,28 @@ constexpr std::string_view kAside = ".old";          // ends such a name when it
 
 fs::path WithEnding(fs::path path, std::string_view ending) { return path += ending; }
 
-// The folder has no data in it, but a file that names another's place.
-bool RefuseNamedPlace(const fs::path& program_folder, std::string& error) {
+bool IsPortable(const fs::path& choice) { return choice.filename() == "portable"; }
+
+// The program's folder has no data in it, but a file that names another place.
+bool RefuseNamedPlace(const fs::path& file, std::string& error) {
   return Fail(error, base::Fmt(Tr("%s says where your saves and settings are, and the new version wouldn't find them: "
                                   "move them to your user folder first (Save page)."),
-                               (program_folder / "data_location.json").c_str()));
+                               file.c_str()));
 }
 
-bool RefuseOwnChoice(const Layout& layout, const std::string& folder_name, std::string& error) {
-  const fs::path folder = GameFolderPath(layout, folder_name);
-  if (!base::IsFolder(folder / "portable")) return RefuseNamedPlace(folder, error);
+bool RefuseOwnChoice(const std::string& running, const fs::path& choice, std::string& error) {
+  if (!IsPortable(choice)) return RefuseNamedPlace(choice, error);
   return Fail(error, base::Fmt(Tr("Your saves and settings are kept inside the game folder (%s). An update "
                                   "would start a new game folder without them, so it can't be installed this way: "
                                   "download the new version by hand and move your portable folder over."),
-                               (fs::path(folder_name) / "portable").c_str()));
+                               (fs::path(running) / choice.filename()).c_str()));
+}
+
+// The running program keeps nothing there, so its Save page can't move it.
+bool RefuseEarlierChoice(const fs::path& choice, std::string& error) {
+  return Fail(error, base::Fmt(Tr("The update would replace an earlier copy of this version, and %s with it: move that "
+                                  "to another place first."),
+                               choice.c_str()));
 }
 
 bool RefuseDataIn(const fs::path& folder, std::string& error) {
@@ -175,8 +183,8 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   const Layout& layout = request.layout;
   new_folder.clear();
   if (!layout.ok) return Fail(error, layout.refusal);
-  if (PlayerData::IsChosenIn(GameFolderPath(layout, layout.running)))
-    return RefuseOwnChoice(layout, layout.running, error);
+  const fs::path own_choice = PlayerData::ChoiceIn(GameFolderPath(layout, layout.running));
+  if (!own_choice.empty()) return RefuseOwnChoice(layout.running, own_choice, error);
   if (!CheckPackage(request, error)) return false;
   if (layout.mac) return detail::InstallMacApp(request, new_folder, error, stop);
 
@@ -188,7 +196,7 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
   if (name == layout.running) return Fail(error, Tr("this version is the one running now"));
   // Its earlier copy, from which the player went back.
   const fs::path target = layout.player_folder / name;
-  if (PlayerData::IsChosenIn(target)) return RefuseOwnChoice(layout, name, error);
+  if (const fs::path choice = PlayerData::ChoiceIn(target); !choice.empty()) return RefuseEarlierChoice(choice, error);
   if (request.player_data.LiesIn(target)) return RefuseDataIn(target, error);
 
   const fs::path unpacked = WithEnding(target, kUnfinished), replaced = WithEnding(unpacked, kAside);
@@ -205,8 +213,8 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
 }
 
 bool WouldLeaveData(const PlayerData& player_data, const fs::path& program_folder, std::string& error) {
-  if (PlayerData::IsChosenIn(program_folder)) {
-    if (!base::IsFolder(program_folder / "portable")) return !RefuseNamedPlace(program_folder, error);
+  if (const fs::path choice = PlayerData::ChoiceIn(program_folder); !choice.empty()) {
+    if (!IsPortable(choice)) return !RefuseNamedPlace(choice, error);
     error =
         base::Fmt(Tr("Your saves and settings are kept inside this folder (%sportable), so a new folder would start "
                      "without them: download the new version by hand and move your portable folder over."),

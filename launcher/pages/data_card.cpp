@@ -41,13 +41,16 @@ void DrawButtons(App& app, const PortUserLocation& location) {
   const bool is_locked = app.DataLocked(locked);
   const Text immovable = ImmovableReason(location);
   const bool portable = location.mode == kPortUserPortable;
+  // The user folder may be the one that names the other place: the data can't go there then.
+  const bool is_away = location.mode == kPortUserCustom && PlayerData::ChoiceIn(location.defaultPath).empty();
 
   ButtonRow row;
   if (row.Button(TrLbl("Open data folder"))) app.OpenDataFolder();
+  ImGui::BeginDisabled(is_locked || !location.canChange);
+  if ((portable || is_away) && row.Button(TrLbl("Move my data to my user folder..."))) app.AskMoveData(false);
+  ImGui::EndDisabled();
   ImGui::BeginDisabled(is_locked || !immovable.empty());
-  if (row.Button(TrLbl(portable ? "Move my data to my user folder..." : "Move my data next to the game..."))) {
-    app.AskMoveData(!portable);
-  }
+  if (!portable && row.Button(TrLbl("Move my data next to the game..."))) app.AskMoveData(true);
   ImGui::EndDisabled();
   ImGui::BeginDisabled(is_locked);
   if (row.Button(TrLbl("Remove all game data..."))) app.AskRemoveData();

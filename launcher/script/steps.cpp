@@ -163,10 +163,11 @@ void AnswerFirstDataQuestion(App& app, const std::string& place) {
   }
 }
 
-void MoveData(App& app, bool agreed) {
-  app.AskMoveData(PortUser_Location(app.info.name.c_str()).mode != kPortUserPortable);
+void MoveData(App& app, const std::string& answer) {
+  const bool home = answer == "user" || PortUser_Location(app.info.name.c_str()).mode == kPortUserPortable;
+  app.AskMoveData(!home);
   if (!app.open_data_move) return Log("data: " + app.data_message.English());
-  if (agreed) app.StartMoveData();
+  if (answer == "user" || answer == "yes") app.StartMoveData();
 }
 
 void RemoveData(App& app, bool agreed) {
@@ -178,15 +179,15 @@ void RemoveData(App& app, bool agreed) {
 void DoDataStep(App& app, const std::string& argument) {
   const Pair step(argument);
   const std::string what = AsciiLower(step.key);
-  const bool agreed = AsciiLower(step.value) == "yes";
+  const std::string answer = AsciiLower(step.value);
   if (what == "close") {
     app.script_close = true;
     return;
   }
   app.ShowPage(Page::kSave);
   if (what == "first") return AnswerFirstDataQuestion(app, step.value);
-  if (what == "move") return MoveData(app, agreed);
-  if (what == "remove") return RemoveData(app, agreed);
+  if (what == "move") return MoveData(app, answer);
+  if (what == "remove") return RemoveData(app, answer == "yes");
   if (what == "export") return app.ExportAllSaves(step.value);
   if (what == "open") return app.OpenDataFolder();
   if (what == "restart") return app.RestartForData();

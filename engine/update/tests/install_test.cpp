@@ -1,4 +1,5 @@
 #include "engine/update/layout.h"
+#include "platform/user_folder.h"
 #include "testkit/hostile_updates.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
@@ -117,9 +118,13 @@ TEST_F(InstallTest, ReplacesTheVersionThatThePlayerWentBackFromButNotItsSaves) {
 
   EXPECT_EQ(GoBackFrom("game-0.8.0"), "");
   folder_.Write("games/game-0.8.0/portable/save", std::string("save"));
-  EXPECT_THAT(InstallVersion("0.8.0"), HasSubstr("(game-0.8.0/portable)"));
+  EXPECT_THAT(InstallVersion("0.8.0"), HasSubstr("/game-0.8.0/portable with it: move that"));
   EXPECT_EQ(folder_.Files()["games/game-0.8.0/portable/save"], "save");
   EXPECT_THAT(InstallVersion("0.9.0", "game-0.8.0"), HasSubstr("(game-0.8.0/portable)"));
+  folder_.Write("games/game-0.8.0/portable/" + std::string(kPortUserUnusedMark), std::string());
+  folder_.Write("games/game-0.8.0/data_location.json", std::string("{}"));
+  EXPECT_THAT(InstallVersion("0.8.0"), HasSubstr("/game-0.8.0/data_location.json with it: move that"));
+  EXPECT_THAT(InstallVersion("0.9.0", "game-0.8.0"), HasSubstr("/game-0.8.0/data_location.json says where"));
 }
 
 TEST_F(InstallTest, RemovesOfOldVersionsOnlyWhatTheirPackagesBrought) {
