@@ -35,7 +35,7 @@ std::vector<modupd::SavePlace> SavePlaces(const App& app) {
 
 bool OldModToTrash(App& app, const std::filesystem::path& version) {
   Text why;
-  if (app.BinFolder(version, why)) return true;
+  if (app.BinFolder(version, why, sys::OtherDisk::kNo)) return true; // the window waits for it
   Log("mods: " + why.English());
   Tell(app,
        Text("An older version of %s couldn't be moved to the trash. It stays in %s.", version.filename().string(),
