@@ -1,5 +1,6 @@
 // The backups of the open save, and putting one back.
 #include "base/folders.h"
+#include "base/links.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
@@ -45,6 +46,18 @@ bool Restore(const App& app, const store::Backup& backup, Text& message) {
   return true;
 }
 
+// The folder of all backups or that of one card, when it is there but can't be read; empty when there is none such.
+fs::path UnreadFolder(const fs::path& backups) {
+  std::error_code unread;
+  const std::vector<fs::directory_entry> cards = base::ListFolder(backups, unread);
+  if (unread && !base::IsMissing(backups)) return backups;
+  for (const fs::directory_entry& card : cards) {
+    base::ListFolder(card, unread);
+    if (unread && unread != std::errc::not_a_directory) return card;
+  }
+  return {};
+}
+
 bool Refuse(OpenSaveState& open, const Text& reason) {
   open.backup_message_ok = false;
   open.backup_message = reason;
@@ -86,6 +99,7 @@ void App::LookAtBackups(bool force) {
   if (!force && backups_looked_at != 0 && now - backups_looked_at < kPause) return;
   backups_looked_at = std::max<std::uint64_t>(now, 1);
   backups = store::List(BackupsFolder());
+  backups_unread = UnreadFolder(BackupsFolder());
   if (ChosenBackup() != nullptr) return;
   backup_choice = backups.empty() || backups[0].files.empty() ? "" : BackupKey(backups[0], backups[0].files[0]);
 }

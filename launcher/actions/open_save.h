@@ -17,7 +17,8 @@ struct OpenSaveState {
   std::string open_slot; // empty: none, and the backups are those of the active one
 
   std::vector<engine::memcard::backups::Backup> backups;
-  std::uint64_t backups_looked_at = 0; // 0: at the next look, whatever the time
+  std::filesystem::path backups_unread; // a folder that may hold more of them; empty when there is none
+  std::uint64_t backups_looked_at = 0;  // 0: at the next look, whatever the time
   std::string backup_choice;
   Text backup_message;
   bool backup_message_ok = false;

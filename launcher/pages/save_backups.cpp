@@ -1,8 +1,6 @@
 // The backups of a save, and the question before one is put back.
 #include "engine/memcard/backups.h"
 
-#include "base/folders.h"
-#include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/look/widgets.h"
@@ -92,14 +90,12 @@ bool AskToRestore(const App& app) {
                    .holds = backup != nullptr && SlotIsAsAsked(app)});
 }
 
-// In place of an empty list: `none_yet`, unless the folder can't be read.
-void DrawNone(App& app, const std::string& none_yet) {
-  const std::filesystem::path folder = app.BackupsFolder();
-  std::error_code unread;
-  base::ListFolder(folder, unread);
-  const bool is_unread = unread && !base::IsMissing(folder);
-  WrappedText(kDim, is_unread ? Fmt(Tr("There may be more saves in %s, which the launcher can't read."), folder.c_str())
-                              : none_yet);
+// In place of an empty list: `none_yet`, unless a folder can't be read.
+void DrawNone(const OpenSaveState& open, const std::string& none_yet) {
+  const std::filesystem::path& unread = open.backups_unread;
+  WrappedText(kDim, unread.empty()
+                        ? none_yet
+                        : Fmt(Tr("There may be more saves in %s, which the launcher can't read."), unread.c_str()));
 }
 
 // One line with a button that unfolds the list. Returns whether it is unfolded.

@@ -228,6 +228,18 @@ TEST_F(SavesTest, TellsOfTheSaveBeforeARestoreOnlyWhenThereWasOne) {
   }
 }
 
+TEST_F(SavesTest, KnowsOfBackupsThatCantBeRead) {
+  const fs::path backups = engine::memcard::backups::FolderFor(folder_ / "data");
+  App app(info_);
+  app.LookAtBackups(true);
+  EXPECT_EQ(app.backups_unread, "");
+  fs::create_directories(backups);
+  folder_.Write(backups / "notes.txt", std::string());
+  fs::create_symlink(folder_ / "unplugged", backups / "Card A");
+  app.LookAtBackups(true);
+  EXPECT_EQ(app.backups_unread, backups / "Card A");
+}
+
 TEST_F(SavesTest, ACopyOfAWholeCardIsNamedLikeOne) {
   fs::remove(main_);
   folder_.Write("data/USA/Card A/save.gci", testkit::MakeCardImage({}));
