@@ -94,19 +94,24 @@ bool PlayerFilesState::BinTogether(const std::vector<fs::path>& folders, Text& e
   };
   if (std::ranges::all_of(folders, goes)) return true;
 
+  std::string away;
+  Text why_away;
   for (const auto& [folder, place] : gone) {
     Text reason;
     const bool is_back = info.saves.save_bin_folder.empty() ? sys::FromRecycleBin(place, folder, reason)
                                                             : !datafolder::MoveToFreeName(place, folder, reason);
     if (is_back) {
       Log("saves: moved back: " + folder.string());
-      continue;
+    } else {
+      why_away = reason;
+      away += (away.empty() ? "" : ", ") + folder.string() + " -> " + place.string();
     }
-    Log("saves: " + error.English());
-    error = Text("Only a part could be moved away, and %s couldn't be brought back (%s). It is in %s now.",
-                 folder.string(), reason, place.string());
   }
-  return false;
+  if (away.empty()) return false;
+  Log("saves: " + error.English());
+  return Fail(error, Text("Only a part could be moved away, and not all of it could be brought back (%s). Where it is "
+                          "now: %s",
+                          why_away, away));
 }
 
 } // namespace launcher

@@ -106,6 +106,22 @@ TEST_F(SavesTest, ASaveThatCantBeMovedAwayStays) {
   EXPECT_EQ(ReadMadeUpSave(FileOf(trip)), "ROSE");
 }
 
+TEST_F(SavesTest, TellsWhereEverythingIsThatCouldntComeBack) {
+  info_.saves.save_bin_folder = folder_ / "bin";
+  const fs::path parts = folder_ / "parts";
+  for (const char* name : {"a/save.gci", "b/save.gci"}) folder_.Write(parts / name, std::string("save"));
+  Text error;
+  // Neither finds its way back while their folder is away, and nothing can be added to the last name.
+  const fs::path stays = folder_ / std::string(255, 'Z');
+  fs::create_directories(stays);
+  EXPECT_FALSE(App(info_).BinTogether({parts / "a", parts / "b", parts, stays}, error));
+  for (const char* name : {"a", "b"}) {
+    const fs::path place = folder_ / "bin" / (std::string(name) + "_1");
+    EXPECT_THAT(error.English(), HasSubstr((parts / name).string() + " -> " + place.string()));
+    EXPECT_TRUE(fs::exists(place / "save.gci"));
+  }
+}
+
 // The first slot's parts lie among other files, and go one by one.
 TEST_F(SavesTest, AllOfTheFirstSaveStaysWhenAPartCantBeMovedAway) {
   WriteMadeUpSave(folder_ / "data/save_backups/Card A/2024-05-01_13-45-10/save.gci", "OLD");
