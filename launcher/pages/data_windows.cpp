@@ -160,7 +160,9 @@ void DrawMove(App& app) {
   } else {
     close = DrawMoveResult(app);
   }
-  EndWindow(app, close || (app.script_close && !app.data_job.Running()));
+  close = close || (app.script_close && !app.data_job.Running());
+  if (close) app.data_leftovers = {}; // a later window may tell of another move
+  EndWindow(app, close);
 }
 
 // ---- The end of all data
