@@ -49,3 +49,13 @@ ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="update:
 ls "$user"/{settings.ini,updates/updater.ini}
 ZORV_SETTINGS_DIR=$portable ZORV_LAUNCHER_SCRIPT="data:move=yes|wait:data|data:restart" timeout 100 $launcher >moved 2>&1
 expect moved "data folder: moved to $user"
+
+# From a folder named by hand, with the settings in one of their own, which remember a disc that comes along.
+mv "$user" games/mine
+mv made/discs/game.iso games/mine
+echo '{"version": 1, "mode": "custom", "customPath": "../mine"}' >games/game-1.2/data_location.json
+ZORV_SETTINGS_DIR=$PWD/settings ZORV_LAUNCHER_SCRIPT="disc:$PWD/games/mine/game.iso|wait:disc|wait:pictures|data:move=user|wait:data|data:restart" \
+  timeout 100 $launcher >moved 2>&1
+expect moved "data folder: moved to $user"
+expect settings/plain_game_disc.txt "$user/game.iso"
+[ ! -e games/game-1.2/data_location.json ] || fail "the next start looks into the old folder"

@@ -73,8 +73,10 @@ void FollowDiscs(App& app) {
   app.SaveSettingsIfChanged();
 
   const std::filesystem::path plain_disc = MovedPlace(app, app.RememberedPlainDisc());
-  const std::filesystem::path memory = MovedPlace(app, app.info.settings_folder / kPlainDiscFile);
-  if (base::IsFile(plain_disc) && !memory.empty()) base::ReplaceFile(memory, plain_disc.string() + "\n");
+  if (!base::IsFile(plain_disc)) return;
+  const std::filesystem::path memory = app.info.settings_folder / kPlainDiscFile;
+  const std::filesystem::path moved = MovedPlace(app, memory); // empty when it lies elsewhere
+  base::ReplaceFile(moved.empty() ? memory : moved, plain_disc.string() + "\n");
 }
 
 // A chosen disc that would go with the folder; empty when there is none. A link goes alone.

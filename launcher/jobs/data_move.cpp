@@ -52,17 +52,10 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
 
 // What the launcher makes again wherever it starts. Anything else in the folder is the player's.
 bool HoldsOnlyAFirstStart(const fs::path& folder) {
-  const std::set<std::string> made_again = {"settings.ini",
-                                            "launcher.ini",
-                                            "launcher_recent_folders.txt",
-                                            "disc_checks.txt",
-                                            "plain_game_disc.txt",
-                                            "logs",
-                                            "cache",
-                                            "updates",
-                                            "icons",
-                                            "backgrounds",
-                                            kPortUserUnusedMark};
+  const std::set<std::string> made_again = {"settings.ini",    "launcher.ini",     "launcher_recent_folders.txt",
+                                            "disc_checks.txt", kPlainDiscFile,     "logs",
+                                            "cache",           "updates",          "icons",
+                                            "backgrounds",     kPortUserUnusedMark};
   std::error_code unread;
   const std::vector<fs::directory_entry> entries = base::ListFolder(folder, unread);
   return !unread && std::ranges::all_of(entries, [&](const fs::directory_entry& entry) {
