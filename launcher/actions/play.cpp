@@ -64,7 +64,7 @@ void StartGame(App& app) {
 bool HasMoreToDo(const App& app) {
   return app.settings.Bool("system.launcher_stays_open") || app.script_next < app.script.size() ||
          app.ConverterRuns() || app.mod_tools.Busy() || // a mod is being packed
-         app.mod_updater.HasWindow();                   // and may have more mods to fetch
+         app.mod_tools.HasWindow() || app.mod_updater.HasWindow();
 }
 
 // Anything else the game has told the player itself.

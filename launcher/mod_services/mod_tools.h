@@ -46,6 +46,7 @@ public:
   void Init(const Host& host); // which has every function set but those for the disc
   bool WaitPending() const;    // until there is nothing left to do or the player has to answer
   bool Busy() const { return job_.Running() || checked_.has_value(); }
+  bool HasWindow() const { return window_open_; } // that the player has yet to read
   void Poll();
   void EndWork() { job_.Drop(); }
   void Draw(const modupd::Ui& ui);
