@@ -11,8 +11,12 @@ void App::ReloadMods() {
   mod_load_messages.clear();
   mod_folders = engine::mods::FindMods(info.mods_folder, mod_load_messages);
   std::vector<std::string> problems;
-  const bool was_there = engine::mods::ReadModListFile(info.mod_list_file, mods, problems);
-  mods_saved = mods;
+  engine::mods::ModList list;
+  const bool was_there = engine::mods::ReadModListFile(info.mod_list_file, list, problems);
+  const engine::mods::ModList in_file = list;
+  if (!mods_error.empty()) engine::mods::RepeatChanges(mods_saved, mods, list); // they still are to be saved
+  mods = std::move(list);
+  mods_saved = in_file;
   mods_outdated = false;
   for (const std::string& problem : problems) mod_load_messages.push_back({Message::Warning, problem});
 

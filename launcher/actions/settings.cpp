@@ -109,8 +109,6 @@ void SettingsState::SaveSettings() {
 void App::SaveAgain() {
   SaveSettings();
   if (!mods_error.empty()) SaveMods();
-  if (launcher_state_unsaved) SaveLauncherState();
-  if (updater_state_unsaved) SaveUpdaterState();
 }
 
 void App::FollowLanguage() {
@@ -145,7 +143,7 @@ void FirstStartState::ReadLauncherState() {
   }
 }
 
-void FirstStartState::SaveLauncherState() {
+void FirstStartState::SaveLauncherState() const {
   if (info.player_files_read_only) return;
   std::string text =
       Line("# The launcher's own memory. Delete this file to be asked \"How do you want to play?\" again.");
@@ -162,9 +160,9 @@ void FirstStartState::SaveLauncherState() {
 
   std::error_code error;
   std::filesystem::create_directories(info.settings_folder, error);
-  error = base::ReplaceFile(info.settings_folder / "launcher.ini", std::string_view(text));
-  launcher_state_unsaved = bool(error);
-  if (error) Log("launcher.ini couldn't be saved in " + info.settings_folder.string());
+  if (base::ReplaceFile(info.settings_folder / "launcher.ini", std::string_view(text))) {
+    Log("launcher.ini couldn't be saved in " + info.settings_folder.string());
+  }
 }
 
 } // namespace launcher

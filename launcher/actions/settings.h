@@ -28,14 +28,13 @@ struct SettingsState {
 // Kept in launcher.ini: which questions were answered, and which were closed.
 struct FirstStartState {
   void ReadLauncherState();
-  void SaveLauncherState();
+  void SaveLauncherState() const;
 
   const GameInfo& info;
   bool preset_asked = false;
   bool preset_pending = false;
   bool data_asked = false;
   bool data_pending = false;
-  bool launcher_state_unsaved = false; // it couldn't be
 };
 
 } // namespace launcher

@@ -167,16 +167,16 @@ void VersionsState::ReadUpdaterState() {
   }
 }
 
-void VersionsState::SaveUpdaterState() {
+void VersionsState::SaveUpdaterState() const {
   if (info.player_files_read_only) return;
   std::string text = "# The launcher's updater (docs/UPDATER.md). Delete this file to be asked again.\r\n";
   if (updates_asked) text.append(kAsked).append("\r\n");
   if (!skipped_version.empty()) text.append(kSkip).append(skipped_version).append("\r\n");
   std::error_code error;
   std::filesystem::create_directories(info.updates.state_folder, error);
-  error = base::ReplaceFile(info.updates.state_folder / kMemoryFile, std::string_view(text));
-  updater_state_unsaved = bool(error);
-  if (error) Log("updates: updater.ini couldn't be saved in " + info.updates.state_folder.string());
+  if (base::ReplaceFile(info.updates.state_folder / kMemoryFile, std::string_view(text))) {
+    Log("updates: updater.ini couldn't be saved in " + info.updates.state_folder.string());
+  }
 }
 
 void App::AnswerUpdateQuestion(bool check_at_start) {

@@ -22,7 +22,7 @@ struct VersionsState {
   void StartUpdateCheck(bool asked);
   void SkipUpdate();
   void ReadUpdaterState();
-  void SaveUpdaterState();
+  void SaveUpdaterState() const;
 
   const GameInfo& info;
   engine::update::Layout layout;
@@ -36,7 +36,6 @@ struct VersionsState {
   bool open_offer = false;
   bool open_go_back = false;
   std::string skipped_version;
-  bool updater_state_unsaved = false; // it couldn't be
   std::string update_folder;
   Text restart_message;
 

@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <thread>
 
 namespace launcher {
@@ -59,24 +60,20 @@ TEST_F(RunTest, PutsOnlyItsOwnChangesOnTopOfAnotherLaunchers) {
 }
 
 TEST_F(RunTest, SavesLaterWhatCouldntBeSavedAtOnce) {
-  const std::vector<std::string> files = {"settings.ini", "mods.ini", "launcher.ini", "updater.ini"};
-  const auto in_the_way = [&](const std::string& file) {
-    return folder_ / "data" / (file + (file == "mods.ini" ? ".new" : ".tmp"));
-  };
-  for (const std::string& file : files) std::filesystem::create_directories(in_the_way(file));
-  info_.updates.state_folder = folder_ / "data";
+  const std::array in_the_way = {folder_ / "data/settings.ini.tmp", folder_ / "data/mods.ini.new"};
+  for (const std::filesystem::path& path : in_the_way) std::filesystem::create_directories(path);
   App app(info_);
   app.LoadSettings();
   app.DoStep("set:audio.master_volume=20");
   app.SaveSettingsIfChanged();
   EXPECT_THAT(app.settings_error.Words(), HasSubstr("couldn't be saved"));
   EXPECT_EQ(app.settings_messages.size(), 1U);
+  app.mods.Active().entries = {{"a", true}};
   app.SaveMods();
-  app.SaveLauncherState();
-  app.SaveUpdaterState();
-  for (const std::string& file : files) std::filesystem::remove(in_the_way(file));
+  app.ReloadMods(); // as after a game
+  for (const std::filesystem::path& path : in_the_way) std::filesystem::remove(path);
   app.SaveAgain(); // as before it starts the game, and at its end
-  for (const std::string& file : files) EXPECT_TRUE(std::filesystem::exists(folder_ / "data" / file)) << file;
+  EXPECT_THAT(folder_.Files()["data/mods.ini"], HasSubstr("\na = on"));
   EXPECT_THAT(Settings(), HasSubstr("\nmaster_volume = 20"));
   EXPECT_TRUE(app.settings_error.empty());
   EXPECT_TRUE(app.settings_messages.empty());

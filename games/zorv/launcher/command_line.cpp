@@ -177,7 +177,7 @@ Options Parse(int count, const char* const* arguments) { return Parser(count, ar
 
 std::string Apply(Options& options) {
   for (const char* const path : {"ZORV_DATA_FOLDER", "ZORV_SETTINGS_DIR", "ZORV_CARD_DIR", "ZORV_CACHE_DIR",
-                                 "ZORV_SAVE_BIN_DIR", "ZORV_LOCALE_DIR", "ZORV_BATTLE_REPLAY"}) {
+                                 "ZORV_SAVE_BIN_DIR", "ZORV_LOCALE_DIR", "ZORV_BATTLE_REPLAY", "XDG_DATA_HOME"}) {
     MakeVariableAbsolute(path);
   }
   if (!options.data_folder.empty()) {
