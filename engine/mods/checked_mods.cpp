@@ -41,15 +41,17 @@ std::string ContentOf(const fs::path& mod) {
       if (entries.size() > most) return std::uint64_t{0};
       most -= entries.size();
       for (const fs::directory_entry& entry : entries) {
-        if (IsJunkPath(entry.path().lexically_relative(mod).string())) continue;
+        const bool is_folder = base::IsFolder(entry);
+        const std::string name = entry.path().lexically_relative(mod).string();
+        if (IsJunkPath(is_folder ? name + "/" : name)) continue; // the endings are those of files
         std::error_code error;
         if (base::IsFile(entry)) {
           count(entry, base::StampOf(entry));
-        } else if (base::IsFolder(entry) && entry.is_symlink(error)) {
+        } else if (is_folder && entry.is_symlink(error)) {
           const fs::path target = fs::canonical(entry, error);
           count(entry, target.string());
           if (targets.insert(target).second) behind_links.push_back(entry);
-        } else if (base::IsFolder(entry)) {
+        } else if (is_folder) {
           folders.push_back(entry);
         }
       }

@@ -1,4 +1,5 @@
 #include "launcher/mod_services/mod_tools.h"
+#include "base/copy.h"
 #include "base/fail.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -29,9 +30,9 @@ bool NeedsDisc(std::string_view code) {
 std::error_code CopyOver(const fs::path& from, const fs::path& to) {
   fs::path part = to;
   part += ".part";
-  std::error_code error, unused;
+  std::error_code unused;
   fs::create_directories(to.parent_path(), unused);
-  fs::copy_file(from, part, fs::copy_options::overwrite_existing, error);
+  std::error_code error = base::CopyFile(from, part, fs::copy_options::overwrite_existing);
   if (!error) fs::rename(part, to, error);
   if (error) fs::remove(part, unused);
   return error;

@@ -69,6 +69,17 @@ TEST(CheckedMods, TellsWhereALinkToAKnownFolderLeads) {
   link("b", "scripts");
 }
 
+TEST(CheckedMods, PassesOverWhatOtherProgramsLeaveBehind) {
+  const testkit::ScratchFolder folder;
+  const auto changes = [&](const char* file) {
+    const std::string before = ContentOf(folder / "mod");
+    folder.Write(std::string("mod/") + file, std::string());
+    return ContentOf(folder / "mod") != before;
+  };
+  EXPECT_FALSE(changes(".git/index") || changes("data/Thumbs.db") || changes("data/a.json.bak"));
+  EXPECT_TRUE(changes("fsys/room.old/#0.scd")) << "the game reads it";
+}
+
 // As a link to a whole disk.
 TEST(CheckedMods, LooksAtNoMoreThanAModsOwnFilesWhereLinksLeadToTooMany) {
   const testkit::ScratchFolder folder;

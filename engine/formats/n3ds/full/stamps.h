@@ -11,9 +11,9 @@ namespace n3ds {
 
 inline constexpr int kGen4Recipe = 1;
 
-// What a run makes its folders of, as fingerprints.
-inline constexpr char kUnreadContents[] = "unread";
+inline constexpr char kUnreadContents[] = "unread"; // when the drive fails
 
+// What a run makes its folders of, as fingerprints.
 struct Inputs {
   std::string dump; // a damaged copy may have the same
   std::string lists;
