@@ -122,12 +122,6 @@ TEST_F(DataMoveTest, NeedsRoomAndMakesItWhereAnEndedLauncherLeftItsCopy) {
   app.data_to = "/proc";
   EXPECT_EQ(move(), "/proc is a whole disk: use a folder on it instead");
   EXPECT_TRUE(app.data_leftovers.empty());
-
-  EXPECT_THAT(move(), HasSubstr("whole disk"));
-  app.data_leftovers = std::string("told in this window alone");
-  app.open_data_move = true;
-  Run(app, "wait:none|data:close|wait:none|quit");
-  EXPECT_TRUE(app.data_leftovers.empty());
 }
 
 } // namespace

@@ -33,7 +33,8 @@ bool is_made_from(const cmr::Json& record, const cmr::Json& inputs);
 void set_inputs(cmr::Json& record, const Inputs& inputs);
 // Another copy of the dump or the disc may do better, so a record that tells of failures has "contents" too.
 void set_contents(cmr::Json& record, const Inputs& inputs);
-// True for a record without that member, and while the contents can't be read: that doesn't make them others.
+// True for a record without failures, and while the contents can't be read: that doesn't make them others. An earlier
+// version's record of failures fits none.
 bool fits_contents(const cmr::Json& record, const Inputs& inputs);
 // Who made a Gen 5-7 pack, from what, and by which recipe.
 cmr::Json maker_members(const Inputs& inputs);

@@ -28,12 +28,13 @@ WorkFolder::WorkFolder(fs::path folder, const Inputs& inputs, const FullArgs& ar
   Json maker = maker_members(inputs);
   maker.set("engine", "cpp");
   maker.set("only", args.gen57_only);
-  if (is_made_from(record_, maker) && fits_contents(record_, inputs)) {
-    set_inputs(record_, inputs); // an old record has no lists, and mustn't fit others from now on
-    write_record();
-  } else {
-    start_anew(std::move(maker));
+  if (!is_made_from(record_, maker)) start_anew(std::move(maker));
+  set_inputs(record_, inputs); // an old record has no lists, and mustn't fit others from now on
+  if (!fits_contents(record_, inputs)) {
+    forget_steps(); // the models that failed are tried again
+    set_contents(record_, inputs);
   }
+  write_record();
 
   // A step that a test run has skipped is recorded too, and mustn't pass for done in a run that wants it.
   const Json* const skipped = record_.find("skip");

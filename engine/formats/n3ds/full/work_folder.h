@@ -15,8 +15,8 @@ namespace n3ds {
 
 class WorkFolder {
 public:
-  // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays; once a
-  // model has failed, also of one that was for another copy of the dump or the disc.
+  // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays. Once a
+  // model has failed, all steps run again with another copy of the dump or the disc.
   WorkFolder(std::filesystem::path folder, const Inputs& inputs, const FullArgs& args);
 
   const std::filesystem::path& path() const { return path_; }
@@ -30,7 +30,7 @@ public:
 
   bool is_done(std::string_view step) const;
   void mark_done(std::string_view step);
-  // A model has failed, so another copy of the dump or the disc starts anew.
+  // A model has failed, and may not with another copy of the dump or the disc.
   void keep_for(const Inputs& inputs);
   // All steps run again. They find their models and drawings still there.
   void forget_steps();

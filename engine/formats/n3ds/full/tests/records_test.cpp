@@ -60,7 +60,7 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.2.0", "count": 3, "dump": "e")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "m")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "partial l")", false},
-          {R"("version": "0.2.0", "count": 3, "detail": "1 failed")", true},
+          {R"("version": "0.2.0", "count": 3, "detail": "1 failed")", false},
           {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "c")", true},
           {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "damaged")", false},
           {R"("version": "0.2.0", "count": 0)", false},
@@ -146,12 +146,16 @@ TEST(WorkFolder, GoesOnWithARecordFromBeforeListsWereWrittenDown) {
   EXPECT_FALSE(WorkFolder(folder.path(), inputs_of("d", "m", "c"), {}).is_done("pack"));
 }
 
-TEST(WorkFolder, StartsAnewWithAnotherCopyWhenModelsHaveFailed) {
+TEST(WorkFolder, TriesFailedModelsAgainWithAnotherCopy) {
   const testkit::ScratchFolder folder;
   WorkFolder(folder.path(), kInputs, {}).mark_done("pack");
+  folder.Write("models/one", ""s);
   WorkFolder(folder.path(), kInputs, {}).keep_for(kInputs);
   EXPECT_TRUE(WorkFolder(folder.path(), kInputs, {}).is_done("pack"));
   EXPECT_FALSE(WorkFolder(folder.path(), inputs_of("d", "l", "other"), {}).is_done("pack"));
+  WorkFolder(folder.path(), inputs_of("d", "l", "other"), {}).mark_done("pack");
+  EXPECT_TRUE(WorkFolder(folder.path(), inputs_of("d", "l", "other"), {}).is_done("pack"));
+  EXPECT_TRUE(folder.Files().contains("models/one"));
 }
 
 TEST(WorkFolder, GoesOnWithTheWorkOfEarlierVersionsButNotWithThePlayersFiles) {
