@@ -2,10 +2,7 @@
 # believes nobody but the mod's author.
 "$TESTKIT/make_fixtures" fixtures >/dev/null
 mkdir -p server data/mods
-timeout 300 "$TESTKIT/serve_folder" server address &
-trap 'kill %1; rm -rf "$scratch"' EXIT
-until [ -s address ]; do sleep 0.1; done
-address=$(cat address)
+serve server
 
 export ZORV_DATA_FOLDER=$PWD/data ZORV_SETTINGS_DIR=$PWD/data ZORV_MODUPDATE_ALLOW_LOCAL=1
 export SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0

@@ -35,19 +35,17 @@ play wait:disc
 # Play waits for a mod that needs another one, which the player can fetch meanwhile. If he can't, the game only starts
 # once he presses Play again.
 mkdir server
-timeout 300 "$TESTKIT/serve_folder" server address &
-trap 'kill %1; rm -rf "$scratch"' EXIT
-until [ -s address ]; do sleep 0.1; done
+serve server
 mod() { # FOLDER ID MEMBERS
   mkdir -p "$1/data"
   echo "{\"id\": \"$2\", \"version\": \"1.0\", \"name\": \"$2\", \"author\": \"Ann\", \"description\": \"A mod.\",
     \"game\": \"GQVE01\", $3}" >"$1/mod.json"
   echo '{"moves": {"#1": {"pp": 10}}}' >"$1/data/a.json"
 }
-link=$(cat address)/needed.update.json
+link=$address/needed.update.json
 mod author needed "\"updates\": \"$link\""
 "$TESTKIT/zorv_mod_pack" --make-key key
-"$TESTKIT/zorv_mod_pack" author --out server --url-base "$(cat address)" --key key
+"$TESTKIT/zorv_mod_pack" author --out server --url-base "$address" --key key
 mod data/mods/patch patch "\"requires\": [\"needed\"], \"links\": {\"needed\": \"$link\"}"
 get="modneeds:download|wait:modupdate|modupdate:get|wait:modupdate|modupdate:install"
 ln -s /gone/needed data/mods/needed # to a disk that isn't there
