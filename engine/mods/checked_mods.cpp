@@ -42,7 +42,7 @@ std::string ContentOf(const fs::path& mod) {
       most -= entries.size();
       for (const fs::directory_entry& entry : entries) {
         const bool is_folder = base::IsFolder(entry);
-        const std::string name = entry.path().lexically_relative(mod).string();
+        const std::string name = entry.path().filename().string();
         if (IsJunkPath(is_folder ? name + "/" : name)) continue; // the endings are those of files
         std::error_code error;
         if (base::IsFile(entry)) {
