@@ -82,8 +82,8 @@ std::filesystem::path Add(const std::filesystem::path& root, const std::string& 
 void Prune(const std::filesystem::path& save_folder, std::size_t keep);
 
 // Puts a backup's save file back as `target`, a file on the card, and its extension files unless `extension_folder` is
-// empty. What it replaces is backed up first, and no other backup is given up for that. False with a sentence in
-// `error`.
+// empty; one that isn't this save's doesn't replace another save's. What it replaces is backed up first, and no other
+// backup is given up for that. False with a sentence in `error`.
 bool Restore(const Backup& backup, const std::string& file_name, const std::filesystem::path& target,
              const std::filesystem::path& extension_folder, i18n::Text& error);
 

@@ -14,8 +14,8 @@
 
 namespace engine::memcard {
 
-// How long a game waits that has to save, in milliseconds. A launcher may stand still in the middle of its turn; it
-// looks at the save again before it replaces that.
+// How long a game that has to save waits for each turn, in milliseconds. A launcher may stand still in the middle of
+// its turn; it looks at the save again before it replaces that.
 inline constexpr int kLongestWaitOfGame = 5000;
 
 // Waits for whoever is at the folder. Who needs two turns takes that at the card root first, then that at its backups:
