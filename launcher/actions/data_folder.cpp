@@ -156,7 +156,7 @@ void App::TakeMovedData() {
     LeaveMovedData(TellOldFolder(*this));
     Log("data folder: moved to " + data_to.string());
     if (const Text broken = TellBrokenLink(*this); !broken.empty()) {
-      data_leftovers = data_leftovers.empty() ? broken : Text("%s %s", data_leftovers, broken);
+      data_leftovers = data_leftovers.empty() ? broken : Text::Joined({data_leftovers, broken}, " ");
       Log("data folder: " + broken.English());
     }
   };

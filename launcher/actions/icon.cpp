@@ -1,5 +1,6 @@
 // The icon that the player has chosen for the launcher's window. A file in the icons folder stands for it, so that
 // shortcuts can show it too.
+#include "base/copy.h"
 #include "base/folders.h"
 #include "launcher/actions/disc.h"
 #include "launcher/sys/text.h"
@@ -51,7 +52,7 @@ std::filesystem::path KeepForDisc(const GameInfo& info, const std::string& key, 
     std::filesystem::remove(kept, error);
     return {};
   }
-  std::filesystem::copy_file(chosen, kept, std::filesystem::copy_options::overwrite_existing, error);
+  error = base::CopyFile(chosen, kept, std::filesystem::copy_options::overwrite_existing);
   if (!error) return kept;
   Log("the icon couldn't be copied to " + kept.string() + ": " + error.message());
   return chosen;

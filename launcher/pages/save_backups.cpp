@@ -99,19 +99,19 @@ void DrawNone(const OpenSaveState& open, const std::string& none_yet) {
 }
 
 // One line with a button that unfolds the list. Returns whether it is unfolded.
-bool DrawFolded(App& app) {
+bool DrawFolded(OpenSaveState& open) {
   std::size_t count = 0;
-  for (const store::Backup& backup : app.backups) count += backup.files.size();
+  for (const store::Backup& backup : open.backups) count += backup.files.size();
   if (count == 0) {
-    DrawNone(app, Tr("None yet: the first one is made the next time the game saves over this save."));
+    DrawNone(open, Tr("None yet: the first one is made the next time the game saves over this save."));
     return false;
   }
   ImGui::AlignTextToFramePadding();
-  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), app.backups[0].when.c_str()).c_str());
-  if (ButtonRow(true).Button(TrLbl(app.backups_shown ? "Hide backups" : "Show backups"))) {
-    app.backups_shown = !app.backups_shown;
+  ImGui::TextUnformatted(Fmt(Tr("%d kept, newest %s"), static_cast<int>(count), open.backups[0].when.c_str()).c_str());
+  if (ButtonRow(true).Button(TrLbl(open.backups_shown ? "Hide backups" : "Show backups"))) {
+    open.backups_shown = !open.backups_shown;
   }
-  return app.backups_shown;
+  return open.backups_shown;
 }
 
 void DrawFolderButtons(App& app, bool compact) {
