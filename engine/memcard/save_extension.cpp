@@ -5,7 +5,6 @@
 #include "base/hash.h"
 #include "base/links.h"
 #include "base/text.h"
-#include "engine/memcard/backups.h"
 #include "engine/memcard/card_file.h"
 
 #include <algorithm>
@@ -201,7 +200,6 @@ bool Stage(const fs::path& folder, std::string_view id, const File& file) { retu
 
 bool Commit(const fs::path& folder, std::string_view id) {
   const fs::path staged = StagedFor(folder, id), file = FileFor(folder, id);
-  if (memcard::backups::TakeOutOfBackups(folder)) return false;
   std::error_code error;
   // A link stays, unless nothing can be written where it leads to.
   if (fs::is_symlink(file, error)) {

@@ -34,32 +34,6 @@ std::string NameOf(const SlotListState& list, const std::string& id, const std::
   return slot != nullptr ? slot->name : otherwise;
 }
 
-// Those of a save's files and backups.
-std::vector<fs::path> FoldersOf(const fs::path& root) {
-  std::vector<fs::path> folders = store::RegionFolders(root);
-  for (const char* const name : {"playthroughs", "save_backups"}) folders.push_back(root / name);
-  return folders;
-}
-
-// Another save that a link leads into the files or backups of this one; its name, empty when there is none.
-std::string LinkedTo(const PlayerFilesState& files, const fs::path& root) {
-  std::error_code error;
-  std::vector<fs::path> going = FoldersOf(root);
-  std::erase_if(going, [&](const fs::path& folder) { return fs::is_symlink(folder, error); }); // only the link goes
-  if (fs::is_symlink(root, error) && root != files.SavesFolder()) return {};
-
-  for (const auto& [edition, folder] : files.SavesOfAllEditions()) {
-    for (const store::Slot& slot : store::Load(folder).slots) {
-      const fs::path other = store::RootOf(folder, slot.id);
-      if (other == root) continue;
-      PlayerData data;
-      for (const fs::path& used : FoldersOf(other)) data.Add(used);
-      if (std::ranges::any_of(going, [&](const fs::path& gone) { return data.LiesIn(gone); })) return slot.name;
-    }
-  }
-  return {};
-}
-
 // Nothing may read a save while its folder is moved away. What is stopped here half way starts again with the next
 // look at the saves.
 void StopReaders(App& app, bool also_active) {
@@ -165,10 +139,6 @@ bool App::DuplicateSlot() {
 bool App::DeleteSlot() {
   const std::optional<store::Slot> slot = OpenSlotToChange(*this);
   if (!slot) return false;
-  if (const std::string other = LinkedTo(*this, store::RootOf(SavesFolder(), slot->id)); !other.empty()) {
-    return SlotDone(false, Text("\"%s\" wasn't deleted: \"%s\" has a link to one of its files and would lose it.",
-                                slot->name, other));
-  }
   const bool was_active = slots.Active().id == slot->id;
   StopReaders(*this, was_active);
   std::string error;

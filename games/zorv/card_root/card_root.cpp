@@ -2,22 +2,16 @@
 
 #include "base/environment.h"
 #include "base/files.h"
-#include "base/folders.h"
 #include "base/text.h"
-#include "engine/memcard/backups.h"
 #include "engine/saveslots/slots.h"
 #include "games/zorv/card_root/exports.h"
-#include "platform/player_data.h"
 #include "platform/user_folder.h"
 
-#include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <string_view>
-#include <vector>
 
 namespace zorv {
 namespace {
@@ -73,26 +67,6 @@ Found Search() {
   found.name = slot->name;
   return found;
 }
-
-// Looks only where saves lie: the other data may be large, and the game asks each time it saves.
-bool SavesLeadInto(const fs::path& backup) {
-  PlayerData saves;
-  for (const fs::path& folder : {SaveDataFolder(false), SaveDataFolder(true), fs::path(Environment("ZORV_CARD_DIR"))}) {
-    if (folder.empty()) continue;
-    std::vector<fs::path> roots = {folder};
-    // A slot that no list names may come back.
-    std::ranges::copy(base::ListFolder(slots::IndexFile(folder).parent_path()), std::back_inserter(roots));
-    for (const fs::path& root : roots) {
-      for (const fs::path& region : slots::RegionFolders(root)) saves.Add(region);
-      saves.Add(root / "playthroughs");
-      saves.Add(engine::memcard::backups::FolderFor(root)); // the player may keep saves there too
-    }
-  }
-  return saves.LiesIn(backup);
-}
-
-// The game makes its backups without asking anybody here.
-[[gnu::constructor]] void KeepNeededBackups() { engine::memcard::backups::KeepNeeded(SavesLeadInto); }
 
 // Only under the lock.
 const Found& LookUp() {

@@ -56,9 +56,6 @@ bool WriteStaged(const CardSave& card, base::ByteView gci) {
 }
 
 bool BackUp(const CardSave& card) {
-  for (const fs::path& folder : {card.file.parent_path(), playthrough::SetupFolder()}) {
-    if (memcard::backups::TakeOutOfBackups(folder)) return false;
-  }
   std::vector<memcard::backups::Companion> files;
   engine::i18n::Text unused;
   if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), card.gci, {}, files, unused)) return false;

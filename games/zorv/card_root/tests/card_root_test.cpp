@@ -1,6 +1,5 @@
 #include "games/zorv/card_root/card_root.h"
 
-#include "engine/memcard/backups.h"
 #include "engine/saveslots/slots.h"
 #include "games/zorv/card_root/exports.h"
 #include "testkit/scratch.h"
@@ -81,37 +80,6 @@ TEST_F(CardRootInUse, CanBeNamedForARun) {
   EXPECT_FALSE(SaveSlotsInUse());
   EXPECT_EQ(PortZORV_SaveChoiceProblem(), nullptr);
   EXPECT_STREQ(PortZORV_CardSaveName(), "ZORV_CARD_DIR");
-}
-
-// By such a link a player went back to a backup, on a card that the game doesn't load just now.
-TEST_F(CardRootInUse, KeepsTheBackupsThatOtherSavesLeadTo) {
-  namespace backups = engine::memcard::backups;
-  const fs::path root = backups::FolderFor(CardRoot());
-  std::int64_t now = 1714571110;
-  const auto back_up = [&](std::uint8_t content) {
-    engine::i18n::Text error;
-    return backups::Add(root, "Card A", "alex.gci", base::Bytes(100, content), ++now, backups::kKept, &error);
-  };
-  for (const char* place : {"saves/s5/USA/Card A/x.gci", "saves/s2/USA/Card B/x.gci", "tessiv/EUR/Card A/x.gci",
-                            "save_backups/Card A/mine/x.gci"}) {
-    for (const bool is_ahead : {false, true}) { // the clock, when the backup was made
-      SCOPED_TRACE(testing::Message() << place << is_ahead);
-      now += is_ahead ? 1000 : 0;
-      const fs::path backup = back_up(0), save = data_ / place;
-      now -= is_ahead ? 1000 : 0;
-      fs::create_directories(save.parent_path());
-      fs::create_symlink(backup / "alex.gci", save);
-      for (std::uint8_t i = 1; i <= backups::kKept; ++i) back_up(i);
-      back_up(0);
-      std::error_code error;
-      EXPECT_EQ(base::ReadFile(save, 100, error), base::Bytes(100, 0)) << error.message();
-      EXPECT_LE(backups::List(root).size(), backups::kKept + 1);
-      fs::remove(save);
-      fs::remove_all(root);
-    }
-  }
-  fs::remove_all(data_ / "tessiv");
-  fs::remove_all(data_ / "save_backups");
 }
 
 TEST_F(CardRootInUse, CanBeAnotherForOneThread) {

@@ -154,26 +154,6 @@ TEST_F(TradedSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
   EXPECT_EQ(CountFiles(".tmp") + CountFiles(".new"), 0);
 }
 
-TEST_F(TradedSave, LeavesTheBackupsToWhichItsFilesAreLinks) {
-  namespace fs = std::filesystem;
-  for (const char* const backup : {"2024-05-01_13-45-10", "online_trade_20240501_134510"}) {
-    PutOld();
-    const fs::path extension = root_ / "playthroughs/Card A" / (key_ + ".ext"), folder = root_ / backup;
-    fs::create_directory(folder);
-    for (const fs::path& file : {card_.file, extension}) {
-      fs::rename(file, folder / file.filename());
-      fs::create_symlink(folder / file.filename(), file);
-    }
-    const auto before = root_.Files();
-    const Writer writer = WriterFor(card_);
-    ASSERT_TRUE(writer.stage(trader_.result(), error_) && writer.commit(error_)) << error_;
-    EXPECT_FALSE(HasOld());
-    for (const auto& [name, content] : before) {
-      EXPECT_TRUE(!name.starts_with(backup) || root_.Files()[name] == content) << name;
-    }
-  }
-}
-
 TEST_F(TradedSave, TakesItsExtensionFileAlongThoughSomeoneLooksAtTheOldOneMeanwhile) {
   const Writer writer = WriterFor(card_);
   ASSERT_TRUE(writer.stage(trader_.result(), error_));
