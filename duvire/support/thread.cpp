@@ -10,8 +10,6 @@ namespace {
 // The system refuses a longer name whole.
 constexpr std::size_t kLongestName = 15;
 
-thread_local bool t_is_of_layer = false;
-
 SDL_ThreadPriority sdl_priority(Priority priority) {
   if (priority == Priority::Low) return SDL_THREAD_PRIORITY_LOW;
   if (priority == Priority::High) return SDL_THREAD_PRIORITY_HIGH;
@@ -24,8 +22,5 @@ void set_current(const Options& options) {
   if (!options.name.empty()) pthread_setname_np(pthread_self(), options.name.substr(0, kLongestName).c_str());
   SDL_SetCurrentThreadPriority(sdl_priority(options.priority));
 }
-
-bool is_of_layer() { return t_is_of_layer; }
-void Thread::join_layer() { t_is_of_layer = true; }
 
 } // namespace duvire::thread

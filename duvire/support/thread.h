@@ -25,9 +25,6 @@ struct Options {
 // Names the calling thread and sets its priority.
 void set_current(const Options& options);
 
-// Whether the calling thread is one of these.
-bool is_of_layer();
-
 // Destroying it, or assigning over it, asks the thread to stop and waits for it.
 class Thread {
 public:
@@ -38,7 +35,6 @@ public:
   Thread(Options options, Function&& function)
       : thread_([start = std::move(options), run = std::forward<Function>(function)](std::stop_token stop) mutable {
           const base::CrashStack stack;
-          join_layer();
           set_current(start);
           run(std::move(stop));
         }) {}
@@ -47,8 +43,6 @@ public:
   void join() { thread_.join(); }
 
 private:
-  static void join_layer();
-
   std::jthread thread_;
 };
 

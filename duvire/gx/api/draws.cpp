@@ -9,9 +9,9 @@ using namespace duvire::gx;
 
 namespace {
 
-// A list can be written without the layer, and as the process ends a draw has no effect.
+// A list can be written without the layer.
 void require_layer_for_draw() {
-  if (!fifo::in_display_list() && !fifo::is_closed()) duvire::webgpu::require_device("a draw");
+  if (!fifo::in_display_list()) duvire::webgpu::require_device("a draw");
 }
 
 } // namespace

@@ -27,7 +27,6 @@ namespace {
 constexpr Module Log{"duvire::gx::fifo"};
 constexpr std::uint64_t kFirstCapacity = 0x10000;
 constexpr std::uint32_t kListAlignment = 32;
-constexpr std::uint64_t kBeyondStream = std::uint64_t{1} << 63;
 
 struct DisplayList {
   std::span<std::uint8_t> memory;
@@ -45,9 +44,7 @@ std::uint64_t sStreamBase; // of the buffer's first byte
 std::atomic<std::uint64_t> sPublished, sProcessed;
 
 // Held while the buffer is read, moved or emptied. Appending needs no lock: the processor stays below sPublished.
-// Recursive, because a callback of the game's may end the process in the middle of a batch.
-std::recursive_mutex sBufferMutex;
-std::atomic<bool> sClosed;
+std::mutex sBufferMutex;
 std::atomic<std::uint32_t> sWorkerWake;
 thread::Thread sWorkerThread;
 
@@ -55,7 +52,6 @@ std::uint64_t written_end() { return sStreamBase + get_buffer_size(); }
 
 ProcessResult process_batch(std::uint64_t from, std::uint64_t to) {
   const std::lock_guard lock(sBufferMutex);
-  if (sClosed) return {.consumed = static_cast<std::uint32_t>(to - from)};
   if (from < sStreamBase || to > written_end())
     Log.fatal("FIFO processing range [{}, {}) is outside buffered range [{}, {})", from, to, sStreamBase,
               written_end());
@@ -160,18 +156,6 @@ void shutdown() {
   sProcessingMode = ProcessingMode::Deferred;
   if (std::exchange(sFrameActive, false)) empty_buffer();
 }
-
-void close() {
-  {
-    const std::lock_guard lock(sBufferMutex); // not in the middle of a batch
-    sClosed = true;
-  }
-  sWorkerThread = {};
-  sProcessed = kBeyondStream; // a drain may be waiting
-  sProcessed.notify_all();
-}
-
-bool is_closed() { return sClosed; }
 
 ProcessingMode processing_mode() { return sProcessingMode; }
 void begin_frame() { sFrameActive = true; }

@@ -28,9 +28,6 @@ GXDrawDoneCallback set_draw_done_callback(GXDrawDoneCallback callback);
 void init(ProcessingMode mode);
 // Discards what an open frame hasn't processed.
 void shutdown();
-// For the end of the process, from any thread: what others still write has no effect, and nobody waits for it.
-void close();
-bool is_closed();
 ProcessingMode processing_mode();
 void begin_frame();
 void end_frame();
