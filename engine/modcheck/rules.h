@@ -25,7 +25,6 @@ struct GameRules {
   struct Context {
     const Options& options;
     const engine::mods::Manifest& manifest;
-    bool has_disc = false;
   };
 
   // A check of the whole mod.

@@ -49,19 +49,6 @@ std::filesystem::path MovedPlace(const DataFolderState& move, const std::filesys
   return lies_within(place, from) ? move.data_to / place.lexically_relative(from) : std::filesystem::path();
 }
 
-// A slot on another disk may have led into the old folder by links. They stay as they are: that disk isn't moved.
-Text TellBrokenLink(const DataFolderState& move) {
-  PlayerData data;
-  data.Add(move.data_to);
-  for (const std::filesystem::path& link : data.VisitFiles({})) {
-    const std::filesystem::path place = MovedPlace(move, base::BehindLinks(link));
-    if (place.empty() || base::IsMissing(place)) continue;
-    return Text("%s is a link into the old folder, so it can't be read any more. What it led to is now in %s.",
-                link.string(), place.string());
-  }
-  return {};
-}
-
 // Disc images that lay in the data folder have come along.
 void FollowDiscs(App& app) {
   std::vector<std::string> of_discs = {"system.disc_path"};
@@ -155,10 +142,6 @@ void App::TakeMovedData() {
     }
     LeaveMovedData(TellOldFolder(*this));
     Log("data folder: moved to " + data_to.string());
-    if (const Text broken = TellBrokenLink(*this); !broken.empty()) {
-      data_leftovers = data_leftovers.empty() ? broken : Text::Joined({data_leftovers, broken}, " ");
-      Log("data folder: " + broken.English());
-    }
   };
   const auto failed = [this](const Text& sentence) {
     Refuse(*this, sentence);

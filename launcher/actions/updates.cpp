@@ -145,8 +145,7 @@ void App::RestartLauncher() {
   sys::Process* const launcher = sys::StartProgram({.program = program,
                                                     .folder = layout.player_folder.string(),
                                                     .custom_environment = true,
-                                                    .drop_prefixes = dropped,
-                                                    .self_restart = true},
+                                                    .drop_prefixes = dropped},
                                                    error);
   if (launcher == nullptr) {
     restart_message =

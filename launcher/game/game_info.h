@@ -179,8 +179,6 @@ struct GameInfo {
     bool makes_languages = false; // from the discs of other editions
     std::string language_setting;
     std::function<std::vector<Labelled>()> languages; // codes and names
-    std::string languages_note;
-    std::string language_restart_note;
   };
 
   struct Updates {

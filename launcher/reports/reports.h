@@ -78,7 +78,6 @@ struct ExportOptions {
 struct Identity {
   std::string user;
   std::vector<std::string> homes;
-  bool is_ordinary_word = false; // the user's name, in texts such as logs
 };
 
 // ---- Reports

@@ -223,8 +223,6 @@ void DescribeExtraAssets(const GameInfo& info, GameInfo::ExtraAssets& extra) {
   extra.is_other_edition = IsOtherEdition;
   extra.language_setting = "system.language";
   extra.languages = AvailableLanguages;
-  extra.languages_note = "For more languages, add the European (PAL) copy of the game on the Extra assets page.";
-  extra.language_restart_note = "Takes effect the next time the game starts.";
 }
 
 } // namespace
