@@ -164,8 +164,9 @@ public:
   // removes all of the data. Empty while they are free.
   Text WhoHasSaves();
   bool SlotsLocked(Text& why); // as last seen: for pages, which ask with every frame
-  // For the moment before a change. Once it says no, no other launcher touches the data until the frame ends.
-  bool SlotsLockedNow(Text& why);
+  // Call this right before a change: no other launcher then touches the data until the frame ends. False with the
+  // reason when somebody else has the saves.
+  bool TakeSaves(Text& why);
   bool SlotDone(bool ok, const Text& text);
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here

@@ -66,7 +66,7 @@ bool Refuse(OpenSaveState& open, const Text& reason) {
 
 bool MayRestore(App& app, const store::Backup* backup) {
   if (backup == nullptr) return Refuse(app, Text("Choose a backup first."));
-  if (Text why; app.SlotsLockedNow(why)) return Refuse(app, why);
+  if (Text why; !app.TakeSaves(why)) return Refuse(app, why);
   if (!app.info.saves.wrong_edition_of) return true;
   const Text refusal = app.info.saves.wrong_edition_of(backup->folder / ChosenFile(app));
   if (refusal.empty()) return true;

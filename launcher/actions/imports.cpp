@@ -131,7 +131,7 @@ bool App::ImportConfirm(int edition) {
 }
 
 bool App::ImportSlot(const std::string& file) {
-  if (Text why; SlotsLockedNow(why)) return SlotDone(false, why);
+  if (Text why; !TakeSaves(why)) return SlotDone(false, why);
   GameInfo::ImportCheck check;
   if (const Text refusal = Check(*this, file, check); !refusal.empty()) return SlotDone(false, refusal);
   // Only the import panel has a place for the answer.
@@ -140,7 +140,7 @@ bool App::ImportSlot(const std::string& file) {
 }
 
 bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check) {
-  if (Text why; SlotsLockedNow(why)) return SlotDone(false, why);
+  if (Text why; !TakeSaves(why)) return SlotDone(false, why);
   LookAtSlots(true);
   const fs::path folder = SavesFolder();
   const std::string name = store::CleanName(check.trainer).empty() ? store::NextName(slots) : check.trainer;

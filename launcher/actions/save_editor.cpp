@@ -25,7 +25,7 @@ void ForgetTyped(SaveEditorState& state) {
 // Why the edited save must not be written now; empty when it may.
 Text Refusal(App& app) {
   Text why;
-  if (app.SlotsLockedNow(why)) return why;
+  if (!app.TakeSaves(why)) return why;
   if (!app.edit.problems.empty()) return app.edit.problems.front();
   // Writing would undo what the game, a restored backup or a trade has put there since.
   if (DigestOf(app) == app.edit_digest) return {};

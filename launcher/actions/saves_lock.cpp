@@ -111,12 +111,10 @@ bool App::SlotsLocked(Text& why) {
   return true;
 }
 
-bool App::SlotsLockedNow(Text& why) {
+bool App::TakeSaves(Text& why) {
   saves_in_use_seen_at = 0;
-  if (SlotsLocked(why)) return true;
-  if (ClaimSaves(*this, *this)) return false;
-  why = LauncherIsAtWork();
-  return true;
+  if (SlotsLocked(why)) return false;
+  return ClaimSaves(*this, *this) || Fail(why, LauncherIsAtWork());
 }
 
 } // namespace launcher

@@ -16,7 +16,7 @@ namespace store = engine::memcard::slots;
 // Looks at what there is now, unless the saves must not be changed.
 bool MayChange(App& app) {
   Text why;
-  if (app.SlotsLockedNow(why)) return app.SlotDone(false, why);
+  if (!app.TakeSaves(why)) return app.SlotDone(false, why);
   app.LookAtSlots(true);
   return true;
 }
@@ -86,7 +86,7 @@ bool App::ChooseSlot(const std::string& id) {
   const store::Slot* const slot = slots.Find(id);
   if (slot == nullptr) return SlotDone(false, Text("There is no such save."));
   if (slots.Active().id == id) return true;
-  if (Text why; SlotsLockedNow(why)) return SlotDone(false, why);
+  if (Text why; !TakeSaves(why)) return SlotDone(false, why);
   const std::string name = slot->name;
   std::string error;
   if (!MakeActive(id, error)) return SlotDone(false, error);

@@ -79,7 +79,7 @@ bool App::TradePick(const std::string& slot, const std::string& path) {
 }
 
 bool App::TradeConfirm() {
-  if (Text why; SlotsLockedNow(why)) return SlotDone(false, why);
+  if (Text why; !TakeSaves(why)) return SlotDone(false, why);
   const Slot* const slot = OpenSlot();
   if (slot == nullptr || !trade_loaded || trade_slot != slot->id || !info.saves.trade) {
     return SlotDone(false, std::string("Choose a GBA save first."));
@@ -109,7 +109,7 @@ bool App::MonsPick(const std::string& slot, MonsMode mode, const std::string& pa
 }
 
 bool App::MonsConfirm() {
-  if (Text why; SlotsLockedNow(why)) return SlotDone(false, why);
+  if (Text why; !TakeSaves(why)) return SlotDone(false, why);
   const Slot* const slot = OpenSlot();
   const auto& import = ImportHook(info.saves, mons_mode);
   if (slot == nullptr || !mons_loaded || mons_slot != slot->id || !import) {

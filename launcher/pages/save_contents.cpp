@@ -70,7 +70,7 @@ void DrawParty(const SaveSummary& summary) {
 
 void ChangeLooks(App& app, const SaveSummary& summary, const Fact& looks) {
   Text error;
-  if (!app.SlotsLockedNow(error) && app.info.set_looks(summary.setup_file, looks.first, error)) {
+  if (app.TakeSaves(error) && app.info.set_looks(summary.setup_file, looks.first, error)) {
     app.looks_message = Text("Looks changed to %s. They show the next time the game starts.", looks.second);
     Log("looks: changed to " + looks.first);
     return app.SaveChanged(app.open_slot.empty() ? app.slots.Active().id : app.open_slot);

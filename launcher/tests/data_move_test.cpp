@@ -60,17 +60,17 @@ TEST_F(DataMoveTest, WaitsForAChangeOfSavesInAnotherLauncher) {
   info_.name = "Data Move Test, saves";
   App app(info_), other(info_);
   Text reason;
-  EXPECT_FALSE(other.SlotsLockedNow(reason));
+  EXPECT_TRUE(other.TakeSaves(reason));
   for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
     app.data_message = {};
     (app.*act)();
     EXPECT_THAT(app.data_message.English(), HasSubstr("still working"));
   }
-  EXPECT_FALSE(other.SlotsLockedNow(reason)) << "the change goes on";
+  EXPECT_TRUE(other.TakeSaves(reason)) << "the change goes on";
 
   other.saves_claim.reset();
   fs::rename(folder_ / "data", folder_ / "moved");
-  EXPECT_TRUE(other.SlotsLockedNow(reason));
+  EXPECT_FALSE(other.TakeSaves(reason));
 }
 
 // Nor does another launcher change the saves.
@@ -83,7 +83,7 @@ TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
   app.data_to = folder_ / "new";
   app.StartMoveData();
   EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str())) << "which the game asks first";
-  EXPECT_TRUE(other.SlotsLockedNow(reason)) << "also right after it was allowed to";
+  EXPECT_FALSE(other.TakeSaves(reason)) << "also right after it was allowed to";
   EXPECT_THAT(reason.English(), HasSubstr("still working on your files"));
   EXPECT_TRUE(app.DataLocked(reason));
   EXPECT_EQ(reason.English(), "Your data is being copied.");
