@@ -4,6 +4,7 @@
 #include "engine/memcard/save_extension.h"
 #include "engine/memcard/turn.h"
 #include "testkit/cards.h"
+#include "testkit/flushes.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
@@ -104,6 +105,15 @@ TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   folder_.Write("save_backups", "a file in the way");
   EXPECT_TRUE(Add('a', kNow).empty());
   EXPECT_THAT(error_.English(), testing::StartsWith("can't write " + (root() / "Card A").string()));
+}
+
+// The save itself is overwritten next.
+TEST_F(Backups, OutliveAPowerCut) {
+  const testkit::FlushWatch flushes;
+  const fs::path backup = Add('a', kNow);
+  for (const fs::path& part : {backup / "alex.gci", backup / "pt.ext", backup, backup.parent_path()}) {
+    EXPECT_TRUE(flushes.Saw(part)) << part;
+  }
 }
 
 TEST_F(Backups, BeyondTheNewestAreRemoved) {

@@ -1,6 +1,7 @@
 // Copies of the player's data are complete or not there at all.
 #include "launcher/data_folder/data_folder.h"
 
+#include "testkit/flushes.h"
 #include "testkit/interrupt.h"
 #include "testkit/scratch.h"
 
@@ -53,9 +54,11 @@ struct OrdinaryUser {
 
 TEST_F(DataFolderTest, CopiesEverything) {
   std::vector<std::uint64_t> told;
+  const testkit::FlushWatch flushes;
   ASSERT_TRUE(datafolder::Copy(
       from_, to_, kGoOn, [&](auto files, auto) { told.push_back(files); }, error_))
       << error_;
+  EXPECT_TRUE(flushes.Saw(to_)) << "the old folder goes next";
   EXPECT_THAT(told, ElementsAre(20, 40, 45));
   EXPECT_EQ(Measure(from_).files, 45U);
   EXPECT_TRUE(Verify()) << error_;
