@@ -25,8 +25,8 @@ typedef struct DuvireInfo {
   DuvireWindowSize window_size;
 } DuvireInfo;
 
-// Gives a layer that works, or ends the process. The console's calls for its system, and those that set graphics state,
-// may come before it.
+// Ends the process if it fails. Without a Vulkan driver it gives `DUVIRE_BACKEND_NULL`, which draws nothing: tell the
+// player. The console's calls for its system, and those that set graphics state, may come before it.
 DuvireInfo duvire_initialize(const DuvireConfig* config);
 // The end of the process does it too, if the game hasn't.
 void duvire_shutdown(void);

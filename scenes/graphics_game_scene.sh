@@ -11,7 +11,7 @@ cmake -S project -B project/build -DCMAKE_BUILD_TYPE=Release >log || fail "the p
 # play GAME: it ends well once it is told to, as by a window manager that closes its window.
 play() {
   "$TESTKIT/$1" 2>"$1.log" &
-  until "$gxdemo" screen shown.png && [ "$("$gxdemo" pixel shown.png 340 180)" = "64 64 64" ]; do
+  until "$gxdemo" screen shown.png && [ "$("$gxdemo" pixel shown.png 340 180)" = "128 128 128" ]; do
     kill -0 $! || return 1
     sleep 0.2
   done
@@ -21,7 +21,9 @@ play() {
 for game in game_in_c game_in_cpp; do
   gxdemo=$gxdemo on_a_screen 1280x960 bash -euc "$(declare -f play); play $game" ||
     fail "$game doesn't show its square, or ends badly: $(cat $game.log)"
-  [ "$("$gxdemo" pixel shown.png 640 335)" != "64 64 64" ] || fail "$game shows no triangle"
+  [ "$("$gxdemo" pixel shown.png 640 335)" != "128 128 128" ] || fail "$game shows no triangle"
 done
 
+unset DISPLAY WAYLAND_DISPLAY # no message box may wait for somebody
+VK_ICD_FILENAMES=/nonexistent "$TESTKIT/game_without_window" 2>log && fail "it doesn't say that there is no driver"
 "$TESTKIT/game_without_window" 2>log || fail "it can't do without a screen: $(cat log)"

@@ -34,16 +34,17 @@ struct BufferNeeds {
 };
 inline constexpr std::uint32_t kPushPadding = 256;
 
-// What is recorded late must still fit, so each claim leaves uniform and storage data to those after it.
-enum class Claim : std::uint32_t {
+// The bytes that each kind of work leaves free in the uniform and the storage buffer, because what is recorded after
+// it must still fit.
+enum class Reserve : std::uint32_t {
   Draw = 256 << 10,
   Capture = 64 << 10,
-  Copy = 8 << 10, // also presents before the frame's end
+  Copy = 8 << 10, // also for presents before the frame's end
 };
 
-// The buffer that can't take the needs: "vertex", "uniform", "index" or "storage". Null when all can, or outside a
-// frame.
-const char* full_buffer(const BufferNeeds& needs, Claim claim);
+// Returns "vertex", "uniform", "index" or "storage" for a buffer that lacks room, and null if all have it or no frame
+// is being recorded.
+const char* name_of_full_buffer(const BufferNeeds& needs, Reserve reserve);
 
 std::size_t storage_used();
 std::size_t storage_capacity();

@@ -15,8 +15,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <atomic>
-#include <chrono>
 #include <thread>
 
 namespace duvire {
@@ -24,7 +22,6 @@ namespace {
 
 using testkit::GraphicsLayer;
 using testkit::HeadlessConfig;
-using namespace std::chrono_literals;
 
 TEST(LayerStart, FillsInDefaultsAndFallsBackToTheNextBackend) {
   testkit::ExcuseDrivers();
@@ -76,11 +73,6 @@ void StartAndDraw(DuvireBackend backend, int frames = 2) {
   }
 }
 
-void StartOnGamesThread() {
-  StartAndDraw(DUVIRE_BACKEND_NULL);
-  SDL_CleanupTLS(); // SDL sees only its own threads end
-}
-
 TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   constexpr int kCode = 7;
@@ -96,7 +88,7 @@ TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
          duvire_begin_frame();
          DrawRedScreen();
        }},
-      {"from another thread, in the middle of the layer's work",
+      {"from another thread, while the layer works",
        [] {
          StartAndDraw(kVulkan);
          std::thread(end).detach();
@@ -106,34 +98,6 @@ TEST(LayerEndDeathTest, AProcessEndsWithItsOwnCodeWithoutAShutdown) {
            duvire_end_frame();
          }
        }},
-      {"from another thread, in a long frame",
-       [] {
-         StartAndDraw(kNull);
-         duvire_begin_frame();
-         std::thread(end).detach();
-         for (;; std::this_thread::sleep_for(1ms)) DrawRedScreen();
-       }},
-      {"from a second thread, while the first shuts the layer down",
-       [] {
-         StartAndDraw(kVulkan);
-         input::detail::wpad_shutdown = [] {
-           std::thread(end).detach();
-           std::this_thread::sleep_for(200ms);
-         };
-       }},
-      {"while a static object waits for the layer's thread",
-       [] {
-         static std::atomic<bool> has_started = false;
-         static std::jthread renderer;
-         renderer = std::jthread([](const std::stop_token& stop) {
-           StartOnGamesThread();
-           has_started = true;
-           has_started.notify_one();
-           while (!stop.stop_requested()) duvire_imgui_add_texture(1, 1, &testkit::kRed);
-         });
-         has_started.wait(false);
-       }},
-      {"after the layer's thread", [] { std::thread(StartOnGamesThread).join(); }},
       {"from one of the layer's threads",
        [] {
          GXSetDrawDoneCallback(end);

@@ -48,7 +48,7 @@ const char* copy_obstacle(GXTexFmt format) {
   if (is_depth_format(format) && !tex_copy_conv::needs_conversion(format)) {
     return "Depth tex copies are not supported on this device";
   }
-  if (full_buffer({.uniform = sizeof(tex_copy_conv::CopyUniform)}, Claim::Copy) != nullptr) {
+  if (name_of_full_buffer({.uniform = sizeof(tex_copy_conv::CopyUniform)}, Reserve::Copy) != nullptr) {
     return "The frame's uniform buffer is full; tex copies are left out";
   }
   return nullptr;

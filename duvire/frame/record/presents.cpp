@@ -42,7 +42,9 @@ bool is_presented(std::uint64_t target) {
                              [&](const present::Request& request) { return request.target.id == target; });
 }
 
-bool has_room_to_resample() { return !full_buffer({.uniform = sizeof(webgpu::ResampleUniform)}, Claim::Copy); }
+bool has_room_to_resample() {
+  return !name_of_full_buffer({.uniform = sizeof(webgpu::ResampleUniform)}, Reserve::Copy);
+}
 
 // Null if there is none.
 const char* present_obstacle(std::uint64_t id, const present::TargetSnapshot& target) {

@@ -74,11 +74,11 @@ TEST_F(Recorder, AFullFrameStillEnds) {
   const base::Bytes block(3840);
   EXPECT_EQ(push_verts(base::Bytes(20), 0), (Range{0, 20}));
   EXPECT_EQ(push_verts(base::Bytes(12), 16), (Range{32, 12}));
-  EXPECT_STREQ(full_buffer({.vertex = 5 << 20}, Claim::Draw), "vertex");
-  EXPECT_STREQ(full_buffer({.index = ~std::uint64_t{0}}, Claim::Draw), "index");
-  while (!full_buffer({.uniform = block.size()}, Claim::Draw)) push_uniform(block);
-  EXPECT_EQ(full_buffer({.uniform = 128 << 10}, Claim::Capture), nullptr);
-  while (!full_buffer({.uniform = 32}, Claim::Copy)) push_uniform(base::Bytes(32));
+  EXPECT_STREQ(name_of_full_buffer({.vertex = 5 << 20}, Reserve::Draw), "vertex");
+  EXPECT_STREQ(name_of_full_buffer({.index = ~std::uint64_t{0}}, Reserve::Draw), "index");
+  while (!name_of_full_buffer({.uniform = block.size()}, Reserve::Draw)) push_uniform(block);
+  EXPECT_EQ(name_of_full_buffer({.uniform = 128 << 10}, Reserve::Capture), nullptr);
+  while (!name_of_full_buffer({.uniform = 32}, Reserve::Copy)) push_uniform(base::Bytes(32));
   Copy({0, 0, 8, 8}, {});
   EXPECT_EQ(log_.Count("tex copies are left out"), 1);
   NextFrame();

@@ -44,8 +44,13 @@ void GXFlush() {
 
 void GXPixModeSync() { send_bp(sGXData.peCtrl); }
 void GXTexModeSync() { send_bp(0x63000000u); }
-void GXSetDrawSync(std::uint16_t) {}
-std::uint16_t GXReadDrawSync() { return 0; }
+void GXSetDrawSync(std::uint16_t token) { sGXData.drawSync = token; }
+
+std::uint16_t GXReadDrawSync() {
+  fifo::drain();
+  return sGXData.drawSync;
+}
+
 void GXSetMisc(std::uint32_t, std::uint32_t) {}
 
 void __GXSetDirtyState() {

@@ -47,6 +47,10 @@ void GXCopyTex(void* dest, std::uint8_t clear) {
   fifo::publish();
 }
 
+void duvire_forget_copy(const void* dest) {
+  fifo::write_extension(GX_DUVIRE_EVICT_COPY_TEXTURE, fifo::host_address(dest));
+}
+
 // The picture is presented as it was drawn: without fields, filters, gamma or a size of its own.
 void GXSetDispCopyDst(std::uint16_t, std::uint16_t) {}
 void GXSetDispCopyFrame2Field(std::uint32_t) {}

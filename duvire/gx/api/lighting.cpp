@@ -32,9 +32,9 @@ std::array<float, 3> spot_attenuation(float cutoff_degrees, std::uint32_t spot_f
   case GX_SP_COS2:
     return {0, -cr / (1 - cr), 1 / (1 - cr)};
   case GX_SP_SHARP:
-    return {cr * (cr - 2), 2 / d, -1 / d}; // the first is not divided
+    return {cr * (cr - 2) / d, 2 / d, -1 / d};
   case GX_SP_RING1:
-    return {4 * cr / d, 4 * (1 + cr) / d, -4 / d};
+    return {-4 * cr / d, 4 * (1 + cr) / d, -4 / d};
   case GX_SP_RING2:
     return {1 - 2 * cr * cr / d, 4 * cr / d, -2 / d};
   default:

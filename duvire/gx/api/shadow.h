@@ -39,6 +39,7 @@ struct GXData {
   float zScale, zOffset;
   std::uint8_t dirtyVat; // a bit for each vertex format
   std::uint32_t dirtyState;
+  std::uint16_t drawSync; // the latest token
 };
 
 extern "C" GXData* __gx;

@@ -148,7 +148,7 @@ gfx::Range push_array(base::ByteView bytes) {
     return known->second;
   }
 
-  if (gfx::full_buffer({.storage = bytes.size()}, gfx::Claim::Draw)) return {};
+  if (gfx::name_of_full_buffer({.storage = bytes.size()}, gfx::Reserve::Draw)) return {};
   const gfx::Range range = gfx::push_storage(bytes);
   if (range.size != 0) uploads.emplace(key, range);
   if (fast) sFastArrayBytes += range.size;

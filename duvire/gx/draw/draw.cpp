@@ -54,9 +54,9 @@ bool has_arrays(const Vertices& vertices) {
 
 bool has_room(base::ByteView vertices, base::ByteView indices) {
   const std::uint64_t fog_table = state.fogRangeEnabled ? gfx::get_render_target_size().width * sizeof(float) : 0;
-  const char* const full = gfx::full_buffer(
+  const char* const full = gfx::name_of_full_buffer(
       {.vertex = vertices.size(), .uniform = MaxUniformSize, .index = indices.size(), .storage = fog_table},
-      gfx::Claim::Draw);
+      gfx::Reserve::Draw);
   if (full) leave_out_draw(full);
   return !full;
 }

@@ -118,7 +118,7 @@ void handle_capture_peeks(ByteReader& reader) {
 
   const base::ByteView records(reinterpret_cast<const std::uint8_t*>(peeks.data()),
                                peeks.size() * sizeof(GatherRecord));
-  if (gfx::full_buffer({.uniform = sizeof *params, .storage = records.size()}, gfx::Claim::Capture) != nullptr) {
+  if (gfx::name_of_full_buffer({.uniform = sizeof *params, .storage = records.size()}, gfx::Reserve::Capture)) {
     return fail_job(kPeeksNotRecorded);
   }
   const GatherSource source{gfx::push_storage(records), gfx::push_uniform(bytes_of(*params))};
@@ -144,7 +144,7 @@ void handle_capture_copies(ByteReader& reader) {
   }
 
   const std::uint64_t uniform_bytes = copies.size() * gfx::align_uniform(sizeof(CopyPackParams));
-  if (!gfx::readback_capture().valid || gfx::full_buffer({.uniform = uniform_bytes}, gfx::Claim::Capture) != nullptr) {
+  if (!gfx::readback_capture().valid || gfx::name_of_full_buffer({.uniform = uniform_bytes}, gfx::Reserve::Capture)) {
     return fail_job(kCopiesNotRecorded);
   }
   std::vector<CopySource> sources;

@@ -15,8 +15,8 @@ TEST(LightObjects, AttenuateByAngle) {
     float cutoff;
     GXSpotFn function;
     std::array<float, 3> expected;
-  } cases[]{{60, GX_SP_FLAT, {-500, 1000, 0}}, {60, GX_SP_COS2, {0, -1, 2}},   {60, GX_SP_SHARP, {-0.75f, 8, -4}},
-            {60, GX_SP_RING1, {8, 24, -16}},   {60, GX_SP_RING2, {-1, 8, -8}}, {90, GX_SP_COS, {0, 1, 0}},
+  } cases[]{{60, GX_SP_FLAT, {-500, 1000, 0}}, {60, GX_SP_COS2, {0, -1, 2}},   {60, GX_SP_SHARP, {-3, 8, -4}},
+            {60, GX_SP_RING1, {-8, 24, -16}},  {60, GX_SP_RING2, {-1, 8, -8}}, {90, GX_SP_COS, {0, 1, 0}},
             {90.5f, GX_SP_COS, {1, 0, 0}},     {0, GX_SP_COS, {1, 0, 0}}};
   for (const auto& [cutoff, function, expected] : cases) {
     GXLightObj light{};

@@ -91,6 +91,15 @@ TEST_F(Fifo, TheWorkerReportsADrawDoneWithoutADrainAndFinishesBeforeItStops) {
   EXPECT_EQ(g_drawsDone, 3);
 }
 
+TEST_F(Fifo, ADrawSyncTokenIsReadOnceAllBeforeItIsDone) {
+  Restart(ProcessingMode::Threaded);
+  begin_frame();
+  GXSetDrawDone();
+  GXSetDrawSync(7);
+  EXPECT_EQ(GXReadDrawSync(), 7);
+  EXPECT_EQ(g_drawsDone, 1);
+}
+
 TEST_F(Fifo, PatchesAndDiscardsOnlyWhatIsNotPublished) {
   Restart(ProcessingMode::Inline);
   begin_frame();

@@ -65,7 +65,11 @@ protected:
     GXInit(nullptr, 0);
     GXDrawDone();
   }
-  ~InFrame() override { duvire_end_frame(); }
+  // The state outlasts the layer, and the next test needs a fresh one.
+  ~InFrame() override {
+    duvire_end_frame();
+    g_gxState = {};
+  }
 
   static void NextFrame() {
     duvire_end_frame();

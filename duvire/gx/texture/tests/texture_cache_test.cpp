@@ -44,6 +44,27 @@ TEST_F(TextureCache, ATextureIsMadeOnceForEachContent) {
   EXPECT_EQ(stats_.content_entries, 1U);
 }
 
+TEST_F(TextureCache, TexelsAndPalettesThatChangedInPlaceShowAfterGXInvalidateTexAll) {
+  const auto colors = MainMemory(32);
+  GXTlutObj palette;
+  GXInitTlutObj(&palette, colors.data(), GX_TL_RGB565, 16);
+  GXTexObj object = Object(texels_.data(), GX_TF_C4);
+  const auto load = [&] {
+    GXLoadTlut(&palette, 0);
+    GXLoadTexObj(&object, GX_TEXMAP0);
+    GXDrawDone();
+    resolve_sampled_textures({.sampledMaps = 1});
+    return state_.textureBinds[0].ref;
+  };
+  for (std::uint8_t* const changed : {texels_.data(), colors.data()}) {
+    const gfx::TextureHandle before = load();
+    EXPECT_EQ(load(), before);
+    ++*changed;
+    GXInvalidateTexAll();
+    EXPECT_NE(load(), before);
+  }
+}
+
 TEST_F(TextureCache, OldPicturesOfAFilmMakeRoomForNewOnes) {
   set_content_cache_budget_for_testing(0);
   set_object_cache_budget_for_testing(3 * 256);
@@ -110,7 +131,8 @@ TEST_F(TextureCache, OnlyTheLatestCopyToAnAddressIsPinned) {
   EXPECT_EQ(stats_.copy_entries, 0U);
   const GXTexObj object = Object(address);
   EXPECT_EQ(Bind(object).ref, latest);
-  evict_copy_texture(address);
+  duvire_forget_copy(address);
+  GXDrawDone();
   EXPECT_EQ(stats_.copy_pinned_bytes, 0U);
   EXPECT_FALSE(Bind(object).ref->is_copy());
 }
