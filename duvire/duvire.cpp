@@ -113,7 +113,7 @@ gx::fifo::ProcessingMode fifo_mode() {
   return g_config.fifo_mode == DUVIRE_FIFO_DEFERRED ? Deferred : Threaded;
 }
 
-// Asked at every frame, because a target may come later than the start.
+// Runs at every frame, because a target may come later than the start.
 void start_overlay_if_wanted(const DuvireWindowSize& size) {
   if (gfx::xfb_target() == 0 || imgui::is_initialized()) return;
   if (window::get_sdl_window() == nullptr && g_config.imgui_init_callback == nullptr) return;

@@ -37,7 +37,7 @@ typedef struct DuvireSurfaceDesc {
   uint64_t reserved;
 } DuvireSurfaceDesc;
 
-// Every other value counts as threaded.
+// `fifo_mode` takes one of these, and every other value counts as threaded.
 enum { DUVIRE_FIFO_THREADED = 0, DUVIRE_FIFO_INLINE = 1, DUVIRE_FIFO_DEFERRED = 2 };
 
 struct DuvireWindowSize;
@@ -67,7 +67,7 @@ typedef struct DuvireConfig {
   uint32_t icon_height;
   DuvireLogCallback log_callback; // called from any thread; null prints to standard error
   DuvireLogLevel log_level;
-  // Called once, with a new ImGui context whose back ends haven't started: the place for fonts and styles.
+  // Sets up fonts and styles: it is called once, with a new ImGui context whose back ends haven't started.
   void (*imgui_init_callback)(const struct DuvireWindowSize* size);
   uint32_t fifo_mode;
   uint32_t mem1_size; // bytes of the console's main memory that `OSInit` makes
@@ -78,7 +78,7 @@ typedef struct DuvireConfig {
 #ifdef __cplusplus
 namespace duvire {
 
-// All zero until `duvire_initialize` fills it.
+// The record is all zero until `duvire_initialize` fills it.
 extern DuvireConfig g_config;
 
 } // namespace duvire

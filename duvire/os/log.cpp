@@ -20,7 +20,8 @@ void log_internal(DuvireLogLevel level, const char* module, const char* message,
   if (module == nullptr) module = "";
   if (g_config.log_callback != nullptr) return g_config.log_callback(level, module, message, length);
 
-  // One write, so that lines of several threads stay whole; and none that throws at a closed stream.
+  // The line goes out in one write, so that those of several threads stay whole, and a closed stream makes nothing
+  // throw.
   const std::string line = fmt::format("[{}] [{}] {}\n", level_name(level), module, std::string_view(message, length));
   std::fwrite(line.data(), 1, line.size(), stderr);
 }

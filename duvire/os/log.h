@@ -16,7 +16,7 @@ inline void set_log_level(DuvireLogLevel level) {
   std::atomic_ref(g_config.log_level).store(level, std::memory_order_relaxed);
 }
 
-// The sink: the game's callback, or else a line on standard error. It tests no level.
+// Passes the message to the game's callback, or else prints it to standard error. It tests no level.
 void log_internal(DuvireLogLevel level, const char* module, const char* message, unsigned int length);
 
 // A channel, one for each source file: `constexpr Module Log{"duvire::gx"};`
@@ -55,7 +55,7 @@ struct Module {
     std::abort();
   }
 
-  // What the forms above come to once a message has passed the threshold.
+  // Formats and passes on a message that the threshold lets through.
   void write(DuvireLogLevel level, fmt::string_view format, fmt::format_args args) const;
 };
 

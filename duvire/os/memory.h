@@ -3,7 +3,8 @@
 
 namespace duvire::os {
 
-// Makes the memory that an `OSInit` before the start couldn't make, because nobody had said how much. Else nothing.
+// Makes the main memory if `OSInit` came before the start, when nobody had said how large it is. Otherwise it does
+// nothing.
 void finish_early_init();
 
 } // namespace duvire::os

@@ -9,7 +9,7 @@
 extern "C" {
 #endif
 
-// `OSInit` may come before `duvire_initialize`; then the memory is there after both. These are its steps. Without a
+// `OSInit` takes these steps. It may come before `duvire_initialize`; then the memory is there after both. Without a
 // `mem1_size` in the configuration there is no memory and no arena.
 void DuvireOSInitMemory(void);
 void DuvireFillBootInfo(void);
@@ -49,14 +49,14 @@ typedef struct CalendarTime {
 
 // Starts at the wall clock's time and goes on with the game's clock.
 int64_t OSGetTime(void);
-// Its low half.
+// Returns the low half of `OSGetTime`.
 uint32_t OSGetTick(void);
-// Real time, from no particular start.
+// Returns real time, from no particular start.
 int64_t OSGetNativeTime(void);
-// The wall clock, which no pause stops.
+// Returns the wall clock's time, which no pause stops.
 int64_t OSGetSystemTime(void);
 
-// For about 900 years around 2000.
+// The calendar is right for about 900 years around 2000.
 void OSTicksToCalendarTime(int64_t ticks, CalendarTime* time);
 // Fields of the time of day that are out of range carry over. `wday` and `yday` aren't read.
 int64_t OSCalendarTimeToTicks(const CalendarTime* time);

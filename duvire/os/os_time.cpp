@@ -52,7 +52,7 @@ Epochs initialize_epochs() {
   return {local_offset, to_ticks(now + local_offset - kEpoch) - game_ticks()};
 }
 
-// Fixed at the first call: the console's clock follows no later change of the time zone.
+// The epochs stay as at the first call: the console's clock follows no later change of the time zone.
 const Epochs& epochs() {
   static const Epochs fixed = initialize_epochs();
   return fixed;

@@ -6,7 +6,7 @@
 
 namespace duvire::time {
 
-// Real time.
+// Counts real time.
 struct native_clock {
   using duration = std::chrono::nanoseconds;
   using rep = duration::rep;
@@ -17,7 +17,7 @@ struct native_clock {
   static time_point now();
 };
 
-// Game time, which starts at 0 and never jumps.
+// Counts game time, which starts at 0 and never jumps.
 struct game_clock {
   using duration = std::chrono::nanoseconds;
   using rep = duration::rep;
@@ -28,7 +28,7 @@ struct game_clock {
   static time_point now();
 };
 
-// At most 16; 0 stops the clock. A negative value or one that isn't finite is ignored.
+// The scale is at most 16, and 0 stops the clock. A negative value or one that isn't finite is ignored.
 void set_scale(float scale);
 float scale();
 
@@ -38,11 +38,12 @@ enum class PauseReason : std::uint32_t { WindowPaused = 1, NoSurface = 2, Backgr
 
 void set_pause_reason(PauseReason reason, bool paused);
 
-// Puts another source of real time in place (null: the system's), and resets. Only while no other thread reads a clock.
+// Puts another source of real time in place (null: the system's), and resets. Call it only while no other thread reads
+// a clock.
 using NowFunction = native_clock::time_point (*)();
 void set_now_function(NowFunction now);
 
-// Game time 0, scale 1, running.
+// Sets the clock to time 0 and scale 1, and lets it run.
 void reset();
 
 } // namespace internal

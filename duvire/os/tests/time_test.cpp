@@ -64,7 +64,7 @@ TEST_F(ClockTest, TheConsolesTimeIsGameTimeInTicks) {
   EXPECT_EQ(OSGetNativeTime(), -1);
 }
 
-// In a process of its own, since the zone is read only once.
+// This test has a process of its own, because the zone is read only once.
 TEST(ConsoleTimeDeathTest, StartsAtTheLocalWallClock) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto check = [] {
