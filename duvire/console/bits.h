@@ -28,7 +28,7 @@ constexpr void set_field(std::uint32_t& word, std::uint32_t first, std::uint32_t
   word = (word & ~field(first, width, ~0u)) | field(first, width, value);
 }
 
-// Towards zero, and defined for every float: the result stays within 2^30 of zero, and not-a-number gives 0.
+// Rounds towards zero, and is defined for every float: the result stays within 2^30 of zero, and not-a-number gives 0.
 inline std::int32_t truncated(float value) {
   return std::isnan(value) ? 0 : static_cast<std::int32_t>(std::clamp(value, -0x1p30f, 0x1p30f));
 }

@@ -20,7 +20,7 @@ constexpr T swap_bytes(T value) {
   return value;
 }
 
-// Unchecked: for bytes whose range has been tested as a whole.
+// Checks nothing: the range of the bytes must have been tested as a whole.
 template <typename T>
 T load_number(const std::uint8_t* bytes, std::endian order = std::endian::big) {
   if constexpr (std::is_same_v<T, float>) {
@@ -40,7 +40,6 @@ public:
   std::uint64_t position() const { return position_; }
   std::uint64_t remaining() const { return size_ - position_; }
 
-  // What is still to be read.
   std::span<const std::uint8_t> rest() const { return {data_ + position_, remaining()}; }
 
   template <typename T>
@@ -57,13 +56,13 @@ public:
 
   void skip(std::uint64_t count) { take(count); }
 
-  // A u16 length and that many bytes.
+  // Reads a u16 length and that many bytes.
   std::string read_string() {
     const auto text = take(read<std::uint16_t>());
     return {text.begin(), text.end()};
   }
 
-  // For a message: the bytes from `first` to before `end`, as far as there are any, with one of them in brackets.
+  // Gives a message the bytes from `first` to before `end`, as far as there are any, with one of them in brackets.
   std::string hex_dump(std::uint64_t first, std::uint64_t end, std::uint64_t marked) const;
 
 private:

@@ -1,4 +1,4 @@
-// Between the console's addresses and the host's. Until main memory is set up, nothing lies in it.
+// Translates between the console's addresses and the host's. Until main memory is set up, nothing lies in it.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ inline constexpr std::uint32_t kConsoleMemory = 0x1800000;
 
 inline std::uint64_t main_memory_size() { return MEM1Start ? static_cast<std::uint64_t>(MEM1End - MEM1Start) : 0; }
 
-// Null unless the offset and all the bytes lie in main memory.
+// Returns null unless the offset and all the bytes lie in main memory.
 inline const std::uint8_t* in_main_memory(std::uint64_t offset, std::uint64_t length) {
   return offset < main_memory_size() && length <= main_memory_size() - offset ? MEM1Start + offset : nullptr;
 }

@@ -54,7 +54,7 @@ static_assert(sizeof(GXTlutObj_) == sizeof(GXTlutObj));
 
 namespace duvire::gx {
 
-// Of a record that the game has initialised.
+// Opens a record that the game has initialised.
 inline GXTexObj_& contents(GXTexObj& object) { return *std::launder(reinterpret_cast<GXTexObj_*>(object.bytes)); }
 inline const GXTexObj_& contents(const GXTexObj& object) { return contents(const_cast<GXTexObj&>(object)); }
 inline GXTlutObj_& contents(GXTlutObj& object) { return *std::launder(reinterpret_cast<GXTlutObj_*>(object.bytes)); }

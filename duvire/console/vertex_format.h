@@ -16,7 +16,7 @@ struct FormatPlace {
   std::uint8_t fraction_group = kNoFraction, fraction_bit = 0;
 };
 
-// From GX_VA_POS to GX_VA_TEX7.
+// The places of the attributes from GX_VA_POS to GX_VA_TEX7.
 inline constexpr std::array<FormatPlace, 12> kFormatPlaces{{{0, 0, 0, 4},
                                                             {0, 9},
                                                             {0, 13},
@@ -30,7 +30,7 @@ inline constexpr std::array<FormatPlace, 12> kFormatPlaces{{{0, 0, 0, 4},
                                                             {2, 14, 2, 18},
                                                             {2, 23, 2, 27}}};
 
-// In register A: normal, binormal and tangent have an index each.
+// With this bit of register A, normal, binormal and tangent have an index each.
 inline constexpr std::uint32_t kThreeNormalIndicesBit = 31;
 
 // The first of the two bits of an attribute's type: from GX_VA_POS on in the descriptor's low word, from GX_VA_TEX0 on

@@ -8,7 +8,7 @@
 namespace duvire::device {
 namespace {
 
-// Each a quarter turn from the one before.
+// Each orientation is a quarter turn from the one before.
 constexpr std::array kOrientations{SDL_ORIENTATION_PORTRAIT, SDL_ORIENTATION_LANDSCAPE,
                                    SDL_ORIENTATION_PORTRAIT_FLIPPED, SDL_ORIENTATION_LANDSCAPE_FLIPPED};
 

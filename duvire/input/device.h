@@ -1,4 +1,4 @@
-// The machine's own motion sensors, each opened when first asked for. For the thread of the event loop.
+// The machine's own motion sensors, each opened when first asked for. They belong to the thread of the event loop.
 #pragma once
 
 #include <SDL3/SDL_sensor.h>
@@ -8,12 +8,12 @@
 
 namespace duvire::device {
 
-// Null for any type but the accelerometer and the gyroscope.
+// Returns null for any type but the accelerometer and the gyroscope.
 SDL_Sensor* sensor(SDL_SensorType type);
 bool gyro_available();
 bool accel_available();
 
-// The newest `count` values, turned like the display.
+// Both write the newest `count` values, turned like the display.
 bool gyro(float* out, int count);
 bool accel(float* out, int count);
 

@@ -1,5 +1,5 @@
-// The open game controllers, by SDL's joystick id (`instance`). For the thread of the event loop. An unknown instance
-// is no error.
+// The open game controllers, by SDL's joystick id (`instance`). They belong to the thread of the event loop. An unknown
+// instance is no error.
 #pragma once
 
 #include <SDL3/SDL_gamepad.h>
@@ -29,7 +29,7 @@ struct GameController {
 
 extern std::unordered_map<std::uint32_t, GameController> g_GameControllers;
 
-// The game may set it, to hand out player numbers: called after a controller came or went, and before
+// The game may set this to hand out player numbers. It is called after a controller came or went, and before
 // `get_controller_for_player` looks.
 extern void (*resolve_ports)();
 
@@ -37,15 +37,15 @@ extern void (*resolve_ports)();
 void initialize();
 void shutdown();
 
-// The instance, or `kNotAdded`.
+// Returns the instance, or `kNotAdded`.
 std::uint32_t add_controller(std::uint32_t instance);
 void remove_controller(std::uint32_t instance);
 std::size_t controller_count();
 
-// -1 for none.
+// An index of -1 is none.
 int player_index(std::uint32_t instance);
 void set_player_index(std::uint32_t instance, int index);
-// Null and 0 for none.
+// Without a controller these return null and 0.
 GameController* get_controller_for_player(std::uint32_t player);
 std::uint32_t get_instance_for_player(std::uint32_t player);
 
@@ -54,7 +54,7 @@ bool is_gamecube(std::uint32_t instance);
 bool controller_has_rumble(std::uint32_t instance);
 void controller_rumble(std::uint32_t instance, std::uint16_t low, std::uint16_t high, std::uint16_t duration_ms);
 
-// Only kept for the game.
+// The layer only keeps these for the game.
 void get_device_rumble_intensity(std::uint16_t* low, std::uint16_t* high);
 void set_device_rumble_intensity(std::uint16_t low, std::uint16_t high);
 

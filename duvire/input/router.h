@@ -162,7 +162,7 @@ private:
   std::optional<TextInputOptions> applied_options_; // while the backend runs
 };
 
-// Never destroyed: sessions may end while the process does.
+// The router is never destroyed, because sessions may end while the process does.
 Router& router();
 
 } // namespace duvire::input

@@ -13,7 +13,7 @@ constexpr bool is_button(SDL_GamepadButton button) { return button >= 0 && butto
 constexpr bool is_axis(SDL_GamepadAxis axis) { return axis >= 0 && axis < SDL_GAMEPAD_AXIS_COUNT; }
 constexpr bool is_sensor(SensorKind kind) { return static_cast<std::size_t>(kind) < kSensorKindCount; }
 
-// 0 for a number that is no mouse button.
+// Returns 0 for a number that is no mouse button.
 constexpr std::uint32_t mouse_button_bit(std::uint8_t button) {
   return button >= 1 && button <= 32 ? 1U << (button - 1) : 0;
 }

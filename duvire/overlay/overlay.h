@@ -35,8 +35,8 @@ void set_overlay_hold(bool hold);
 bool overlay_hold();
 
 bool is_empty(const DrawData& data);
-// Into a pass of one sample in `g_efbFormat`, without depth. With SDL's renderer it presents through that instead.
-// `target` is the pass's size, which a held overlay may not have been made for.
+// Draws into a pass of one sample in `g_efbFormat`, without depth. With SDL's renderer it presents through that
+// instead. `target` is the pass's size, which a held overlay may not have been made for.
 void render(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const DrawData& data);
 
 // Takes rows of R, G, B, A and gives an `ImTextureID` that lasts until `shutdown`.

@@ -86,7 +86,7 @@ void fill(wgpu::Buffer& buffer, wgpu::BufferUsage usage, const std::vector<Eleme
   g_queue.WriteBuffer(buffer, 0, elements.data(), size);
 }
 
-// Cut to the target. False if nothing is left.
+// Cuts the scissor to the target. Returns false if nothing is left.
 bool set_scissor(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const ImDrawData& data,
                  const ImVec4& clip) {
   const auto pixel = [&](float position, std::size_t axis) {

@@ -1,6 +1,6 @@
-// Dear ImGui's renderer back end for the layer's device. An `ImTextureID` is a `WGPUTextureView`. Belongs to the
-// context that is current when it is made, and has to go before it. `new_frame` and `draw` share nothing and may run on
-// two threads.
+// Dear ImGui's renderer back end for the layer's device. An `ImTextureID` is a `WGPUTextureView`. The renderer belongs
+// to the context that is current when it is made, and has to go before it. `new_frame` and `draw` share nothing and may
+// run on two threads.
 #pragma once
 
 #include <imgui.h>
@@ -12,7 +12,7 @@
 
 namespace duvire::imgui {
 
-// From rows of R, G, B, A. The render worker fills the texture, before anything that is queued later.
+// Makes a texture of rows of R, G, B, A. The render worker fills it, before anything that is queued later.
 wgpu::TextureView upload_texture(std::uint32_t width, std::uint32_t height, const void* rgba);
 
 class WebGpuRenderer {
@@ -22,10 +22,10 @@ public:
   WebGpuRenderer(const WebGpuRenderer&) = delete;
   WebGpuRenderer& operator=(const WebGpuRenderer&) = delete;
 
-  // Before `ImGui::NewFrame`. Builds the fonts if they have changed.
+  // Call this before `ImGui::NewFrame`. It builds the fonts if they have changed.
   void new_frame();
 
-  // The frame's display is stretched over the whole target. Calls nothing of ImGui.
+  // Stretches the frame's display over the whole target. It calls nothing of ImGui.
   void draw(const wgpu::RenderPassEncoder& pass, wgpu::Extent2D target, const ImDrawData& data);
 
 private:
@@ -42,7 +42,7 @@ private:
   wgpu::Sampler sampler_;
   wgpu::TextureView fonts_;
 
-  // Taken in turn, so that a frame doesn't wait for the GPU to finish those before.
+  // Frames take these in turn, so that none waits for the GPU to finish those before.
   std::array<Geometry, 3> geometry_;
   std::size_t draws_ = 0;
   std::vector<ImDrawVert> vertices_; // these two are kept for their memory

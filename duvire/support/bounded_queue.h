@@ -16,7 +16,7 @@ class BoundedQueue {
 public:
   explicit BoundedQueue(std::size_t capacity) : capacity_(capacity) {}
 
-  // False, and the item dropped, when the queue is closed.
+  // Drops the item and returns false if the queue is closed.
   bool push(Item item) {
     std::unique_lock lock(mutex_);
     not_full_.wait(lock, [this] { return closed_ || items_.size() < capacity_; });
@@ -27,7 +27,7 @@ public:
     return true;
   }
 
-  // `closed`: no item will ever come.
+  // Sets `closed` to whether no item will ever come.
   std::optional<Item> pop_for(std::chrono::milliseconds timeout, bool& closed) {
     std::unique_lock lock(mutex_);
     not_empty_.wait_for(lock, timeout, [this] { return closed_ || !items_.empty(); });
@@ -47,7 +47,7 @@ public:
     not_full_.notify_all();
   }
 
-  // Empty and open again.
+  // Empties the queue and opens it again.
   void reset() {
     const std::lock_guard lock(mutex_);
     items_.clear();

@@ -20,7 +20,7 @@ public:
   ByteBuffer(ByteBuffer&& other) noexcept { *this = std::move(other); }
   ByteBuffer& operator=(ByteBuffer&& other) noexcept;
 
-  // An empty buffer in another's memory. It can't grow: to need more than the window ends the process.
+  // Makes an empty buffer in another's memory. It can't grow: to need more than the window ends the process.
   static ByteBuffer window(std::span<std::uint8_t> memory);
 
   std::uint8_t* data() { return room_.data(); }

@@ -23,7 +23,7 @@ std::atomic<std::uint64_t> s_temporaryFileCounter{0};
 
 bool invalid_parameter(const char* name) { return SDL_SetError("Parameter '%s' is invalid", name); }
 
-// Cleans up after a failure without losing that failure's text. Always false.
+// Cleans up after a failure without losing that failure's text. Returns false.
 template <typename CleanUp>
 bool fail_after(CleanUp clean_up) {
   const std::string reason = SDL_GetError();

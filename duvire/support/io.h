@@ -25,13 +25,13 @@ using Stream = std::unique_ptr<SDL_IOStream, StreamDeleter>;
 std::string fs_path_to_string(const std::filesystem::path& path);
 std::filesystem::path fs_path_from_string(std::string_view text);
 
-// Of caches and generated files, as the configuration names it.
+// The folder of caches and generated files that the configuration names.
 std::filesystem::path cache_folder();
 
 // `mode` is SDL's, as "rb" or "wb".
 Stream open_file(const std::filesystem::path& path, const char* mode);
 
-// True only if all `size` bytes were moved.
+// These return true only if all `size` bytes were moved.
 bool read_exact(SDL_IOStream* stream, void* dst, std::size_t size) noexcept;
 bool write_exact(SDL_IOStream* stream, const void* src, std::size_t size) noexcept;
 bool read_at(SDL_IOStream* stream, std::uint64_t offset, void* dst, std::size_t size) noexcept;
@@ -39,7 +39,7 @@ bool write_at(SDL_IOStream* stream, std::uint64_t offset, const void* src, std::
 
 std::optional<std::vector<std::uint8_t>> read_file(const std::filesystem::path& path);
 
-// With all missing parents. An empty path succeeds.
+// Also makes all missing parents. An empty path succeeds.
 bool create_directories(const std::filesystem::path& path);
 
 // Both make the file's folder. After a failure the first leaves a partly written file, the second the old one.
@@ -62,7 +62,7 @@ public:
   AtomicFileWriter& operator=(AtomicFileWriter&& other) noexcept;
   ~AtomicFileWriter() { discard(); }
 
-  // Whether it is open.
+  // Whether the writer is open.
   explicit operator bool() const { return stream_ != nullptr; }
   SDL_IOStream* stream() const { return stream_.get(); }
 

@@ -1,4 +1,4 @@
-// Keeps what is dear to make and cheap to keep, within a budget of bytes. For one thread.
+// Keeps what is dear to make and cheap to keep, within a budget of bytes. A cache belongs to one thread.
 #pragma once
 
 #include <absl/container/flat_hash_map.h>
@@ -20,7 +20,7 @@ struct CacheLimits {
 inline constexpr CacheLimits RenderTextureCacheLimits{
     .budget = 64 << 20, .max_age = 32, .aging = true, .aging_interval = 16};
 
-// Of the entries that aren't pinned.
+// What the entries that aren't pinned take up.
 struct CacheUse {
   std::uint64_t bytes = 0;
   std::uint64_t entries = 0;
@@ -32,7 +32,7 @@ struct CacheUse {
 template <typename Key, typename Value>
 class LruCache {
 public:
-  // Called with a value just before it is erased; not by the destructor.
+  // The cache calls this with a value just before it erases it, but not as it is destroyed itself.
   using Retire = std::function<void(const Value&)>;
 
   explicit LruCache(CacheLimits limits, Retire retire = {}) : limits_(limits), retire_(std::move(retire)) {}
@@ -42,7 +42,7 @@ public:
   CacheUse use() const { return unpinned_; }
   std::uint64_t pinned_bytes() const { return pinned_bytes_; }
 
-  // Counts as a use.
+  // To find an entry counts as a use of it.
   Value* find(const Key& key) {
     const auto found = index_.find(key);
     if (found == index_.end()) return nullptr;
@@ -57,7 +57,7 @@ public:
     trim(entries_.begin());
   }
 
-  // Evicts nothing.
+  // Inserts without evicting anything.
   Value& insert(const Key& key, Value value, std::uint64_t cost, bool pin) {
     erase(key);
     entries_.push_front({key, std::move(value), cost, frame_, pin});
@@ -92,7 +92,7 @@ public:
     evict_to_budget();
   }
 
-  // Once a frame.
+  // Call this once a frame.
   void age() {
     if (!limits_.aging || ++frame_ % limits_.aging_interval != 0) return;
     evict_while([this](const Entry& entry) { return frame_ - entry.last_use > limits_.max_age; });
@@ -141,7 +141,7 @@ private:
   void evict_to_budget() {
     evict_while([this](const Entry&) { return unpinned_.bytes > limits_.budget; });
   }
-  // From the least recently used end.
+  // Begins with the least recently used entry, and ends at the first that isn't due.
   template <typename Predicate>
   void evict_while(const Predicate& due) {
     for (Position entry = entries_.end(); entry != entries_.begin() && due(*--entry);) {

@@ -1,4 +1,4 @@
-// Limits how many frames, or staging buffers, are in flight. From any thread.
+// Limits how many frames, or staging buffers, are in flight. Any thread may call.
 #pragma once
 
 #include <algorithm>

@@ -29,7 +29,7 @@ bool Database::renew_if_damaged() {
   log_.warn("{} is damaged and begun again", path_);
   const bool is_opened = open(path_);
   set_patience(kPatience.count());
-  // Leaves the file in its place, where another program may have it locked.
+  // The reset leaves the file in its place, where another program may have it locked.
   const bool is_renewed =
       check(is_opened && sqlite3_db_config(handle(), SQLITE_DBCONFIG_RESET_DATABASE, 1, nullptr) == SQLITE_OK &&
                 run("VACUUM;"),

@@ -20,9 +20,9 @@ class Database {
 public:
   explicit Database(Module log) : log_(log) {}
 
-  // On failure the handle stays, to tell the error, until `close`.
+  // After a failure the handle stays until `close`, to tell the error.
   bool open(const std::string& path, int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, const char* vfs = nullptr);
-  // After its statements are gone.
+  // Destroy the statements before this.
   void close() { handle_.reset(); }
   // Empties and closes the file, if an error has shown since `open` that it is damaged or isn't laid out as its version
   // says. Another program may have it open. False when there is nothing to gain from opening it again.
@@ -39,7 +39,7 @@ public:
   bool run(const std::string& sql) const;
   // How long a statement waits for another program's lock.
   void set_patience(int milliseconds) const { sqlite3_busy_timeout(handle(), milliseconds); }
-  // So that two programs can share the file.
+  // Lets two programs share the file.
   bool use_write_ahead_log() const;
 
 private:
@@ -60,19 +60,19 @@ public:
 
   Statement() = default;
   Statement(const Database& db, const std::string& sql, Lifetime lifetime = kBrief);
-  // Whether it could be prepared.
+  // Whether the statement could be prepared.
   explicit operator bool() const { return handle_ != nullptr; }
 
   bool bind(int parameter, std::int64_t value);
   // The bytes must live until `reset`.
   bool bind(int parameter, base::ByteView bytes);
-  // SQLITE_ROW, SQLITE_DONE or an error.
+  // Returns SQLITE_ROW, SQLITE_DONE or an error.
   int step() { return sqlite3_step(handle_.get()); }
-  // Also forgets what is bound.
+  // Ends the run of the statement, and forgets what is bound.
   void reset();
 
   std::int64_t integer(int column) const { return sqlite3_column_int64(handle_.get(), column); }
-  // Until the next step.
+  // The bytes last until the next step.
   base::ByteView blob(int column) const;
 
 private:
@@ -113,12 +113,12 @@ struct Schema {
   Complaint not_rebuilt;
 };
 
-// SQLITE_ROW when the database has this version, SQLITE_DONE when not, or an error.
+// Returns SQLITE_ROW when the database has this version, SQLITE_DONE when not, or an error.
 int find_schema_version(const Database& db, int version);
 // A database of another version, or of none, starts empty.
 bool ensure_schema(const Database& db, const Schema& schema);
 
-// Of a file in the layer's cache folder.
+// The path of a file in the layer's cache folder.
 std::string cache_file_path(std::string_view name);
 
 } // namespace duvire::sqlite

@@ -1,4 +1,4 @@
-// For records that were copied from a file byte for byte.
+// Checks records that were copied from a file byte for byte.
 #pragma once
 
 #include <concepts>

@@ -23,7 +23,7 @@ typedef struct DuvireWindowPos {
   int32_t y;
 } DuvireWindowPos;
 
-// Beside each, the member of `DuvireEvent` that goes with it.
+// The member of `DuvireEvent` that goes with an event stands beside it.
 typedef enum DuvireEventType {
   DUVIRE_EVENT_NONE = 0, // ends the list
   DUVIRE_EVENT_EXIT = 1,

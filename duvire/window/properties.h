@@ -20,7 +20,7 @@ public:
   void set_pointer(const char* name, void* value) { note(name, SDL_SetPointerProperty(id_, name, value)); }
 
   SDL_PropertiesID id() const { return id_; }
-  // The name of the last one that couldn't be set; null if all were.
+  // The name of the last property that couldn't be set; null if all were.
   const char* refused() const { return refused_; }
 
 private:

@@ -144,7 +144,8 @@ bool create_window(DuvireBackend backend) {
 
 bool create_renderer() {
   if (g_window == nullptr) return false;
-  // The render worker draws with it. From another thread, SDL's OpenGL renderers show nothing and report success.
+  // The render worker draws with the renderer. From another thread, SDL's OpenGL renderers show nothing and report
+  // success.
   set_hint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   Properties properties;
   properties.set_text(SDL_PROP_RENDERER_CREATE_NAME_STRING, SDL_SOFTWARE_RENDERER);

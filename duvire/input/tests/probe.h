@@ -37,7 +37,7 @@ struct Probe {
   Probe(const Probe&) = delete;
   ~Probe() { unregister_layer(id); }
 
-  // 0 for none.
+  // A source of 0 captures nothing.
   void capture(std::uint64_t source) {
     captures = [source](const InputSource& asked) { return asked.id == source; };
     reconcile();

@@ -35,7 +35,7 @@ protected:
 struct DrawnOverlay : Overlay {
   DrawnOverlay() : Overlay(DUVIRE_BACKEND_VULKAN) {}
 
-  // Over grey.
+  // Draws over grey.
   static testkit::Picture drawn(const DrawData& data, int side) {
     testkit::Picture picture(side, side);
     std::ranges::fill(picture.pixels, Colour{100, 100, 100, 255});
