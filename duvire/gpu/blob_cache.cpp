@@ -26,7 +26,7 @@ constexpr Module Log{"duvire::gpu::cache"};
 
 // WebGPU allocates whatever size it is told.
 constexpr std::int64_t kLargestValue = 256 << 20;
-// How long SQLite waits for another program: briefly while WebGPU waits for us.
+// SQLite waits this long for another program: briefly while WebGPU waits for us.
 constexpr int kPatienceMs = 25;
 constexpr int kPatienceAtShutdownMs = 3000;
 constexpr auto kPauseWhileBusy = std::chrono::milliseconds(100);
@@ -90,7 +90,7 @@ bool unpack(const StoredValue& value, std::span<std::uint8_t> out) {
   return length == out.size();
 }
 
-// Compressed into `buffer` where that makes it shorter.
+// Compresses the value into `buffer` where that makes it shorter.
 std::optional<StoredValue> pack(base::ByteView value, base::Bytes& buffer) {
   const std::size_t bound = ZSTD_compressBound(value.size());
   if (ZSTD_isError(bound)) {
@@ -126,7 +126,7 @@ public:
     const std::optional<StoredValue> value = pack(bytes, compress_buffer_);
     if (!value) return;
     const Digest digest = digest_of(key);
-    // Behind others that wait, so that the later of two values for a key stays.
+    // The value goes behind others that wait, so that the later of two for a key stays.
     if (deferred_.empty()) {
       if (store_row(digest, *value) != Outcome::Busy) return;
       if (++busy_periods_ <= kMostBusyWarnings)
@@ -220,7 +220,7 @@ private:
            prepared(store_, "REPLACE INTO cache (key, value, size, compressed) VALUES (?, ?, ?, ?)");
   }
 
-  // Once in a run: a disk that damages the file again would go on with it.
+  // This happens once in a run: a disk that damages the file again would go on with it.
   bool renew() {
     close();
     return !std::exchange(is_renewed_, true) && db_.renew_if_damaged();
@@ -351,7 +351,7 @@ private:
   std::set<Digest> used_; // loaded or stored in this run
   base::Bytes compress_buffer_;
 
-  // Stores that met another program's lock.
+  // These stores met another program's lock.
   std::deque<DeferredStore> deferred_;
   std::atomic<std::uint32_t> deferred_count_ = 0;
   std::uint64_t deferred_total_ = 0;
@@ -360,7 +360,7 @@ private:
   thread::Thread worker_;
 };
 
-// Never destroyed: a device that is released at the process's exit may still call.
+// The cache is never destroyed, because a device that is released at the process's exit may still call.
 BlobCache& cache() {
   static BlobCache& instance = *new BlobCache;
   return instance;

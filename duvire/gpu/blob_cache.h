@@ -1,5 +1,5 @@
 // Keeps what WebGPU has compiled in dawn_cache.db. Any failure is a miss or a lost store, and a damaged file is begun
-// again. Any thread.
+// again. Any thread may call.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 namespace duvire::webgpu {
 
-// The stored value's size, 0 without one. The value is copied only into a buffer of exactly that size.
+// Returns the stored value's size, or 0 without one. The value is copied only into a buffer of exactly that size.
 std::size_t load_from_cache(const void* key, std::size_t keySize, void* value, std::size_t valueSize, void* userdata);
 // While another program holds the database, the entry waits in memory.
 void store_to_cache(const void* key, std::size_t keySize, const void* value, std::size_t valueSize, void* userdata);

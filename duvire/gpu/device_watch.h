@@ -6,10 +6,10 @@
 
 namespace duvire::gfx::device_watch {
 
-// Empty while the device is well.
+// The reason is empty while the device is well.
 std::string lost_reason();
 
-// One for each wait.
+// Make one of these for each wait.
 class Watch {
 public:
   // Ends the process once the device has been lost for ten seconds of this wait.
@@ -19,9 +19,8 @@ private:
   double first_seen_ = -1;
 };
 
-// For tests of such waits.
+// Tests of such waits use these. A stall of 0 seconds never ends.
 void lose_device();
-// 0: for ever.
 void stall_render_worker(std::uint32_t seconds);
 
 } // namespace duvire::gfx::device_watch

@@ -17,16 +17,16 @@ extern TextureWithSampler g_normalBuffer; // empty until `enable_normal_buffer`
 // Filters linearly and clamps at the edges.
 wgpu::Sampler create_linear_sampler(const char* label);
 
-// In `g_efbFormat`, for drawing, sampling and copying. A size of 0 ends the process.
+// Makes a texture in `g_efbFormat`, for drawing, sampling and copying. A size of 0 ends the process.
 TextureWithSampler create_render_texture(std::uint32_t width, std::uint32_t height, bool multisampled);
 
 // Replaces the textures, unless they have this size or it is 0.
 void resize_efb(std::uint32_t width, std::uint32_t height);
 
-// False with multisampling, or on a device without the core features. Once on, the normals stay.
+// Fails with multisampling, and on a device without the core features. Once on, the normals stay.
 bool enable_normal_buffer();
 
-// A step of `shutdown`.
+// Call this as a step of `shutdown`.
 void release_frame_buffer();
 
 } // namespace duvire::webgpu

@@ -143,7 +143,7 @@ bool request_adapter(wgpu::BackendType backend, const wgpu::Surface& surface) {
   Log.info("Requesting adapter\n  Feature level: {}\n  Power preference: {}\n  Backend: {}\n  Compatible surface: {}",
            enum_name(options.featureLevel), enum_name(options.powerPreference), enum_name(backend), surface != nullptr);
 
-  // Shared, because a request that timed out is still answered when the instance goes.
+  // The answer is shared, because a request that timed out is still answered when the instance goes.
   const auto answer = std::make_shared<std::optional<AdapterAnswer>>();
   const wgpu::Future request = g_instance.RequestAdapter(
       &options, wgpu::CallbackMode::WaitAnyOnly,
@@ -197,7 +197,7 @@ wgpu::Limits required_limits() {
   return limits;
 }
 
-// Sets the features' flags too.
+// Returns the features that the device is asked for, and sets their flags.
 std::vector<wgpu::FeatureName> required_features() {
   for (const Feature& feature : kFeatures)
     if (feature.flag != nullptr) *feature.flag = false;
@@ -246,7 +246,8 @@ bool request_device(wgpu::DeviceDescriptor& descriptor) {
   descriptor.SetDeviceLostCallback(wgpu::CallbackMode::AllowSpontaneous,
                                    [](const wgpu::Device&, wgpu::DeviceLostReason reason, wgpu::StringView message) {
                                      if (reason == wgpu::DeviceLostReason::Destroyed) {
-                                       // By the layer itself, or since the process ends without having shut it down.
+                                       // The layer has destroyed it, or the process ends without having shut the layer
+                                       // down.
                                        g_initialized = false;
                                      } else {
                                        device_failed(fmt::format("Device lost: {}", text(message)));

@@ -55,14 +55,14 @@ std::optional<Clock::time_point> g_workerStart;
 std::optional<Clock::time_point> g_windowStart;
 TimingReport g_window;
 
-// A copy that outlives the frame.
+// Returns a copy that outlives the frame.
 std::string_view intern_name(std::string_view name) {
   static auto& names = *new std::set<std::string, std::less<>>;
   const auto found = names.find(name);
   return found != names.end() ? *found : *names.emplace(name).first;
 }
 
-// The zone's first query, if it is timed.
+// Returns the zone's first query, if it is timed.
 std::optional<std::uint32_t> begin_zone(std::string_view name) {
   if (!g_frameActive) return std::nullopt;
   if (g_zoneCount == kMaxZones) {

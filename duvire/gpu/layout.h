@@ -47,7 +47,6 @@ constexpr bool uses_reversed_z() { return true; }
 
 namespace detail {
 
-// Fills in the key.
 void finalize_render_target_layout(RenderTargetLayout& layout);
 
 } // namespace detail

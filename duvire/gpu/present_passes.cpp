@@ -127,7 +127,7 @@ CopyPipelines create_copy_pipelines(wgpu::TextureFormat format, const wgpu::Bind
                                       {.format = format, .blend = &kBlend})};
 }
 
-// `length` x `numerator` / `denominator` to the nearest whole number, from 1 to `limit`.
+// Gives `length` x `numerator` / `denominator` as the nearest whole number, from 1 to `limit`.
 std::uint32_t scaled(std::uint32_t length, std::uint32_t numerator, std::uint32_t denominator, std::uint32_t limit) {
   const double exact = static_cast<double>(length) * numerator / denominator;
   return static_cast<std::uint32_t>(std::clamp<double>(std::round(exact), 1, limit));

@@ -12,16 +12,17 @@ namespace duvire::webgpu {
 Viewport calculate_present_viewport(std::uint32_t target_width, std::uint32_t target_height, std::uint32_t source_width,
                                     std::uint32_t source_height);
 
-// Draws three vertices with the bind group below as group 0: opaque, or blended as premultiplied alpha. Any thread.
+// The pipeline draws three vertices with the bind group below as group 0: opaque, or blended as premultiplied alpha.
+// Any thread may ask.
 wgpu::RenderPipeline copy_pipeline(wgpu::TextureFormat format, bool premultiplied);
-// The sampler at binding 0, the texture at 1.
+// The layout has the sampler at binding 0 and the texture at 1.
 wgpu::BindGroupLayout copy_bind_group_layout();
 wgpu::BindGroup create_copy_bind_group(const TextureWithSampler& source);
 
-// Returns the sampler before. An unknown one counts as bilinear.
+// Returns the sampler that was set before. An unknown one counts as bilinear.
 DuvireSampler set_resampler(DuvireSampler sampler);
 DuvireSampler get_resampler();
-// 1 switches FXAA on, anything else off. Returns whether it is on.
+// Switches FXAA on for 1, and off for anything else. Returns whether it is on.
 bool set_post_aa(std::uint32_t mode);
 
 struct ResampleUniform {
@@ -32,7 +33,7 @@ struct ResampleUniform {
 };
 static_assert(sizeof(ResampleUniform) == 16);
 
-// The current settings, for a destination of this size.
+// Returns the current settings, for a destination of this size.
 ResampleUniform resample_uniform(std::uint32_t width, std::uint32_t height);
 
 void create_resample_pipeline();
@@ -40,7 +41,7 @@ void create_resample_pipeline();
 void resample(const wgpu::CommandEncoder& encoder, const TextureWithSampler& source,
               const TextureWithSampler& destination, const wgpu::Buffer& uniforms, std::uint32_t offset);
 
-// A step of `shutdown`.
+// Call this as a step of `shutdown`.
 void release_present_passes();
 
 } // namespace duvire::webgpu

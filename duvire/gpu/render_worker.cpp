@@ -41,7 +41,7 @@ std::vector<std::function<void()>> g_retired;
 
 thread::Thread g_thread; // the last, so that it is joined while the rest still stands
 
-// The item is counted before its poster is woken, who may then ask `is_idle`.
+// Counts the item before it wakes the poster, who may then ask `is_idle`.
 void run_on_worker(QueueItem& item) {
   g_current_frame = item.frame;
   g_current_start = Clock::now();

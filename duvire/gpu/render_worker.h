@@ -40,7 +40,7 @@ bool is_idle();
 bool is_worker_thread();
 State state();
 const char* item_type_name(ItemType type);
-// For reports of a long wait.
+// Puts the state in words for reports of a long wait.
 std::string describe(const State& state);
 
 } // namespace duvire::gfx::render_worker

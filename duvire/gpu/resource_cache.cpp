@@ -35,8 +35,8 @@ absl::flat_hash_map<std::uint64_t, CachedBindGroup> g_cachedBindGroups;
 std::mutex g_samplerCacheMutex;
 absl::flat_hash_map<decltype(sampler_key({})), wgpu::Sampler> g_cachedSamplers;
 
-// Of the objects' addresses, which can't be used again while the cached group holds them. Member by member, because
-// an entry has padding.
+// Hashes the objects' addresses, which can't be used again while the cached group holds them. It goes member by member,
+// because an entry has padding.
 std::uint64_t bind_group_id(const WGPUBindGroupDescriptor& descriptor) {
   const auto address = [](const void* object) { return reinterpret_cast<std::uintptr_t>(object); };
   const std::uint64_t head[] = {address(descriptor.layout), descriptor.entryCount};

@@ -1,4 +1,4 @@
-// One bind group and one sampler for all equal descriptors. Any thread.
+// Keeps one bind group and one sampler for all equal descriptors. Any thread may call.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,13 @@ namespace duvire::gfx {
 
 // The id stays good for 32 frames after it was last asked for.
 std::uint64_t bind_group_ref(const WGPUBindGroupDescriptor& descriptor);
-// Empty for an id that isn't cached.
+// Returns an empty group for an id that isn't cached.
 wgpu::BindGroup find_bind_group(std::uint64_t id);
 wgpu::Sampler sampler_ref(const wgpu::SamplerDescriptor& descriptor);
 
 namespace detail {
 
-// At every frame's end.
+// Call this at every frame's end.
 void expire_cached_bind_groups();
 void clear_bind_group_cache();
 void shutdown_resource_cache();

@@ -45,7 +45,7 @@ struct Resources {
 Resources& resources();
 
 void create_resources();
-// The limits and the statistics stay.
+// Releases all but the limits and the statistics.
 void release_resources();
 
 } // namespace duvire::gfx::detail

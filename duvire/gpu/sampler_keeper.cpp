@@ -14,14 +14,14 @@ namespace {
 
 constexpr std::size_t kMostSamplers = 16;
 
-// In the order of their bindings; null behind the last.
+// The samplers in the order of their bindings, and null behind the last.
 using SamplerSet = std::array<WGPUSampler, kMostSamplers>;
 
 std::mutex g_mutex;
 std::map<SamplerSet, wgpu::BindGroup> g_keepers;
 std::array<wgpu::BindGroupLayout, kMostSamplers + 1> g_layouts; // by their number of samplers
 
-// Empty if there are too many.
+// Returns an empty set if there are too many.
 SamplerSet samplers_of(const wgpu::BindGroupDescriptor& descriptor) {
   std::array<std::pair<std::uint32_t, WGPUSampler>, kMostSamplers> bound;
   std::size_t count = 0;

@@ -11,7 +11,7 @@ namespace duvire::webgpu {
 // Makes the bind group and keeps its samplers.
 wgpu::BindGroup create_bind_group(const wgpu::Device& device, const wgpu::BindGroupDescriptor& descriptor);
 
-// The number of kept sets if this one is new, else 0. Sets of more than 16 aren't kept.
+// Returns the number of kept sets if this one is new, else 0. Sets of more than 16 aren't kept.
 std::size_t keep_sampler_set(const wgpu::Device& device, const wgpu::BindGroupDescriptor& descriptor);
 
 std::size_t sampler_keeper_count();

@@ -9,7 +9,7 @@
 namespace duvire::webgpu::gpu_prof {
 namespace {
 
-// From the first timestamp of any zone to the last; the frame's own if that is no span.
+// Returns the first and the last timestamp of all zones, or the frame's own if they span no time.
 std::pair<std::uint64_t, std::uint64_t> frame_span(std::span<const Event> events, Timestamps timestamps) {
   std::uint64_t first = std::numeric_limits<std::uint64_t>::max();
   std::uint64_t last = 0;
@@ -22,7 +22,7 @@ std::pair<std::uint64_t, std::uint64_t> frame_span(std::span<const Event> events
   return {timestamps[kFrameBeginQuery], timestamps[kFrameEndQuery]};
 }
 
-// Numbered passes count as one.
+// Numbered passes count as one, so their numbers go.
 std::string without_number(std::string_view name) {
   return std::string(name.substr(0, name.find_last_not_of(" 0123456789") + 1));
 }

@@ -18,10 +18,10 @@ inline constexpr std::uint32_t kFrameBeginQuery = 2 * kMaxZones;
 inline constexpr std::uint32_t kFrameEndQuery = kFrameBeginQuery + 1;
 inline constexpr std::uint32_t kQueryCount = kFrameEndQuery + 1;
 
-// In nanoseconds; 0 where the GPU wrote none.
+// The timestamps are in nanoseconds, and 0 where the GPU wrote none.
 using Timestamps = std::span<const std::uint64_t, kQueryCount>;
 
-// The begin or the end of a zone. They nest.
+// A zone begins or ends here. Zones nest.
 struct Event {
   std::string_view name; // of a begin
   std::uint32_t query;
@@ -31,7 +31,7 @@ struct Event {
 
 class TimingReport {
 public:
-  // False, and nothing is added, if the timestamps span no time.
+  // Adds nothing, and returns false, if the timestamps span no time.
   bool add_gpu_frame(std::span<const Event> events, Timestamps timestamps);
   void add_overflow() { ++overflows_; }
   void add_uploads(const DuvireFrameStats& stats);
@@ -65,7 +65,7 @@ private:
   Uploads uploads_;
 };
 
-// Saturates.
+// A time that is too long gives the largest number.
 std::uint32_t to_microseconds(std::uint64_t nanoseconds);
 
 } // namespace duvire::webgpu::gpu_prof

@@ -17,7 +17,7 @@ struct TextureBind {
   wgpu::SamplerDescriptor get_descriptor() const;
 };
 
-// For textures with linear filters. Returns what is stored: from 1 to 16.
+// Takes 1 to 16, for textures with linear filters. Returns what is stored.
 std::uint32_t set_forced_anisotropy(std::uint32_t value);
 
 } // namespace duvire::gfx

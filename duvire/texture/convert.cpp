@@ -25,7 +25,7 @@ struct Levels {
   std::size_t texels() const { return calc_texture_size(wgpu::TextureFormat::R8Unorm, width, height, count); }
 };
 
-// The low bits of the value, repeated until they fill a byte.
+// Repeats the low bits of the value until they fill a byte.
 template <unsigned kBits>
 constexpr Byte expand(unsigned value) {
   value &= (1U << kBits) - 1;
@@ -122,7 +122,7 @@ ByteBuffer untile(const Levels& levels, const Byte* source, std::size_t block_by
         const Decoded block = kDecode(source);
         for (std::size_t y = 0; y < std::min(kHeight, height - top); ++y) {
           Byte* const row = out + ((top + y) * width + left) * kTexel;
-          // A constant length for the common case, which then needs no call.
+          // The common case has a constant length, which needs no call.
           if (width - left >= kWidth)
             std::memcpy(row, &block[y], sizeof(Row));
           else
@@ -143,7 +143,7 @@ ByteBuffer decode_row(std::size_t count, const Byte* source) {
   return texels;
 }
 
-// Empty for what the GPU reads itself.
+// Returns nothing for what the GPU reads itself.
 ByteBuffer decode(std::uint32_t format, const Levels& levels, const Byte* source, std::size_t block_bytes) {
   const bool native = gpu_format(format) != wgpu::TextureFormat::RGBA8Unorm;
   switch (format) {
@@ -180,7 +180,7 @@ ByteBuffer decode(std::uint32_t format, const Levels& levels, const Byte* source
   }
 }
 
-// The next level of an RGBA picture, by a box filter.
+// Makes the next level of an RGBA picture, by a box filter.
 base::Bytes halved(const Byte* texels, std::uint32_t width, std::uint32_t height) {
   const std::size_t half_width = level_extent(width, 1);
   const std::size_t half_height = level_extent(height, 1);

@@ -18,14 +18,14 @@ struct ConvertedTexture {
   bool has_arbitrary_mips = false; // the levels aren't reductions of the first
 };
 
-// `data` holds at least `texture_source_size` bytes. Palette formats give their indices. Fatal for an unknown format.
+// `data` holds at least `texture_source_size` bytes. Palette formats give their indices. An unknown format is fatal.
 ConvertedTexture convert_texture(std::uint32_t gx_format, std::uint32_t width, std::uint32_t height, std::uint32_t mips,
                                  base::ByteView data);
 
-// One row of RGBA. `gx_format` is a `tlut_texture_format`.
+// Makes one row of RGBA. `gx_format` is a `tlut_texture_format`.
 ConvertedTexture convert_tlut(std::uint32_t gx_format, std::uint32_t entries, base::ByteView data);
 
-// RGBA; an index beyond the palette gives transparent black. Without data when the palette has no entries.
+// Makes RGBA, in which an index beyond the palette is transparent black. A palette without entries gives no data.
 ConvertedTexture convert_texture_palette(std::uint32_t gx_format, std::uint32_t width, std::uint32_t height,
                                          std::uint32_t mips, base::ByteView data, std::uint32_t tlut_format,
                                          std::uint16_t tlut_entries, base::ByteView tlut_data);

@@ -26,7 +26,7 @@ struct Copy {
 @group(0) @binding(1) var scene: texture_2d<f32>;
 @group(0) @binding(2) var<uniform> copy: Copy;
 
-// To four bits.
+// Cuts the value to four bits.
 fn q(value: vec4f) -> vec4f {
   return floor(value * 16.0) / 15.0;
 }

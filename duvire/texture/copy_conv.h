@@ -28,14 +28,14 @@ struct ConvRequest {
 void initialize();
 void shutdown();
 
-// Never for depth formats on a device without core features.
+// No depth format needs it on a device without core features.
 bool needs_conversion(std::uint32_t format);
 void run(const wgpu::CommandEncoder& encoder, const ConvRequest& request);
-// A scaled copy into the EFB's format.
+// Makes a scaled copy in the EFB's format.
 void blit(const wgpu::CommandEncoder& encoder, const ConvRequest& request);
 
 bool snapshot_depth_supported();
-// Into R32Float; of several samples, the first.
+// Copies the depth into R32Float; of several samples, the first.
 void snapshot_depth(const wgpu::CommandEncoder& encoder, const wgpu::TextureView& depth, std::uint32_t sample_count,
                     const wgpu::TextureView& target);
 

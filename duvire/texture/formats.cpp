@@ -15,7 +15,7 @@ constexpr Module Log{"duvire::gfx::texture"};
 
 using Format = wgpu::TextureFormat;
 
-// From ASTC4x4Unorm on; each stands twice in WebGPU's numbering, the second time for sRGB.
+// The sizes stand in WebGPU's order, from ASTC4x4Unorm on. WebGPU has each twice, the second time for sRGB.
 constexpr std::array<std::array<std::uint8_t, 2>, 14> kAstcBlocks = {{{4, 4},
                                                                       {5, 4},
                                                                       {5, 5},

@@ -13,7 +13,7 @@
 
 namespace duvire::gfx {
 
-// In place of a console format: data that is uploaded as it is.
+// Stands in place of a console format for data that is uploaded as it is.
 inline constexpr std::uint32_t kRawTextureFormat = 0xFFFFFFFF;
 
 // A level is stored as whole blocks.
@@ -34,37 +34,37 @@ struct TextureFormatInfo {
 constexpr std::uint32_t level_extent(std::uint32_t extent, std::uint32_t level) {
   return level < 32 ? std::max(extent >> level, 1U) : 1;
 }
-// The levels down to one texel.
+// Counts the levels down to one texel.
 constexpr std::uint32_t full_mip_count(std::uint32_t width, std::uint32_t height) {
   return static_cast<std::uint32_t>(std::bit_width(std::max(width, height)));
 }
 
-// Fatal for a format that the layer doesn't use.
+// A format that the layer doesn't use is fatal.
 TextureFormatInfo format_info(wgpu::TextureFormat format);
-// The largest u64 when the size is beyond it.
+// Returns the largest u64 when the size is beyond it.
 std::uint64_t calc_texture_size(wgpu::TextureFormat format, std::uint32_t width, std::uint32_t height,
                                 std::uint32_t mips);
 bool is_block_aligned(wgpu::TextureFormat format, std::uint32_t width, std::uint32_t height);
 
-// None for a format that no texture in memory has, as those of copies.
+// Returns nothing for a format that no texture in memory has, as those of copies.
 std::optional<TextureFormatInfo> source_format_info(std::uint32_t gx_format);
 constexpr bool is_palette_format(std::uint32_t gx_format) {
   return gx_format == GX_TF_C4 || gx_format == GX_TF_C8 || gx_format == GX_TF_C14X2;
 }
 bool is_depth_format(std::uint32_t gx_format);
-// On this device.
+// The answer depends on the device.
 wgpu::TextureFormat gpu_format(std::uint32_t gx_format);
-// The texture format that a palette's entries have. Fatal for an unknown one.
+// Returns the texture format that a palette's entries have. An unknown one is fatal.
 std::uint32_t tlut_texture_format(std::uint32_t tlut_format);
 
-// For messages: "GX_TF_I4", or "GXTexFmt(8)" for one without a name.
+// Names a format in messages: "GX_TF_I4", or "GXTexFmt(8)" for one without a name.
 std::string texture_format_name(std::uint32_t gx_format);
 
 } // namespace duvire::gfx
 
 namespace duvire::gx::texture {
 
-// Bytes in the console's memory; 0 for a format without `source_format_info`.
+// Counts the bytes in the console's memory; 0 for a format without `source_format_info`.
 std::uint64_t texture_source_size(std::uint32_t gx_format, std::uint32_t width, std::uint32_t height,
                                   std::uint32_t mips);
 constexpr std::uint64_t tlut_source_size(std::uint32_t entries) { return std::uint64_t{entries} * 2; }

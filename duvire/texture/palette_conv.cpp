@@ -10,7 +10,7 @@ namespace {
 
 constexpr Module Log{"duvire::gfx::tex_palette_conv"};
 
-// Filled in: the type of the source's texels, and the index for `red`.
+// The two places are for the type of the source's texels, and for the index as a term of `red`.
 constexpr std::string_view kShader = R"(
 @group(0) @binding(0) var source: texture_2d<{}>;
 @group(0) @binding(1) var palette: texture_2d<f32>;

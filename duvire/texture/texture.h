@@ -39,7 +39,7 @@ TextureHandle new_raw_texture_2d(std::uint32_t width, std::uint32_t height, std:
                                  wgpu::TextureFormat format, const char* label);
 void write_texture(TextureRef& ref, base::ByteView data);
 
-// Targets of copies: in the EFB's format, and in the GPU format of `gx_format`.
+// Copies are drawn into these: the first has the EFB's format, the second the GPU format of `gx_format`.
 TextureHandle new_render_texture(std::uint32_t width, std::uint32_t height, std::uint32_t gx_format, const char* label);
 TextureHandle new_conv_texture(std::uint32_t width, std::uint32_t height, std::uint32_t gx_format, const char* label);
 
