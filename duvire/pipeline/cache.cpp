@@ -25,7 +25,7 @@
 namespace duvire::gfx {
 namespace {
 
-// Without a compile thread, a frame compiles no more once it has made more than this, unless a caller waits.
+// Without a compile thread, a frame that has made more pipelines than this compiles no more, unless a caller waits.
 constexpr std::uint32_t kPipelinesPerFrame = 4;
 
 enum class PipelinePriority {
@@ -215,7 +215,7 @@ private:
     std::deque<PendingPipeline>& queue = wanted_.empty() ? background_ : wanted_;
     const PendingPipeline next = queue.front();
     queue.pop_front();
-    // No request can now outrank it and queue it again.
+    // At this priority no request can outrank it and queue it again.
     pending_[next.handle] = PipelinePriority::Blocking;
     return next;
   }
@@ -255,7 +255,7 @@ private:
     longest_wait_micros_ = std::max(longest_wait_micros_, micros);
   }
 
-  // The compile thread. What is still queued at a stop is given up.
+  // Runs the compile thread. What is still queued at a stop is given up.
   void compile_until_stopped(std::stop_token stop) {
     std::unique_lock lock(mutex_);
     while (wake_compiler_.wait(lock, stop, [&] { return has_queued(); }) && !stop.stop_requested()) {
@@ -290,7 +290,8 @@ private:
   thread::Thread compiler_; // last, so that it ends before the rest goes
 };
 
-// Made on first use: in a program that exits without shutting down, its threads then end before the device does.
+// The cache is made on first use: in a program that exits without shutting down, its threads then end before the device
+// does.
 PipelineCache& cache() {
   static PipelineCache instance;
   return instance;

@@ -13,7 +13,7 @@ namespace duvire::gfx::clear {
 
 inline constexpr std::uint32_t kPipelineConfigVersion = 5;
 
-// Hashed and stored byte for byte.
+// The key is hashed and stored byte for byte.
 struct PipelineConfig {
   std::uint32_t version = kPipelineConfigVersion;
   bool color = false;

@@ -19,7 +19,7 @@ using enum wgpu::BlendFactor;
 
 constexpr Module Log{"duvire::gx"};
 
-// Empty when a pipeline can do all that the key asks of depth test, blending and culling.
+// Returns nothing when a pipeline can do all that the key asks of depth test, blending and culling.
 std::string unsupported_state(const PipelineConfig& config) {
   if (config.depthCompare && config.depthFunc > GX_ALWAYS) return fmt::format("invalid depth fn {}", config.depthFunc);
   if (config.blendMode > GX_BM_SUBTRACT) return fmt::format("unsupported blend mode {}", config.blendMode);
@@ -36,7 +36,7 @@ std::string unsupported_state(const PipelineConfig& config) {
 // The biases come from a command stream, and WebGPU takes only finite ones.
 float finite(float value) { return std::isfinite(value) ? value : 0; }
 
-// Rounded away from zero, so that a small bias still has an effect.
+// Rounds away from zero, so that a small bias still has an effect.
 std::int32_t whole_depth_bias(float bias) {
   const double away = bias < 0 ? std::floor(bias) : std::ceil(bias);
   return static_cast<std::int32_t>(std::clamp<double>(away, INT32_MIN, INT32_MAX));

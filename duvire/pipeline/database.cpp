@@ -59,7 +59,7 @@ enum SeedColumn { kSeedType, kSeedHash, kSeedVersion, kSeedSize, kSeedConfig, kS
 
 bool is_buildable(const clear::PipelineConfig& config) { return are_flags(config.color, config.alpha, config.depth); }
 
-// The loaded row's key, unless it is damaged or would end the process when it is compiled.
+// Returns the loaded row's key, unless it is damaged or would end the process when it is compiled.
 template <typename Config>
 std::optional<Config> sound_config(const Statement& row) {
   Config config;
@@ -135,7 +135,7 @@ void PipelineDatabase::release() {
   db_.close();
 }
 
-// False only when our own file failed: a seed may be missing or bad.
+// Fails only with our own file: a seed may be missing or bad.
 bool PipelineDatabase::seed() {
   const char* vfs = sqlite::stream_vfs();
   if (!vfs) {

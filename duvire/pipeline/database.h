@@ -23,7 +23,7 @@ enum class ShaderType : std::uint8_t { Clear, GX };
 constexpr ShaderType type_of(const clear::PipelineConfig&) { return ShaderType::Clear; }
 constexpr ShaderType type_of(const gx::PipelineConfig&) { return ShaderType::GX; }
 
-// The hash that names a key in the database, whatever the layout.
+// Hashes a key as the database names it, whatever the layout.
 std::uint64_t config_key(ShaderType type, base::ByteView config);
 
 struct KnownPipeline {
@@ -39,7 +39,7 @@ struct PipelineCacheWrite {
   std::uint32_t first_frame_used = 0;
 };
 
-// After any failure, which it logs, it keeps nothing more; the pipeline cache works without it. A damaged file is begun
+// Keeps nothing more after a failure, which it logs; the pipeline cache works without it. A damaged file is begun
 // again.
 class PipelineDatabase {
 public:
@@ -49,10 +49,10 @@ public:
   // Merges the delivered seed into the file and starts the writer. Returns the keys of the present versions, all fit
   // to be compiled: a row that isn't is deleted.
   std::vector<KnownPipeline> open();
-  // First writes what still waits, unless another program holds the file.
+  // Writes what still waits first, unless another program holds the file.
   void close();
 
-  // These two from any thread; neither touches the file.
+  // Any thread may call these two; neither touches the file.
   void store(const KnownPipeline& pipeline);
   std::int32_t writes_pending() const { return writes_pending_; }
 

@@ -10,7 +10,8 @@
 namespace duvire::gx {
 
 struct DrawData {
-  // Places in `drawInfo`. From the last on stand the arrays of GX_VA_POS to GX_VA_TEX7, as offsets in the storage data.
+  // These are places in `drawInfo`. From the last on stand the arrays of GX_VA_POS to GX_VA_TEX7, as offsets in the
+  // storage data.
   static constexpr std::size_t kVertexStart = 0, kCurrentMatrix = 1, kFogTableWord = 2, kFirstArray = 4;
 
   std::uint64_t pipeline;

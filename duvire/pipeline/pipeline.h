@@ -11,7 +11,7 @@
 
 namespace duvire::gx {
 
-// Empty when the shader doesn't compile. A value out of range ends the process. Any thread.
+// Returns nothing when the shader doesn't compile. A value out of range ends the process. Any thread may call.
 gfx::CompiledPipeline create_pipeline(const PipelineConfig& config, const gfx::RenderTargetLayout& layout);
 wgpu::RenderPipeline build_pipeline(const PipelineConfig& config, const gfx::RenderTargetLayout& layout,
                                     const PipelineOptions& options,

@@ -19,7 +19,7 @@ struct Writes {
   bool depth = false; // normals are written together with it
 };
 
-// The first `layout.color_count` count. The first of all points to `blend`.
+// Describes the first `layout.color_count` targets. The first of all points to `blend`.
 inline std::array<wgpu::ColorTargetState, kMaxColorAttachments>
 color_targets(const RenderTargetLayout& layout, const wgpu::BlendState& blend, Writes writes) {
   using enum wgpu::ColorWriteMask;

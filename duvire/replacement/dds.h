@@ -19,7 +19,7 @@ struct ParsedDDS {
   std::uint32_t mips = 1;
 };
 
-// The levels from the first that is small enough.
+// The levels of a picture from the first that is small enough.
 struct MipTail {
   ConvertedTexture texture;
   bool complete = false; // they are all that the picture has

@@ -19,7 +19,7 @@ std::mutex s_observerMutex;
 duvire::texture::SourceObserver s_observer;
 std::atomic<bool> s_observerSet;
 
-// Nothing for a texture that can't be read, or that the GPU takes unconverted.
+// Returns nothing for a texture that can't be read, or that the GPU takes unconverted.
 std::optional<ConvertedTexture> decode_base_level(const GXTexObj_& object) {
   const base::ByteView texels = base_level_bytes(object);
   if (texels.empty()) return std::nullopt;
@@ -35,7 +35,7 @@ std::optional<ConvertedTexture> decode_base_level(const GXTexObj_& object) {
   return picture;
 }
 
-// In what a registered key resembles a missing one; null when it doesn't.
+// Says in what a registered key resembles a missing one; null when it doesn't.
 const char* likeness(const TextureSourceKey& missing, const TextureSourceKey& key) {
   if (key.format != missing.format || key.has_tlut != missing.has_tlut) return nullptr;
   const bool same_hash = key.texture_hash == missing.texture_hash;

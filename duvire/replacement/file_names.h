@@ -9,7 +9,7 @@ namespace duvire::gfx::texture_replacement {
 
 inline std::string_view file_name_of(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
-// With its dot; empty when the file's name has none.
+// The extension has its dot, and is empty when the file's name has none.
 inline std::string_view extension_of(std::string_view path) {
   const std::string_view name = file_name_of(path);
   return name.substr(std::min(name.rfind('.'), name.size()));

@@ -27,7 +27,7 @@ struct ReplacementEntry {
   bool has_failed = false; // and isn't loaded again
 };
 
-// Always of its key's chosen entry: a change to a key's entries drops it.
+// The texture is always that of its key's chosen entry: a change to a key's entries drops it.
 struct SelectedCache {
   TextureHandle texture;
   std::uint64_t id = 0;
@@ -37,7 +37,8 @@ struct SelectedCache {
 struct Registry {
   Registry();
 
-  // These need the mutex. Of a key's entries, that with the highest priority is chosen, and among equals the latest.
+  // Lock the mutex for these. Of a key's entries, that with the highest priority is chosen, and among equals the
+  // latest.
   ReplacementEntry* chosen(const ReplacementKey& key);
   ReplacementEntry* entry_if_chosen(const EntryLoadSnapshot& source);
   // The registered key that stands for a texture: its own, or else one with a wildcard.
@@ -60,11 +61,11 @@ Registry& registry();
 // Gives the entry its id, and a picture file its label and its thumbnail.
 duvire::texture::ReplacementRegistration add_entry(ReplacementEntry entry);
 
-// None for an object without an address.
+// Returns nothing for an object without an address.
 std::optional<ReplacementKey> pointer_key(const GXTexObj_& object);
 
 std::filesystem::path dump_folder();
-// While dumps are on: logs and dumps a texture that has no replacement, once. Takes the registry's mutex.
+// Logs and dumps a texture that has no replacement, once, while dumps are on. Takes the registry's mutex.
 void report_miss(const GXTexObj_& object, const TextureSourceKey& key);
 
 bool has_source_observer();

@@ -26,21 +26,21 @@ struct LoadCompletion {
   bool thumbnail_stored = false;
 };
 
-// Any thread. Its lock may be taken inside the registry's, and never the other way round.
+// Any thread may call. The lock of the jobs may be taken inside the registry's, and never the other way round.
 class LoadJobs {
 public:
-  // Called by a worker without any lock; false when the registration is gone.
+  // A worker calls this without any lock. It returns false when the registration is gone.
   using StoreThumbnail = std::function<bool(const EntryLoadSnapshot&, dds::MipTail)>;
 
   explicit LoadJobs(StoreThumbnail store_thumbnail) : store_thumbnail_(std::move(store_thumbnail)) {}
 
-  // Both start the workers. Asking again for a pending load only makes it the newest request.
+  // Both start the workers. To ask again for a pending load only makes it the newest request.
   void queue_full_load(const EntryLoadSnapshot& entry);
   void queue_thumbnail_load(const EntryLoadSnapshot& entry);
   // A running job goes on.
   void cancel_queued_jobs(const absl::flat_hash_set<std::uint64_t>& ids);
 
-  // The newest request first. A full load stays pending until it is finished, and may be put back until then.
+  // Returns the newest request first. A full load stays pending until it is finished, and may be put back until then.
   std::deque<LoadCompletion> take_completions();
   void put_back(LoadCompletion completion);
   void finish_full_load(std::uint64_t id);
@@ -72,7 +72,7 @@ private:
   std::vector<thread::Thread> workers_; // last, so that they end before the rest goes
 };
 
-// For tests that need to know when a load runs.
+// Tests that need to know when a load runs use these.
 namespace testing {
 
 void set_workers_paused(bool paused);

@@ -23,7 +23,7 @@ std::optional<Number> whole_number(std::string_view text, int radix) {
 
 std::optional<std::uint32_t> decimal(std::string_view text) { return whole_number<std::uint32_t>(text, 10); }
 
-// Of more than 16 digits the last 16 count.
+// The last 16 digits count if there are more.
 std::optional<std::uint64_t> hash_or(std::uint64_t any, std::string_view text) {
   if (text == "$") return any;
   if (text.find_first_not_of("0123456789abcdefABCDEF") != text.npos) return std::nullopt;
@@ -48,7 +48,7 @@ std::optional<TextureSourceKey> parse_replacement_filename(std::string_view name
   const std::vector<std::string_view> pieces = pieces_of(without_extension(name));
   if (pieces.size() < 4 || pieces[0] != "tex1") return std::nullopt;
 
-  // The hash, perhaps the palette's, and the format.
+  // What remains is the hash, perhaps the palette's, and the format.
   std::span<const std::string_view> rest = std::span(pieces).subspan(pieces[2] == "m" ? 3 : 2);
   if (rest.size() < 2 || rest.size() > 3) return std::nullopt;
   if (rest.back() == "arb") rest = rest.first(rest.size() - 1);

@@ -29,7 +29,7 @@ PictureFile load_texture_file(const EntryLoadSnapshot& entry, const std::string&
   return {true, is_png(path) ? png::load_png_file(file) : dds::load_dds_file(file)};
 }
 
-// False where the levels end.
+// Returns false where the levels end.
 bool append_next_level(const EntryLoadSnapshot& entry, ConvertedTexture& texture) {
   const std::uint32_t level = texture.mips;
   if (level == full_mip_count(texture.width, texture.height)) return false;

@@ -1,4 +1,4 @@
-// Makes one texture of a registration's picture and the files of its further levels. For the worker threads.
+// Makes one texture of a registration's picture and the files of its further levels. The worker threads call this.
 #pragma once
 
 #include <condition_variable>
@@ -44,7 +44,7 @@ struct EntryLoadSnapshot {
 
 // Both give only what the device can take. The first logs why not.
 std::optional<ConvertedTexture> load_replacement(const EntryLoadSnapshot& entry);
-// The small levels of a DDS file, to be shown until the rest is loaded.
+// Gives the small levels of a DDS file, to be shown until the rest is loaded.
 std::optional<dds::MipTail> load_thumbnail(const EntryLoadSnapshot& entry);
 
 // Whether a picture consists of whole blocks of its format; warns if not.

@@ -9,7 +9,7 @@
 namespace duvire::gfx::texture_replacement {
 namespace {
 
-// Of upload data in one frame. A single texture may be larger.
+// One frame uploads no more bytes than this, unless a single texture is larger.
 constexpr std::uint64_t kPublishingBudget = 12 << 20;
 
 std::string label_of(const EntryLoadSnapshot& source) {
@@ -27,7 +27,7 @@ TextureHandle create_converted_texture_handle(const EntryLoadSnapshot& source, c
   return texture;
 }
 
-// Null when a texture can be made of it.
+// Returns null when a texture can be made of the data.
 const char* flaw_of(const duvire::texture::RawTextureReplacement& raw) {
   if (is_palette_format(raw.format) || !source_format_info(raw.format)) return "its format holds no colors";
   if (!can_upload(gpu_format(raw.format), raw.width, raw.height, raw.mip_count))
@@ -61,7 +61,7 @@ void cache_replacement_locked(Registry& state, const ReplacementKey& key, const 
   std::ranges::for_each(evicted, rebind);
 }
 
-// What can be shown of an entry without reading a file; perhaps nothing.
+// Makes what can be shown of an entry without reading a file; perhaps nothing.
 SelectedCache make_at_once(ReplacementEntry& entry) {
   const std::uint64_t id = entry.source.id;
   if (entry.raw) {
@@ -99,7 +99,7 @@ bool is_worth_publishing(Registry& state, const LoadCompletion& load) {
   return entry && load.texture;
 }
 
-// False when the registration was removed or outranked while its texture was made.
+// Returns false when the registration was removed or outranked while its texture was made.
 bool publish(Registry& state, const LoadCompletion& load) {
   const TextureHandle texture = create_converted_texture_handle(load.entry, *load.texture);
   std::unique_lock lock(state.mutex);

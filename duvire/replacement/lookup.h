@@ -18,11 +18,11 @@ struct ReplacementResult {
   std::uint64_t id = 0;                // of the registration
 };
 
-// Nothing when no registered key matches.
+// Both return nothing when no registered key matches.
 std::optional<ReplacementResult> find_pointer_replacement(const GXTexObj_& object);
 std::optional<ReplacementResult> find_source_replacement(const GXTexObj_& object,
                                                          const duvire::texture::TextureSourceKey& key);
-// False while nobody would look at a texture's source key.
+// The answer is false while nobody would look at a texture's source key.
 bool should_build_source_key();
 
 struct StreamingStats {
@@ -31,7 +31,7 @@ struct StreamingStats {
   std::uint64_t published_bytes = 0;
 };
 
-// Once a frame, while it is recorded: uploads finished loads, the newest request first, within a budget.
+// Call this once a frame, while it is recorded. It uploads finished loads, the newest request first, within a budget.
 StreamingStats process_streaming();
 void shutdown();
 

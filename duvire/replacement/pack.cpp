@@ -14,7 +14,8 @@ namespace {
 using namespace gfx::texture_replacement;
 namespace fs = std::filesystem;
 
-// Ignoring case, and only among equals by their bytes. A folder that can't be read to its end gives what was read.
+// Sorts by the names without case, and equal ones by their bytes. A folder that can't be read to its end gives what was
+// read.
 std::vector<fs::directory_entry> sorted_entries(const fs::path& folder) {
   std::vector<fs::directory_entry> entries = base::ListFolder(folder);
   std::ranges::stable_sort(entries, {}, [](const fs::directory_entry& entry) {
@@ -34,7 +35,7 @@ class PackLoader {
 public:
   explicit PackLoader(ReplacementOptions options) : options_(options) {}
 
-  // Each folder once, however many links lead to it: links can form loops.
+  // Adds each folder once, however many links lead to it, because links can form loops.
   void add_folder(const fs::path& folder) {
     std::error_code error;
     if (lies_in(dumps_, folder) || !visited_.insert(fs::canonical(folder, error)).second) return;

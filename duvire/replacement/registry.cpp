@@ -37,7 +37,7 @@ public:
     for (const auto& reader : readers_) reader->wait_until_idle();
   }
 
-  // Without an id, every entry of the key.
+  // Removes every entry of the key, or only that with the id.
   void remove(const ReplacementKey& key, std::optional<std::uint64_t> id = std::nullopt) {
     const auto entries = state_.entries.find(key);
     if (entries == state_.entries.end()) return;

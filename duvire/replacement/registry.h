@@ -1,5 +1,5 @@
 // How the game program registers replacement textures: from memory, from a pack's folder or from a container of its
-// own. No function here reads a picture. Any thread.
+// own. No function here reads a picture. Any thread may call.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@ struct ReplacementOptions {
   std::int32_t priority = 0; // the highest of a key is shown, and among equals the latest
 };
 
-// All levels in a console format. The bytes are not copied: they must live until they are unregistered.
+// Holds all levels in a console format. The bytes are not copied: they must live until they are unregistered.
 struct RawTextureReplacement {
   base::ByteView data;
   std::uint32_t width = 0;
@@ -31,7 +31,7 @@ struct RawTextureReplacement {
 };
 
 struct VirtualFileSource {
-  // True when `out` holds the whole file. Called by worker threads, one at a time for a registration.
+  // Returns true when `out` holds the whole file. Worker threads call it, one at a time for a registration.
   bool (*read)(void* user_data, const char* path, base::Bytes& out) = nullptr;
   void* user_data = nullptr;
 };
@@ -62,13 +62,14 @@ void clear_replacements();
 // Without `palette`, the one that is loaded into the texture's slot counts.
 bool has_replacement(const GXTexObj* object, const GXTlutObj* palette);
 
-// Is shown the decoded texels of textures that are looked up by their content. They are valid during the call.
+// An observer is shown the decoded texels of textures that are looked up by their content. They are valid during the
+// call.
 struct SourceObserver {
   bool (*wants)(void* user_data, const TextureSourceKey& key) = nullptr; // null: no observer
   void (*receive)(void* user_data, const TextureSourceKey& key, const std::uint8_t* rgba, std::uint32_t width,
                   std::uint32_t height) = nullptr;
   void* user_data = nullptr;
-  // Called in place of `receive`.
+  // If this is set, it is called in place of `receive`.
   void (*receive_with_mips)(void* user_data, const TextureSourceKey& key, const std::uint8_t* rgba, std::uint32_t width,
                             std::uint32_t height, bool mipmapped) = nullptr;
 };

@@ -1,4 +1,4 @@
-// The pipelines of a new scene, beside the same with every helper function in their shaders.
+// Times the pipelines of a new scene, beside the same with every helper function in their shaders.
 #include "duvire/gpu/gpu.h"
 #include "duvire/gpu/layout.h"
 #include "duvire/gx/state/state.h"

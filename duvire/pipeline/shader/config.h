@@ -11,7 +11,7 @@
 
 namespace duvire::gx {
 
-// A stage without a texture coordinate, a texture map or a colour channel.
+// Says that a stage has no texture coordinate, no texture map or no colour channel.
 inline constexpr std::uint32_t kNotSet = 0xFF;
 // The source of a texture coordinate that nothing generates.
 inline constexpr std::uint32_t kNoTexGenSource = 21;

@@ -31,7 +31,7 @@ struct ShaderInfo {
 
 ShaderInfo build_shader_info(const ShaderConfig& config);
 
-// For a game that wants to hear of state that is undefined on the console: ends the process when a stage reads a
+// Serves a game that wants to hear of state that is undefined on the console: ends the process when a stage reads a
 // coordinate that nothing makes, and warns of indirect stages that are off. `numTexGens` is only printed.
 void validate_shader_config(const ShaderConfig& config, const ShaderInfo& info, std::uint32_t numTexGens);
 std::string describe_texturing(const ShaderConfig& config, std::uint32_t numTexGens);

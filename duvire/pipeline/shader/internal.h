@@ -73,20 +73,20 @@ struct Clamped {
 
 // The functions that a module may call.
 std::string_view all_helper_functions();
-// Only those that this code needs: the compiler checks every function that a module has.
+// Returns only those that this code needs, because the compiler checks every function that a module has.
 std::string helper_functions(std::string_view code);
 
 // The variable of a vertex attribute, or what stands in for one that the vertices lack.
 std::string attribute_value(const ShaderConfig& config, std::uint32_t attr);
 
-// The vertex function, in this order.
+// These write the vertex function, in this order.
 void write_vertex_fetch(Program& program);
 void write_position(Program& program);
 void write_normal(Program& program);
 void write_color_channels(Program& program);
 void write_texture_coordinates(Program& program);
 
-// The fragment function, in this order. The stages leave their result in `prev`.
+// These write the fragment function, in this order. The stages leave their result in `prev`.
 void write_texture_lookups(Program& program);
 Clamped write_tev_stages(Program& program);
 void write_fragment_end(Program& program, Clamped result);

@@ -101,7 +101,7 @@ bool is_in_range(const IndirectStageConfig& stage) {
   return stage.texCoord < GX_MAX_TEXCOORD && stage.texMap < GX_MAX_TEXMAP;
 }
 
-// What the generator uses as an index or a flag. All other values it checks where it meets them.
+// Checks what the generator uses as an index or a flag. All other values it checks where it meets them.
 void check_ranges(const ShaderConfig& config) {
   if (config.numTevStages == 0 || config.numTevStages > config.stages.size())
     refuse("invalid number of TEV stages {}", config.numTevStages);

@@ -1,4 +1,4 @@
-// The WGSL program of a shader key, with the entry points vs_main and fs_main. Any thread.
+// Makes the WGSL program of a shader key, with the entry points vs_main and fs_main. Any thread may call.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@ std::string build_shader_source(const ShaderConfig& config, DstAlphaMode mode, s
 // Whether `build_shader_source` would return, for a key of any bytes.
 bool can_generate_shader(const ShaderConfig& config);
 
-// Empty, with the reason in the log, when the program doesn't compile.
+// Returns nothing, with the reason in the log, when the program doesn't compile.
 wgpu::ShaderModule build_shader(const ShaderConfig& config, const gfx::RenderTargetLayout& layout, DstAlphaMode mode);
 
 } // namespace duvire::gx

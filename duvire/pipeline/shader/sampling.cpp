@@ -42,7 +42,7 @@ bool has_coordinate(const Program& program, const TevStage& stage) {
   return stage.texMap != kNotSet && stage.texCoord != kNotSet && program.info.usedTexCoords[stage.texCoord];
 }
 
-// By how many texels the indirect texture moves a stage's coordinate; empty when it doesn't.
+// Says by how many texels the indirect texture moves a stage's coordinate; nothing when it doesn't.
 std::string write_offset(Program& program, std::uint32_t s) {
   const TevStage& stage = program.config.stages[s];
   Code& code = program.fragment;
@@ -69,7 +69,7 @@ std::string wrapped(std::string value, std::uint32_t wrap) {
   return wrap == GX_ITW_0 ? "0.0" : fmt::format("({} % {}.0)", value, 512 >> wrap);
 }
 
-// The stage's own coordinate, wrapped; empty when it has none.
+// Returns the stage's own coordinate, wrapped; nothing when it has none.
 std::string write_base(Program& program, std::uint32_t s) {
   const TevStage& stage = program.config.stages[s];
   if (!has_coordinate(program, stage)) return {};
@@ -82,7 +82,7 @@ std::string write_base(Program& program, std::uint32_t s) {
   return fmt::format("vec2f({}, {})", wrapped(base + ".x", stage.indWrapS), wrapped(base + ".y", stage.indWrapT));
 }
 
-// True when it has put the stage's coordinate into t_TexCoord.
+// Returns true when it has put the stage's coordinate into t_TexCoord.
 bool write_indirect_coordinate(Program& program, std::uint32_t s) {
   const TevStage& stage = program.config.stages[s];
   if (!has_indirect_work(stage)) return false;

@@ -35,8 +35,8 @@ std::string konst_color(std::uint32_t selector) {
   return grey(konst_scalar(selector, "invalid kcSel {}"));
 }
 
-// The operations come in pairs, greater and equal: of one, two and three channels as one number, then of each by
-// itself.
+// The operations come in pairs, greater and equal. The first three pairs compare one, two and three channels as one
+// number, the last each channel by itself.
 std::string comparison(std::uint32_t op, const Inputs& in, std::string_view type) {
   static constexpr std::string_view kInBytes[] = {"round({}.r * 255.0)", "round(dot({}.rg * 255.0, vec2(1.0, 256.0)))",
                                                   "round(dot({}.rgb * 255.0, vec3(1.0, 256.0, 65536.0)))",
@@ -71,7 +71,7 @@ public:
   void write() {
     const std::uint32_t alpha_op = stage_.alphaCombiner.op;
     const bool alpha_compares_colors = alpha_op >= GX_TEV_COMP_R8_GT && alpha_op < GX_TEV_COMP_RGB8_GT;
-    // Kept, because the colour may overwrite them before the alpha is made.
+    // The inputs are kept, because the colour may overwrite them before the alpha is made.
     if (alpha_compares_colors) {
       code_.line("let tev_cmp_a{} = {};", index_, color_operand(0));
       code_.line("let tev_cmp_b{} = {};", index_, color_operand(1));

@@ -13,7 +13,7 @@
 namespace duvire::gx::shader {
 
 inline constexpr std::uint32_t kRowsPerMatrix = 3;
-// Those that name a konst colour go round the four.
+// Selectors of a konst colour repeat every four, one for each colour, and end before this number.
 inline constexpr std::uint32_t kKonstSelectors = 32;
 // A channel's alpha is configured this many entries after its colour.
 inline constexpr std::size_t kAlphaChannels = 2;
@@ -48,7 +48,7 @@ inline bool has_color_channel(const TevStage& stage) {
   return stage.channel != kNotSet && stage.channel != GX_COLOR_ZERO && !has_bump_alpha(stage);
 }
 
-// Such a stage counts its coordinate in texels, where others have it in 0..1.
+// A stage that an indirect texture moves counts its coordinate in texels, where others have it in 0..1.
 inline bool works_in_texels(const TevStage& stage) { return stage.indMtx != 0 || stage.addPrev; }
 inline bool has_indirect_wrap(const TevStage& stage) { return stage.indWrapS != 0 || stage.indWrapT != 0; }
 inline bool has_indirect_work(const TevStage& stage) { return works_in_texels(stage) || has_indirect_wrap(stage); }

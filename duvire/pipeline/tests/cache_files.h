@@ -12,7 +12,7 @@
 
 namespace duvire::gfx {
 
-// Its locks hold against the layer's connection as those of another process do.
+// The locks of this program hold against the layer's connection as those of another process do.
 class OtherProgram {
 public:
   explicit OtherProgram(const std::filesystem::path& file) {

@@ -57,7 +57,7 @@ protected:
     initialize_pipeline_cache();
   }
 
-  // With the tables of the cache's own file.
+  // The seed has the tables of the cache's own file.
   void WriteSeed(const std::string& sql) {
     std::filesystem::remove(folder_ / "initial_pipeline_cache.db");
     file_.Run(fmt::format("VACUUM INTO '{}'", (folder_ / "initial_pipeline_cache.db").string()));

@@ -1,4 +1,4 @@
-// The names and the pictures of a pack's files.
+// Tests the names and the pictures of a pack's files.
 #include <gmock/gmock.h>
 #include <png.h>
 #include <xxhash.h>
@@ -94,7 +94,7 @@ TEST_F(PackPicture, BadDdsIsRefused) {
     EXPECT_FALSE(dds::parse_dds_bytes(bad)) << i++;
 }
 
-// Two rows of these bytes. A palette has a red entry that is half transparent, and a blue one.
+// Makes a picture of two rows of these bytes. A palette has a red entry that is half transparent, and a blue one.
 base::Bytes Png(int type, int depth, std::uint32_t width, base::Bytes row, int interlace = PNG_INTERLACE_NONE) {
   base::Bytes file;
   png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);

@@ -29,7 +29,7 @@ protected:
     return find_source_replacement(object_, key).value_or(ReplacementResult{});
   }
 
-  // The width and the levels of what stands for a key once nothing is loading; zeros for nothing.
+  // Returns the width and the levels of what stands for a key once nothing is loading; zeros for nothing.
   std::pair<int, int> Loaded(std::uint64_t hash) const {
     Find(Key(hash));
     while (process_streaming().pending_loads != 0) std::this_thread::yield();

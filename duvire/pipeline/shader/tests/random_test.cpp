@@ -1,4 +1,4 @@
-// Whatever the registers are set to, the shader compiles and the draw's uniforms fit it.
+// Checks that the shader compiles and the draw's uniforms fit it, whatever the registers are set to.
 #include <random>
 
 #include <gmock/gmock.h>
@@ -13,7 +13,7 @@
 namespace duvire::gx {
 namespace {
 
-// Any bits go into the registers; only what is undefined on the console is then taken back.
+// Sets the registers to any bits, and takes back only what is undefined on the console.
 class RandomState {
 public:
   explicit RandomState(int seed) : random_(static_cast<unsigned>(seed)) {}
@@ -104,7 +104,7 @@ std::uint32_t DeclaredSize(const ShaderConfig& config, const ShaderInfo& info) {
 
 using RandomShaders = InFrame;
 
-// For a longer search: --gtest_repeat with --gtest_shuffle, which changes the seed.
+// For a longer search, run it with --gtest_repeat and --gtest_shuffle, which changes the seed.
 TEST_F(RandomShaders, Compile) {
   gfx::RenderTargetLayout layouts[]{gfx::scene_render_target_layout(), gfx::scene_render_target_layout()};
   layouts[1].color_count = 2;
