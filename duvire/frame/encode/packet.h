@@ -49,7 +49,7 @@ struct PassTargets {
   RenderTargetLayout layout;
   std::array<ColorAttachment, kMaxColorAttachments> colors;
   wgpu::TextureView depth_view;
-  // What copies read.
+  // Copies read these.
   webgpu::TextureWithSampler copy_color; // of one sample
   wgpu::TextureView copy_depth_view;
   wgpu::Texture normal_texture;
@@ -86,7 +86,7 @@ struct RenderPass {
   std::vector<tex_palette_conv::ConvRequest> palette_conversions; // before the pass
   std::vector<Command> commands;
 
-  // After the pass.
+  // These follow after the pass.
   std::optional<EfbCopy> efb_copy;
   wgpu::Texture color_snapshot;
   wgpu::TextureView depth_snapshot;
@@ -118,7 +118,7 @@ struct ResampleTask {
 
 // One unit of work for the render worker.
 struct FrameOp {
-  // Nothing, for an operation that only uploads.
+  // An operation that only uploads has no work.
   using Work = std::variant<std::monostate, std::unique_ptr<const RenderPass>, TextureCopy, EncoderTask, ReadbackTask,
                             ResampleTask>;
 
@@ -133,7 +133,7 @@ struct FramePacket {
   std::size_t staging = 0;
   efb::State efb;
 
-  // The recorder's.
+  // These belong to the recorder.
   std::array<ByteBuffer, kRegionCount> buffers;
   std::deque<FrameOp> ops;
   std::vector<present::Request> presents;
@@ -141,7 +141,7 @@ struct FramePacket {
   std::uint32_t draw_count = 0;
   std::uint32_t merged_draw_count = 0;
 
-  // The worker's.
+  // These belong to the worker.
   wgpu::CommandEncoder encoder;
   std::vector<std::function<void()>> after_submit;
   RegionSizes copied{}; // to the shared buffers

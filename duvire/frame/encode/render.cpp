@@ -22,7 +22,7 @@ struct DrawStateCache {
 
 DrawStateCache g_drawState;
 
-// True when the value is new.
+// Returns true when the value is new.
 template <typename Value>
 bool update(std::optional<Value>& bound, const Value& wanted) {
   if (bound == wanted) return false;

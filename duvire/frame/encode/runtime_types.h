@@ -40,12 +40,12 @@ struct EncoderTaskDescriptor {
   void (*callback)(const EncoderTaskContext&, const wgpu::CommandEncoder&, const void* payload, std::size_t size,
                    void* user_data) = nullptr;
   void* user_data = nullptr;
-  // After the frame's submission; may be null.
+  // Runs after the frame's submission; may be null.
   void (*completion)(const EncoderTaskCompletionContext&, const void* payload, std::size_t size,
                      void* user_data) = nullptr;
 };
 
-// From any thread. 0 without a callback.
+// Any thread may call these. A type without a callback gets the id 0.
 std::uint64_t register_draw_type(const DrawTypeDescriptor& descriptor);
 void unregister_draw_type(std::uint64_t id);
 std::uint64_t register_encoder_task_type(const EncoderTaskDescriptor& descriptor);
@@ -53,7 +53,7 @@ void unregister_encoder_task_type(std::uint64_t id);
 
 namespace detail {
 
-// Without the name.
+// The descriptors come without their names.
 std::optional<DrawTypeDescriptor> find_runtime_draw_type(std::uint64_t id);
 std::optional<EncoderTaskDescriptor> find_runtime_encoder_task_type(std::uint64_t id);
 void clear_runtime_types();

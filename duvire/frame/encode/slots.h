@@ -9,12 +9,12 @@
 
 namespace duvire::gfx {
 
-// Two frames in flight, as at the start, or three; from the next frame on.
+// Sets how many frames are in flight from the next frame on: two, as at the start, or three.
 void set_frame_slots(std::uint32_t count);
 
-// These wait without a limit; they report every five seconds, and end the process when the device stays lost.
+// Both wait without a limit: they report every five seconds, and end the process when the device stays lost.
 std::size_t acquire_frame_slot();
-// None when the mapping was cancelled.
+// Returns nothing when the mapping was cancelled.
 std::optional<std::size_t> acquire_mapped_staging_buffer();
 bool wait_for_staging_buffer(std::size_t index);
 
@@ -27,9 +27,9 @@ void shutdown_slots();
 void release_frame_slot(std::size_t slot);
 
 const wgpu::Buffer& staging_buffer(std::size_t index);
-// Before the frame that filled it is submitted.
+// Call this before the frame that filled the buffer is submitted.
 void unmap_staging_buffer(std::size_t index);
-// After that: it is free once the GPU has read it and it is mapped again.
+// Call this after the submission. The buffer is free once the GPU has read it and it is mapped again.
 void recycle_staging_buffer(std::size_t index);
 
 } // namespace detail

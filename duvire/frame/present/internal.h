@@ -15,7 +15,7 @@ inline constexpr Module Log{"duvire::gfx::present"};
 
 // The present mutex is never waited for while the registry's is held.
 struct TargetState {
-  // Never changed once the target is registered.
+  // These never change once the target is registered.
   std::string label;
   WGPUSurface surface_handle = nullptr;
   std::vector<wgpu::TextureFormat> formats;
@@ -28,13 +28,13 @@ struct TargetState {
   std::atomic<bool> window_target = false;
   std::atomic<PresentStatus> status = PresentStatus::NothingYet;
 
-  // What is wished for. A change doesn't wait for a present.
+  // These are wishes, and to change them never waits for a present.
   std::mutex state_mutex;
   DuvireWindowSize size{};
   bool vsync = true;
   std::uint64_t configuration_generation = 1;
 
-  // What the surface is.
+  // These describe the surface as it is.
   std::mutex present_mutex;
   wgpu::Surface surface;
   wgpu::SurfaceConfiguration configuration;
@@ -43,7 +43,7 @@ struct TargetState {
   wgpu::Future last_work;
 };
 
-// Done when the GPU has finished what was submitted so far.
+// The future is done when the GPU has finished what was submitted so far.
 wgpu::Future submitted_work();
 
 } // namespace duvire::gfx::present

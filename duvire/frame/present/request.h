@@ -16,7 +16,7 @@ struct Request {
   imgui::DrawData overlay;
 };
 
-// On the render worker, after the frame's commands were submitted. A failure only sets the target's status.
+// Runs on the render worker, after the frame's commands were submitted. A failure only sets the target's status.
 void submit(const Request& request);
 
 } // namespace duvire::gfx::present

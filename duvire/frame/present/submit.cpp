@@ -32,7 +32,7 @@ void configure_if_needed(TargetState& state, const TargetSnapshot& wanted) {
   state.needs_reconfigure = false;
 }
 
-// Null, with the reason in the target's status, when there is none to draw into.
+// Returns null, with the reason in the target's status, when there is no texture to draw into.
 wgpu::Texture acquire_texture(TargetState& state) {
   using Result = wgpu::SurfaceGetCurrentTextureStatus;
   wgpu::SurfaceTexture current;

@@ -37,14 +37,14 @@ std::shared_ptr<TargetState> find_live_target(std::uint64_t id) {
 
 bool shows_efb_format(const TargetState& state) { return std::ranges::count(state.formats, color_format()) != 0; }
 
-// The first wish that is supported; else the first that is supported at all.
+// Returns the first wish that is supported, or else the first value that is supported at all.
 template <typename Value>
 Value choose(std::span<const Value> supported, std::initializer_list<Value> wishes) {
   const auto wish = std::ranges::find_first_of(wishes, supported);
   return wish != wishes.end() ? *wish : supported.front();
 }
 
-// Null when the adapter can't draw into the surface as described.
+// Returns null when the adapter can't draw into the surface as described.
 std::shared_ptr<TargetState> make_state(const PresentTargetDesc& desc) {
   wgpu::SurfaceCapabilities can;
   if (!desc.surface.GetCapabilities(webgpu::g_adapter, &can) || can.formatCount == 0 || can.presentModeCount == 0 ||
@@ -107,7 +107,7 @@ bool lacks_size(const DuvireSurfaceDesc& desc) {
   return desc.type != DUVIRE_SURFACE_SDL_WINDOW && (desc.width == 0 || desc.height == 0);
 }
 
-// 0 on failure.
+// Returns 0 on failure.
 std::uint64_t create_xfb_target(wgpu::Surface surface, const DuvireSurfaceDesc& desc) {
   if (!surface || lacks_size(desc)) return 0;
   const bool own_window = desc.type == DUVIRE_SURFACE_SDL_WINDOW;

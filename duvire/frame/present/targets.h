@@ -25,15 +25,15 @@ struct PresentTargetDesc {
 // What became of the last picture.
 enum class PresentStatus : std::uint8_t { NothingYet, Presented, Skipped, Lost, Failed };
 
-// 0 on failure.
+// Returns 0 on failure.
 std::uint64_t create_present_target(PresentTargetDesc&& desc);
 // Waits until the GPU is done with the surface.
 void destroy_present_target(std::uint64_t id);
-// `Lost` for an unknown id.
+// An unknown id is `Lost`.
 PresentStatus present_target_status(std::uint64_t id);
 void resize_present_target(std::uint64_t id, std::uint32_t width, std::uint32_t height, float scale);
 
-// 0: none.
+// An id of 0 is no target.
 bool set_xfb_target(std::uint64_t id);
 std::uint64_t xfb_target();
 
@@ -56,7 +56,8 @@ struct TargetSnapshot {
   explicit operator bool() const { return state != nullptr; }
 };
 
-// Empty for an unknown or retired target. `layer_format`: in the EFB's format instead of the target's own.
+// Returns an empty snapshot for an unknown or retired target. With `layer_format`, it has the EFB's format instead of
+// the target's own.
 TargetSnapshot snapshot(std::uint64_t id, bool layer_format);
 
 // Both leave the old XFB target in place when they fail.
@@ -64,12 +65,12 @@ bool bind_xfb_surface(wgpu::Surface&& surface, const DuvireSurfaceDesc& desc);
 bool replace_xfb_surface(const DuvireSurfaceDesc& desc);
 
 void set_vsync(bool vsync);
-// Presents of the XFB, and those of them that had an overlay. Either may be null.
+// Counts the presents of the XFB, and those of them that had an overlay. Either pointer may be null.
 void overlay_counts(std::uint32_t* primary, std::uint32_t* overlay);
 
-// The layer's own window.
+// Whether the XFB is shown on the layer's own window.
 bool is_sdl_xfb();
-// Makes its target anew when that is missing, lost or failed.
+// Makes the window's target anew when it is missing, lost or failed.
 bool ensure_sdl_target();
 void retire_sdl_targets();
 void resize_sdl_target(std::uint64_t id, std::uint32_t width, std::uint32_t height, std::uint32_t pixel_width,

@@ -12,7 +12,7 @@ namespace duvire::gfx::readback::gpu {
 void initialize();
 void shutdown();
 
-// On the render worker. What it returns must be called once the encoder is submitted; it is empty if the job failed.
+// Runs on the render worker. Call the result once the encoder is submitted; it is empty if the job failed.
 std::function<void()> encode_job(const wgpu::CommandEncoder& encoder, const std::shared_ptr<Job>& job);
 
 } // namespace duvire::gfx::readback::gpu

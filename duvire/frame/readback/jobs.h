@@ -43,29 +43,29 @@ struct Job {
 
   std::shared_ptr<Packet> packet;
   Source source;
-  // Of the pass that a gather reads; the recorder fills them in.
+  // The recorder fills in these views of the pass that a gather reads.
   wgpu::TextureView depth_view;
   wgpu::TextureView color_view;
 
   std::uint64_t payload_bytes() const { return packet->bytes.size(); }
 };
 
-// Doesn't check the stream.
+// Makes a job without checking the stream.
 std::shared_ptr<Job> create_job(std::uint64_t stream, std::uint64_t sequence, Job::Source source,
                                 std::vector<Output> outputs, std::uint32_t bytes);
 
-// The bytes that the GPU writes for the job.
+// Counts the bytes that the GPU writes for the job.
 std::uint64_t transfer_bytes(const Job& job);
 // Publishes the result that the GPU has written.
 void complete_job(Job& job, base::ByteView data);
 void publish_job(const Job& job);
-// A warning; the stream keeps what it has.
+// Logs a warning. The stream keeps what it has.
 void fail_job(std::string_view reason);
 
-// Few sizes, so that buffers can be used again.
+// Rounds up to few sizes, so that buffers can be used again.
 constexpr std::uint64_t staging_size(std::uint64_t bytes) { return std::bit_ceil(std::max<std::uint64_t>(bytes, 256)); }
 
-// Into rows of RGBA without padding.
+// Copies the picture into rows of RGBA without padding.
 void copy_color_rows(std::uint8_t* to, const std::uint8_t* from, std::size_t width, std::size_t height,
                      std::size_t source_row_bytes, bool bgra);
 

@@ -21,13 +21,13 @@ fn unorm8(texel: vec4f) -> vec4u {
   return vec4u(saturate(texel) * 255.0 + 0.5);
 }
 
-// What is left of eight bits after they were stored in fewer.
+// Keeps what is left of eight bits after they were stored in fewer.
 fn quantize(color: vec4u, bits: vec4u) -> vec4u {
   let lost = vec4u(8u) - bits;
   return ((color >> lost) << lost) | (color >> bits);
 }
 
-// The texel under the centre of a point of the console.
+// Finds the texel under the centre of a point of the console.
 fn texel_of(point: vec2u, numerator: vec2u, denominator: vec2u, size: vec2u) -> vec2u {
   return min((2u * point + 1u) * numerator / (2u * denominator), size - 1u);
 }

@@ -9,7 +9,7 @@
 
 namespace duvire::gfx::readback {
 
-// The records below are read by the shaders as they stand.
+// The shaders read the records below as they stand.
 
 // A rectangle of the console's EFB, with a word of output for each point.
 struct GatherRecord {
@@ -20,12 +20,12 @@ struct GatherRecord {
   std::uint32_t pixel_format;
 };
 
-// From the console's coordinates to the target's.
+// Takes the console's coordinates to the target's.
 struct GatherScale {
   std::uint32_t numerator = 1;
   std::uint32_t denominator = 1;
 
-  // The pixel under the point's centre.
+  // Returns the pixel under the point's centre.
   std::uint64_t map(std::uint32_t point) const {
     return (2 * std::uint64_t{point} + 1) * numerator / (2 * std::uint64_t{denominator});
   }
@@ -65,7 +65,7 @@ struct CopyFormatInfo {
   bool quantize; // the copy shows whether the EFB had six bits to a channel
 };
 
-// None for a format whose copies can't be read back.
+// Returns nothing for a format whose copies can't be read back.
 std::optional<CopyFormatInfo> format_info(std::uint32_t format);
 
 namespace gpu {

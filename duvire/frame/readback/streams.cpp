@@ -16,7 +16,7 @@ struct Stream {
 };
 using Streams = HandleTable<Stream, 1>;
 
-// Packets can be large: whoever drops one does so after unlocking.
+// Packets can be large, so drop them only after unlocking.
 std::mutex g_mutex;
 Streams g_streams;
 std::atomic<bool> g_supported;

@@ -1,4 +1,4 @@
-// Where results from the GPU arrive. A stream keeps its newest; from any thread.
+// Receives results from the GPU. A stream keeps its newest. Any thread may call.
 #pragma once
 
 #include "base/bytes.h"
@@ -40,11 +40,11 @@ void set_supported(bool supported);
 std::uint64_t create_stream();
 void destroy_stream(std::uint64_t stream);
 bool valid_stream(std::uint64_t stream);
-// 1, 2, 3 and so on; 0 for an invalid stream.
+// Counts 1, 2, 3 and so on; returns 0 for an invalid stream.
 std::uint64_t next_sequence(std::uint64_t stream);
-// Null until a result has arrived.
+// Returns null until a result has arrived.
 std::shared_ptr<const Packet> latest(std::uint64_t stream);
-// Dropped unless its stream is valid and has nothing as new.
+// Drops the packet unless its stream is valid and has nothing as new.
 void publish(std::shared_ptr<const Packet> packet);
 
 } // namespace duvire::gfx::readback

@@ -9,10 +9,10 @@ namespace readback {
 
 struct Job;
 
-// For the game's thread: the displayed part of the current pass, as rows of RGBA under the key `output`. The size may
-// be asked for. False when the pass has no such picture.
+// Captures the displayed part of the current pass, as rows of RGBA under the key `output`. The size may be asked for.
+// Returns false when the pass has no such picture. The game's thread calls this.
 bool capture_color(std::uint64_t stream, std::uint64_t output, std::uint32_t* width, std::uint32_t* height);
-// The same from within the command stream.
+// Does the same from within the command stream.
 bool capture_color_at(std::uint64_t stream, std::uint64_t sequence, std::uint64_t output, std::uint32_t* width,
                       std::uint32_t* height);
 

@@ -38,7 +38,7 @@ void resume_pass_after_copy(ClipRect rect, Clear clear) {
   record_view();
 }
 
-// Why the current pass can't be copied in this format; null if it can.
+// Says why the current pass can't be copied in this format; null if it can.
 const char* copy_obstacle(GXTexFmt format) {
   const PassTargets& targets = g_recorder.pass->targets;
   if (!targets.copy_color.texture) return "Tex copies from a pass on the caller's targets are not supported";
@@ -64,7 +64,7 @@ Range push_copy_uniform(ClipRect rect, TargetSize size, bool keeps_alpha) {
                                           .opaque_alpha = keeps_alpha ? 0U : 1U}));
 }
 
-// Of what is wanted, what the device and the pass have.
+// Keeps of the wanted snapshots those that the device and the pass have.
 ResolveDesc available_snapshots(const ResolveDesc& wanted) {
   const PassTargets& targets = g_recorder.pass->targets;
   const bool depth_supported = tex_copy_conv::snapshot_depth_supported();

@@ -53,14 +53,14 @@ struct Recorder {
 extern Recorder g_recorder;
 
 PassTargets scene_targets();
-// The new pass is current, and has no commands yet.
+// Makes a new pass the current one. It has no commands yet.
 void open_pass(std::string name, PassTargets targets, const PassOps& ops = {});
-// Every pass on the layer's targets begins with this.
+// Sets the view, with which every pass on the layer's targets begins.
 void record_view();
 
 // Gives the work to the render worker, with all that was uploaded before it.
 void enqueue_op(FrameOp::Work work);
-// After it no pass is current.
+// Hands the current pass over. After it no pass is current.
 void seal_pass();
 // Seals the current pass and opens one on the same targets, without commands.
 void split_pass(const PassOps& ops);
@@ -70,7 +70,7 @@ void resume_pass_loading();
 // Lets the command processor finish, for a call from the game's thread. Warns when no pass is current then.
 bool drain_into_pass(const char* caller);
 
-// Of one level and one sample, without a sampler.
+// Makes a texture of one level and one sample, without a sampler.
 webgpu::TextureWithSampler create_target(const char* label, TargetSize size, wgpu::TextureFormat format,
                                          wgpu::TextureUsage usage);
 // Makes the current pass end with a copy into the XFB, which gets the rectangle's size.

@@ -7,11 +7,11 @@
 
 namespace duvire::gfx {
 
-// For the command stream: misuse is fatal. A second `begin_offscreen` ends the first pass.
+// The command stream calls these, and misuse is fatal. A second `begin_offscreen` ends the first pass.
 void begin_offscreen(std::uint32_t width, std::uint32_t height);
 void end_offscreen();
 
-// `begin_offscreen` for the game's thread: misuse is a warning, and false.
+// The game's thread calls this in place of `begin_offscreen`. Misuse is a warning, and returns false.
 bool create_pass(std::uint32_t width, std::uint32_t height);
 
 namespace detail::testing {

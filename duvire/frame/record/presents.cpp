@@ -14,7 +14,7 @@ namespace {
 using namespace detail;
 using webgpu::TextureWithSampler;
 
-// The picture as it is at this point of the frame, in the viewport's size.
+// Records the picture as it is at this point of the frame, in the viewport's size.
 TextureWithSampler record_resample(TextureWithSampler source, const webgpu::Viewport& viewport) {
   const auto pixels = [](float extent) { return static_cast<std::uint32_t>(std::max(std::lround(extent), 1L)); };
   const std::uint32_t width = pixels(viewport.width);
@@ -46,7 +46,7 @@ bool has_room_to_resample() {
   return !name_of_full_buffer({.uniform = sizeof(webgpu::ResampleUniform)}, Reserve::Copy);
 }
 
-// Null if there is none.
+// Says why the target can't show the picture; null if it can.
 const char* present_obstacle(std::uint64_t id, const present::TargetSnapshot& target) {
   if (id != 0 && (id == xfb_target() || id == g_recorder.packet->efb.xfb.id)) {
     return "the primary XFB is presented at frame end";
