@@ -33,14 +33,14 @@ struct DuvireReadbackDest {
 
 namespace duvire::gx::readback {
 
-// For the game's thread. False when the capture is rejected.
+// These belong to the game's thread, and return false when the capture is rejected.
 bool capture_peeks(std::uint64_t stream, const DuvireReadbackPeekRequest* requests, std::uint32_t count,
                    GXAlphaReadMode alpha);
 bool capture_copies(std::uint64_t stream, const DuvireReadbackCopySrc* sources, std::uint32_t count);
-// The whole target, as rows of RGBA.
+// Captures the whole target, as rows of RGBA.
 bool capture_color_in_stream(std::uint64_t stream, std::uint64_t key);
 
-// Fills the destinations from the stream's newest result. False when it fills none.
+// Fills the destinations from the stream's newest result. Returns false when it fills none.
 bool get(std::uint64_t stream, DuvireReadbackDest* dests, std::uint32_t count);
 
 } // namespace duvire::gx::readback

@@ -29,7 +29,7 @@ void duvire_put_f32(float value) { fifo::write_f32(value); }
 void duvire_put_color(GXColor color) { fifo::write(color.r, color.g, color.b, color.a); }
 
 void duvire_begin_display_list(void* memory, uint32_t size) {
-  // What earlier calls have only marked isn't the list's.
+  // Sends what earlier calls have only marked, because it isn't the list's.
   GXFlush();
   fifo::begin_display_list(static_cast<std::uint8_t*>(memory), size);
 }

@@ -1,4 +1,4 @@
-// The console's FIFO objects: remembered, and otherwise without effect.
+// The console's FIFO objects are remembered, and otherwise without effect.
 #include "duvire/gx/api/gx.h"
 
 namespace {

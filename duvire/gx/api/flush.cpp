@@ -19,7 +19,7 @@ void scale_unless_by_hand(std::uint32_t map, std::uint32_t coord) {
   if (!bit(sGXData.manualScaleMask, coord)) __SetSURegs(map, coord);
 }
 
-// How many of the two-bit attribute types of a descriptor word are set.
+// Counts the two-bit attribute types of a descriptor word that are set.
 std::uint32_t attributes_present(std::uint32_t types) {
   return static_cast<std::uint32_t>(std::popcount((types | types >> 1) & 0x5555));
 }

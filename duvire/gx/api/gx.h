@@ -185,7 +185,7 @@ void GXInvalidateTexAll(void);
 void GXSetTexCoordScaleManually(uint32_t coord, uint8_t enable, uint16_t ss, uint16_t ts);
 void GXSetTexCoordCylWrap(uint32_t coord, uint8_t s, uint8_t t);
 void GXSetTexCoordBias(uint32_t coord, uint8_t s, uint8_t t);
-// The bytes of a tiled picture; with `mipmap`, of its first `max_lod` levels.
+// Counts the bytes of a tiled picture; with `mipmap`, of its first `max_lod` levels.
 uint32_t GXGetTexBufferSize(uint16_t width, uint16_t height, uint32_t format, uint8_t mipmap, uint8_t max_lod);
 
 // Pixels, culling and the scissor.
@@ -216,7 +216,8 @@ void GXSetDispCopySrc(uint16_t left, uint16_t top, uint16_t width, uint16_t heig
 void GXSetTexCopySrc(uint16_t left, uint16_t top, uint16_t width, uint16_t height);
 void GXSetTexCopyDst(uint16_t width, uint16_t height, uint32_t format, uint8_t mipmap);
 void GXSetCopyClear(GXColor color, uint32_t z);
-// Shows the frame. `clear` leaves what draws may not write: after GXSetZMode without `update`, the depth.
+// Shows the frame. With `clear`, all that draws may write is cleared: not the depth after a GXSetZMode without
+// `update`.
 void GXCopyDisp(void* dest, uint8_t clear);
 // Nothing is written to `dest`: the address names the copy, and a texture at that address samples it, whatever the
 // memory holds, until `duvire_forget_copy`.

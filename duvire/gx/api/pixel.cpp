@@ -117,7 +117,7 @@ void GXSetScissor(std::uint32_t left, std::uint32_t top, std::uint32_t width, st
 }
 
 void GXSetScissorBoxOffset(std::int32_t x_offset, std::int32_t y_offset) {
-  // Halved, and so that no offset takes the screen's origin away from the corners.
+  // The register holds half the offset, counted so that 0 takes the screen's origin away from the corners.
   const auto code = [](std::int32_t offset) { return (static_cast<std::uint32_t>(offset) + 2048 - kScreenOrigin) / 2; };
   send_bp(0x59u, field(0, 10, code(x_offset)) | field(10, 10, code(y_offset)));
 }

@@ -37,7 +37,7 @@ std::uint32_t take_id(std::uint32_t& next, const char* kind) {
   return next++;
 }
 
-// In units of 32 bytes, for what lies where a console could address it.
+// Returns the address in units of 32 bytes, for what lies where a console could address it.
 std::optional<std::uint32_t> register_address(const void* data) {
   const auto offset = main_memory_offset(data);
   return offset && *offset < kConsoleMemory ? std::optional(static_cast<std::uint32_t>(*offset / 32)) : std::nullopt;
@@ -45,7 +45,8 @@ std::optional<std::uint32_t> register_address(const void* data) {
 
 std::uint32_t lod_code(float lod) { return static_cast<std::uint32_t>(truncated(std::clamp(lod, 0.0f, 10.0f) * 16)); }
 
-// One flag in each of a coordinate's two scale registers. They are sent at once only where the game scales by hand.
+// Sets one flag in each of a coordinate's two scale registers. They are sent at once only where the game scales by
+// hand.
 void set_coordinate_flags(std::uint32_t coord, std::uint32_t flag, std::uint8_t s, std::uint8_t t) {
   set_field(sGXData.suScaleS[coord], flag, 1, s);
   set_field(sGXData.suScaleT[coord], flag, 1, t);

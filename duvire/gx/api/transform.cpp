@@ -91,7 +91,7 @@ void GXSetViewportJitter(float left, float top, float width, float height, float
 }
 
 void GXSetZScaleOffset(float scale, float offset) {
-  // One more than at the start, as on the console.
+  // The scale is one more than at the start, as on the console.
   sGXData.zScale = scale * kMostDepth + 1;
   sGXData.zOffset = offset * kMostDepth;
   send_viewport();

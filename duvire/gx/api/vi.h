@@ -46,7 +46,7 @@ void VISetFrameBufferScale(float scale);
 namespace duvire {
 namespace vi {
 
-// What `VIConfigure` does.
+// Does the work of `VIConfigure`.
 void configure(const GXRenderModeObj* mode);
 
 } // namespace vi

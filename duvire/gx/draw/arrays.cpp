@@ -58,8 +58,8 @@ std::uint64_t content_hash(base::ByteView bytes) {
   return memo.hash;
 }
 
-// One more than the largest of `count` indices that lie `stride` apart. Counted in `Sum`: where that is as narrow as
-// the index, all ones wraps to 0 and drops out.
+// Returns one more than the largest of `count` indices that lie `stride` apart. It is counted in `Sum`: where that is
+// as narrow as the index, all ones wraps to 0 and drops out.
 template <typename Index, typename Sum, std::uint32_t kLanes>
 std::uint32_t scan_indices(const std::uint8_t* indices, std::size_t stride, std::uint32_t count) {
   std::array<Sum, kLanes> most{};

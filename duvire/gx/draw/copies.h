@@ -10,7 +10,7 @@ namespace duvire::gx {
 
 // Source, size, format and clear values are those of the graphics state. `dest` only names the copy.
 void copy_tex(const void* dest, bool clear);
-// Nothing unless the configuration asks for display copies.
+// Does nothing unless the configuration asks for display copies.
 void copy_disp(bool clear);
 // `rect` is in the console's frame buffer; with `whole`, the whole render target is cleared instead.
 void clear_efb(gfx::ClipRect rect, bool whole, bool color, bool alpha, bool depth, GXColor rgba, std::uint32_t z);

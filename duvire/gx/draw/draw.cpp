@@ -70,7 +70,7 @@ bool is_culled(GXPrimitive primitive) {
   return state.cullMode == GX_CULL_ALL && line_mode(primitive) == kLineModeTriangles;
 }
 
-// The recorded draw that these vertices can join, if there is one.
+// Finds the recorded draw that these vertices can join, if there is one.
 DrawData* draw_to_join(GXPrimitive primitive, const Vertices& vertices) {
   if (state.stateDirty != 0 || line_mode(primitive) != kLineModeTriangles ||
       !continues_last_draw(vertices.layout.format))

@@ -13,7 +13,7 @@ namespace duvire::gx::fifo {
 inline GXPrimitive primitive_of(std::uint8_t opcode) { return GXPrimitive{opcode & 0xF8u}; }
 inline GXVtxFmt format_of(std::uint8_t opcode) { return GXVtxFmt{opcode & 7u}; }
 
-// The bytes of a vertex under the current descriptor.
+// Counts the bytes of a vertex under the current descriptor.
 std::uint32_t calc_vtx_size(GXVtxFmt format);
 
 // Takes `count` vertices from the reader. Where the state hasn't changed, they join the draw before.
@@ -25,7 +25,7 @@ void draw_indexed_triangles(GXVtxFmt format, std::uint16_t count, base::ByteView
 // get the corners of the one quad that is drawn for each.
 std::uint32_t prepare_idx_buffer(ByteBuffer& buffer, GXPrimitive primitive, std::uint16_t base, std::uint16_t count);
 
-// At the end of a frame. With `keep_arrays` its array uploads stay known.
+// Call this at the end of a frame. With `keep_arrays`, its array uploads stay known.
 void clear_draw_cache(bool keep_arrays);
 
 } // namespace duvire::gx::fifo

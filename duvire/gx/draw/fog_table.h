@@ -18,7 +18,8 @@ struct FogRangeKey {
 
 FogRangeKey current_fog_range();
 
-// A factor for each column of the render target. The last 32 tables are kept; this one is good until the next call.
+// Gives a factor for each column of the render target. The last 32 tables are kept; this one is good until the next
+// call.
 std::span<const float> fog_range_table(const FogRangeKey& key);
 
 } // namespace duvire::gx::fifo

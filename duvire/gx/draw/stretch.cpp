@@ -28,7 +28,7 @@ struct Extent {
   bool fits_screen() const { return covers_screen() && low >= -1.02f && high <= 1.02f; }
 };
 
-// A picture would be distorted. A small pattern or a copy of the frame isn't.
+// Only a small pattern or a copy of the frame may be stretched: a picture would be distorted.
 bool may_be_stretched(const TevStage& stage) {
   if (stage.texMap >= GX_MAX_TEXMAP) return true;
   const GXTexObj_& map = state.textures[stage.texMap];

@@ -22,7 +22,7 @@ namespace {
 GXState& state = g_gxState;
 
 struct DrawCache {
-  // What the pipeline was made for. No draw has the format that it starts with.
+  // The pipeline was made for these. No draw has the format that it starts with.
   gfx::RenderTargetLayout layout;
   GXVtxFmt format = GX_MAX_VTXFMT;
   std::uint8_t line_mode = kLineModeTriangles;
@@ -61,7 +61,8 @@ void update_pipeline(GXPrimitive primitive, GXVtxFmt format) {
 
 void update_bind_groups() {
   DrawCache& cache = sDrawCache;
-  // Read first: an invalidation that another thread asks for in between then counts for the next draw.
+  // The generation is read first: an invalidation that another thread asks for in between then counts for the next
+  // draw.
   const std::uint64_t generation = texture::current_bind_generation();
   if (!is_dirty(DirtyTextures) && cache.bind_generation == generation) return;
 

@@ -15,7 +15,7 @@ void push_gx_draw(GXPrimitive primitive, GXVtxFmt format, std::uint16_t count, g
 // Whether the last draw was of triangles in this format.
 bool continues_last_draw(GXVtxFmt format);
 
-// What lay in a frame's buffers is gone with the frame.
+// Forgets what lay in a frame's buffers, because it is gone with the frame.
 void forget_frame_bindings();
 
 } // namespace duvire::gx::fifo

@@ -15,7 +15,7 @@ namespace {
 
 using namespace shader;
 
-// Has room for the block of a shader that uses everything.
+// The block has room for a shader that uses everything.
 class Block {
 public:
   template <typename... Values>
@@ -30,7 +30,7 @@ private:
   std::size_t size_ = 0;
 };
 
-// What comes between the state's matrices and those that a draw is given.
+// The camera comes between the state's matrices and those that a draw is given.
 struct Camera {
   float blend = 0;
   const InterpMatrices* previous = interp_for_uniform(&blend);

@@ -19,7 +19,7 @@ struct VertexLayout {
   const VtxAttrFmt& format_of(std::uint32_t attr) const { return g_gxState.vtxFmts[format][attr]; }
 };
 
-// Good until the next call, or until the descriptor or a format changes.
+// The layout is good until the next call, or until the descriptor or a format changes.
 const VertexLayout& vertex_layout(GXVtxFmt format);
 
 inline bool is_indexed(std::uint32_t attr) { return g_gxState.vtxDesc[attr] >= GX_INDEX8; }
@@ -34,7 +34,7 @@ struct Vertices {
     return bytes.data() + number * layout.size() + layout.offsets[attr];
   }
 
-  // Of an indexed position.
+  // Returns the index of an indexed position.
   std::uint32_t position_index(std::uint32_t number) const {
     const std::uint8_t* const index = at(number, GX_VA_POS);
     return layout.size_of(GX_VA_POS) == 1 ? *index : load_number<std::uint16_t>(index);
@@ -44,13 +44,13 @@ struct Vertices {
     return position_index(number) + 1 == 1u << 8 * layout.size_of(GX_VA_POS);
   }
 
-  // May be more than 9.
+  // The number may be more than 9.
   std::uint32_t position_matrix(std::uint32_t number) const {
     return layout.size_of(GX_VA_PNMTXIDX) != 0 ? *at(number, GX_VA_PNMTXIDX) / 3u : g_gxState.currentPnMtx;
   }
 };
 
-// The same vertices if none is absent; else the others, in memory that is good until the next call.
+// Returns the same vertices if none is absent; else the others, in memory that is good until the next call.
 Vertices present_vertices(const Vertices& vertices);
 
 // Whether the draw covers the whole width of a wide display's frame buffer, as a fade or a flash does.

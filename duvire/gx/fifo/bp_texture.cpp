@@ -16,7 +16,7 @@ bool sRawCopyPending;
 
 // Addresses count 32 bytes, and reach far beyond the end of memory.
 std::uint32_t offset_in(std::uint32_t value) { return bits(value, 0, 21) * 32; }
-// Without memory, and at offset 0, the layer's own command has brought the pointer.
+// Without main memory, and at offset 0, the layer's own command has brought the pointer.
 bool has_address(std::uint32_t value) { return MEM1Start && offset_in(value) != 0; }
 
 GXTexObj_& map_of(std::uint8_t reg) { return state.textures[reg % 4u + (reg >= 0xA0 ? 4 : 0)]; }

@@ -22,7 +22,7 @@ constexpr std::uint32_t kArrays = GX_LIGHT_ARRAY - GX_VA_POS + 1;
 
 const void* read_address(ByteReader& reader) { return reinterpret_cast<const void*>(reader.read<std::uint64_t>()); }
 
-// A record of nothing but floats, or nothing but 32-bit integers, in their order.
+// Reads a record of nothing but floats, or nothing but 32-bit integers, in their order.
 template <typename Record>
 Record read_words(ByteReader& reader) {
   std::array<std::uint32_t, sizeof(Record) / 4> words;

@@ -43,7 +43,8 @@ std::atomic<CommandTap> sCommandTap;
 std::uint64_t sStreamBase; // of the buffer's first byte
 std::atomic<std::uint64_t> sPublished, sProcessed;
 
-// Held while the buffer is read, moved or emptied. Appending needs no lock: the processor stays below sPublished.
+// The mutex is held while the buffer is read, moved or emptied. Appending needs no lock: the processor stays below
+// sPublished.
 std::mutex sBufferMutex;
 std::atomic<std::uint32_t> sWorkerWake;
 thread::Thread sWorkerThread;
@@ -89,7 +90,7 @@ void worker_main(std::stop_token stop) {
   const std::stop_callback on_stop(stop, wake_worker);
   for (;;) {
     const std::uint32_t wakes = sWorkerWake;
-    // Asked first, so that what was published before the request is still processed.
+    // The stop is asked for first, so that what was published before the request is still processed.
     const bool stopping = stop.stop_requested();
     process_to(sPublished.load(std::memory_order_acquire));
     if (stopping) return;

@@ -1,5 +1,5 @@
 // The command FIFO: one growing buffer that the drawing thread fills and the command processor reads. Everything here
-// is for the drawing thread.
+// belongs to the drawing thread.
 #pragma once
 
 #include <atomic>
@@ -44,8 +44,8 @@ void patch_u32(std::uint32_t offset, std::uint32_t value);
 const std::uint8_t* get_buffer_data();
 std::uint32_t get_buffer_size();
 
-// In between, writes go to the caller's memory. The end returns the list's size, padded to a multiple of 32, or 0 if
-// the list didn't fit.
+// Between these two, writes go to the caller's memory. The end returns the list's size, padded to a multiple of 32, or
+// 0 if the list didn't fit.
 void begin_display_list(std::uint8_t* buffer, std::uint32_t size);
 std::uint32_t end_display_list();
 

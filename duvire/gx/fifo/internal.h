@@ -38,7 +38,7 @@ constexpr std::array<RegisterEntry, kSize> register_table(std::initializer_list<
   return table;
 }
 
-// Stores a register's value; false if it was known to be that already.
+// Stores a register's value. Returns false if it was known to be that already.
 template <std::size_t kSize>
 bool shadow(std::array<std::uint32_t, kSize>& values, std::bitset<kSize>& known, std::uint32_t reg,
             std::uint32_t value) {
@@ -48,12 +48,12 @@ bool shadow(std::array<std::uint32_t, kSize>& values, std::bitset<kSize>& known,
   return true;
 }
 
-// Registers that say the same as another. A write to one makes the other's shadow stale.
+// These registers say the same as another. A write to one makes the other's shadow stale.
 inline constexpr std::uint32_t kBpGenMode = 0x00, kXfNumChans = 0x09, kXfNumTexGens = 0x3F;
 inline constexpr std::uint32_t kCpMatrixIndex = 0x30, kXfMatrixIndex = 0x18;
 inline constexpr std::uint32_t kXfProjection = 0x20, kProjectionWords = 7;
 
-// Eight bits of a word as a share of 255.
+// Gives eight bits of a word as a share of 255.
 inline float color_part(std::uint32_t word, std::uint32_t first) {
   static constexpr auto kShares = [] {
     std::array<float, 256> shares{};
@@ -63,7 +63,7 @@ inline float color_part(std::uint32_t word, std::uint32_t first) {
   return kShares[bits(word, first, 8)];
 }
 
-// The BP's handlers in bp_tev.cpp and bp_texture.cpp.
+// These handlers of the BP stand in bp_tev.cpp and bp_texture.cpp.
 void bp_ind_mtx(std::uint8_t reg, std::uint32_t value);
 void bp_tev_ind(std::uint8_t reg, std::uint32_t value);
 void bp_ind_scale(std::uint8_t reg, std::uint32_t value);

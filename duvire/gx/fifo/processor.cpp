@@ -51,7 +51,7 @@ const std::uint8_t* replayed_list(std::uint32_t address, std::uint32_t size) {
   return nullptr;
 }
 
-// True if the list held a draw-done marker.
+// Returns true if the list held a draw-done marker.
 bool call_list(ByteReader& reader) {
   const std::uint32_t address = reader.read<std::uint32_t>(), size = reader.read<std::uint32_t>();
   const std::uint32_t offset = bits(address, 0, 25);
@@ -66,7 +66,7 @@ bool call_list(ByteReader& reader) {
   return process(bytes, size).draw_done;
 }
 
-// True for the draw-done marker.
+// Returns true for the draw-done marker.
 bool load_bp(std::uint32_t command) {
   handle_bp(command);
   const std::uint32_t reg = command >> 24;
@@ -88,7 +88,7 @@ void invalidate_vertices() {
   Log.fatal("command_processor: unknown opcode 0x{:02X} at pos {}", opcode, at);
 }
 
-// True if the command was or held a draw-done marker.
+// Returns true if the command was or held a draw-done marker.
 bool run_command(ByteReader& reader) {
   const std::uint8_t opcode = reader.read<std::uint8_t>();
   switch (const std::uint32_t command = opcode & 0xF8u) {

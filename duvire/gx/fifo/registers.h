@@ -9,13 +9,13 @@
 
 namespace duvire::gx::fifo {
 
-// The top byte is the register's number.
+// The register's number is the top byte.
 void handle_bp(std::uint32_t command);
 void handle_cp(std::uint8_t reg, std::uint32_t value);
-// Big-endian words for XF memory or, from 0x1000 on, for a run of registers.
+// Takes big-endian words for XF memory or, from 0x1000 on, for a run of registers.
 void handle_xf(std::uint16_t address, std::span<const std::uint8_t> data);
 
-// Loads the one matrix or light that holds the address; further words are ignored. False where there is none.
+// Loads the one matrix or light that holds the address; further words are ignored. Returns false where there is none.
 bool copy_xf_data(std::uint32_t address, const std::uint8_t* data, std::uint32_t count, std::endian order);
 
 // Red is the top byte.

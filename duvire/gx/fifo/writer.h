@@ -9,7 +9,7 @@
 
 namespace duvire::gx::fifo {
 
-// With the register's number in the top byte.
+// The word has the register's number in its top byte.
 inline void write_bp(std::uint32_t word) { write(std::uint8_t{GX_CMD_LOAD_BP}, word); }
 inline void write_bp(std::uint32_t reg, std::uint32_t value) { write_bp(reg << 24 | (value & 0xFFFFFF)); }
 

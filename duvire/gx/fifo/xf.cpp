@@ -23,7 +23,7 @@ struct Words {
   Words from(std::uint32_t i) const { return {data + 4 * i, count - i, order}; }
 };
 
-// True if that changed a bit.
+// Returns true if that changed a bit.
 bool store(float& target, float value) {
   return std::bit_cast<std::uint32_t>(std::exchange(target, value)) != std::bit_cast<std::uint32_t>(value);
 }
@@ -120,7 +120,7 @@ void xf_chan_ctrl(std::uint8_t reg, std::uint32_t value) {
   state.colorChannelState[channel].lightMask = bits(value, 2, 4) | bits(value, 11, 4) << 4;
 }
 
-// Four generators, six bits each.
+// The word has six bits for each of four generators.
 void set_generator_matrices(std::uint32_t first, std::uint32_t value) {
   for (std::uint32_t i = 0; i < 4; ++i) {
     const std::uint32_t matrix = bits(value, 6 * i, 6);

@@ -1,4 +1,4 @@
-// Frames in between: the draws of a picture are recorded with their matrices and matched to those of the picture
+// Makes frames in between: the draws of a picture are recorded with their matrices and matched to those of the picture
 // before. When the same commands are processed again, the matrices of the draws that moved are blended.
 #pragma once
 
@@ -25,7 +25,7 @@ struct InterpMatrices {
   std::array<PnMtx, 10> mtx;
 };
 
-// For the game, between frames; `interp_info` from any thread.
+// The game calls these between frames; `interp_info` from any thread.
 void interp_set_mode(DuvireInterpMode mode, float blend);
 void interp_replay_counts(std::uint32_t* blended, std::uint32_t* plain);
 void interp_info(DuvireInterpInfo* info);
@@ -33,12 +33,13 @@ void interp_info(DuvireInterpInfo* info);
 bool interp_active();
 bool interp_recording();
 
-// Before and after a draw. An id of 0 is none; the loose id leaves out where the arrays lie.
+// Call these before and after a draw. An id of 0 is none; the loose id leaves out where the arrays lie.
 void interp_set_draw(std::uint64_t id, std::uint64_t loose, bool direct);
 void interp_draw_done(std::uint16_t matrix_bits);
-// For each uniform block: the matrices of the picture before and how far to go from them, or null to use the state's.
+// Asked for each uniform block. Returns the matrices of the picture before and how far to go from them, or null to use
+// the state's.
 const InterpMatrices* interp_for_uniform(float* blend);
-// At every display copy. Does nothing unless recording.
+// Call this at every display copy. It does nothing unless recording.
 void interp_end_picture();
 
 } // namespace duvire::gx

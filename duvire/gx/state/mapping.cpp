@@ -39,12 +39,12 @@ Horizontal horizontal_mapping(const Area& area, Scale scale) {
   return {scale.y, std::floor(margin(map))};
 }
 
-// What the uniform block holds of a viewport.
+// Marks the uniforms dirty when what they hold of a viewport has changed.
 void note_change(const webgpu::Viewport& from, const webgpu::Viewport& to) {
   if (from.left != to.left || from.width != to.width || from.height != to.height) state.stateDirty |= DirtyUniforms;
 }
 
-// The map, if it widens the current draw's projection.
+// Returns the map if it widens the current draw's projection.
 std::optional<WideMap> projection_widening() {
   const WideMap map = wide_map();
   return !g_wideStretchDraw && map.widens(state.logicalViewport) ? std::optional(map) : std::nullopt;
@@ -54,7 +54,7 @@ webgpu::Viewport whole_viewport(gfx::TargetSize size) {
   return {0, 0, static_cast<float>(size.width), static_cast<float>(size.height), 0, 1};
 }
 
-// They no longer say what the scissor is, so the next write counts even if it repeats the last.
+// The registers no longer say what the scissor is, so the next write counts even if it repeats the last.
 void forget_scissor_registers() {
   for (const std::uint32_t reg : {0x20, 0x21, 0x59}) state.bpKnown[reg] = false;
 }

@@ -1,4 +1,4 @@
-// From the console's frame buffer to the render target's pixels. On a wider display a view of the full width is
+// Maps the console's frame buffer to the render target's pixels. On a wider display a view of the full width is
 // widened, and everything narrower keeps its shape and is centred.
 #pragma once
 
@@ -9,7 +9,7 @@
 
 namespace duvire::gx {
 
-// Any thread. The next `update`, which runs once a frame, applies it.
+// Any thread may call. The next `update`, which runs once a frame, applies the policy.
 void set_viewport_policy(DuvireViewportPolicy policy);
 void update();
 
@@ -31,7 +31,8 @@ struct WideMap {
 };
 WideMap wide_map();
 
-// Pixels of the render target for one of the console's frame buffer. None where coordinates stay as they are.
+// Holds the pixels of the render target for one of the console's frame buffer. There is none where coordinates stay as
+// they are.
 struct Scale {
   float x, y;
 };
@@ -47,12 +48,12 @@ void set_render_viewport(const webgpu::Viewport& viewport);
 void set_logical_scissor(const gfx::ClipRect& rect);
 void set_render_scissor(const gfx::ClipRect& rect);
 
-// For the recorder, which records the view itself: the steps of `gfx::CommandStream`.
+// The recorder, which records the view itself, calls these steps of `gfx::CommandStream`.
 void fit_view_to_target();
 void leave_scene();
 void return_to_scene();
 
-// Set for a draw that has to cover the whole screen, however wide: its projection isn't widened.
+// This is set for a draw that has to cover the whole screen, however wide: its projection isn't widened.
 extern bool g_wideStretchDraw;
 
 // The factor for the current draw's x, and the part of a pixel that centring has lost, in clip space.

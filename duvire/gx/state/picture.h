@@ -10,7 +10,7 @@
 
 namespace duvire::gx {
 
-// One for each uniform block, which several draws may share.
+// There is one record for each uniform block, which several draws may share.
 struct InterpRecord {
   std::uint64_t id = 0;        // of the first draw
   std::uint64_t chainedId = 0; // of all draws
@@ -49,7 +49,7 @@ struct InterpPicture {
   void clear();
   // Indexes the records and decides which of them to blend. `pictures`, `pending` and `slipped` are left 0.
   DuvireInterpInfo finish(const InterpPicture& before);
-  // Null if the picture has no such record.
+  // Returns null if the picture has no such record.
   const InterpRecord* find(std::uint64_t id, std::uint32_t occurrence) const;
 };
 

@@ -38,7 +38,7 @@ struct ColorChannelState {
   std::uint32_t lightMask = 0;
 };
 
-// As a shader reads it: of all but the colour, the fourth number is padding.
+// A shader reads this as it stands. In all but the colour, the fourth number is padding.
 struct Light {
   Vec4 pos{}, dir{}, color{}, cosAtt{}, distAtt{};
 };
@@ -78,7 +78,7 @@ struct DepthBias {
   bool operator==(const DepthBias&) const = default;
 };
 
-// In the console's frame buffer, and in the render target.
+// Each has one value in the console's frame buffer and one in the render target.
 struct ViewState {
   webgpu::Viewport logicalViewport{0, 0, 640, 480, 0, 1}, renderViewport = logicalViewport;
   gfx::ClipRect logicalScissor{0, 0, 640, 480}, renderScissor = logicalScissor;

@@ -27,15 +27,15 @@ static_assert(sizeof(DuvireViewProjection) == 72);
 
 namespace duvire::gx {
 
-// For the game, between frames. Null switches the override off.
+// The game calls this between frames. Null switches the override off.
 void set_view_override(const DuvireViewOverride* view_override);
 // Copies at most `max` of the perspective projections seen since the override was set; returns how many there are.
 std::uint32_t view_override_projections(DuvireViewProjection* out, std::uint32_t max);
 float view_override_fov_y();
 
-// The view in front of the current draw's matrices, and the factor for its projection; null where none applies.
+// Returns the view in front of the current draw's matrices, and the factor for its projection; null where none applies.
 const Mat3x4* view_override_for_draw(float* zoom);
-// Counts the draw: ask once for each.
+// Ask once for each draw, because this counts it.
 bool view_override_hides_draw();
 
 } // namespace duvire::gx

@@ -106,7 +106,7 @@ TextureHandle resolve_static(const GXTexObj_& object, const GXTlutObj_* tlut) {
   return texture;
 }
 
-// Null when the object's slot holds no palette.
+// Returns null when the object's slot holds no palette.
 const GXTlutObj_* tlut_of(const GXTexObj_& object) {
   const bool loaded = object.tlut < g_gxState.tluts.size() && !palette_of(g_gxState.tluts[object.tlut]).empty();
   return loaded ? &g_gxState.tluts[object.tlut] : nullptr;

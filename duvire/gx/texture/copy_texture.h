@@ -9,9 +9,10 @@ namespace duvire::gx {
 
 namespace texture {
 
-// The entry of the state's copy textures for the key's address, with a texture for the key. Good until the next copy.
+// Returns the entry of the state's copy textures for the key's address, with a texture for the key. It is good until
+// the next copy.
 CopyTextureRef& resolve_copy_texture(const CopyTextureKey& key);
-// Null when no copy to the address has a texture.
+// Returns null when no copy to the address has a texture.
 const CopyTextureRef* copy_at(const void* address);
 
 } // namespace texture

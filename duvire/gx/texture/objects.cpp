@@ -18,7 +18,8 @@ namespace {
 constexpr std::uint64_t kMaxUnusedFrames = 600;
 constexpr std::uint64_t kSweepInterval = 64;
 
-// Room for all textures that main memory can hold, expanded: only what a scene no longer shows has to go.
+// The budget has room for all textures that main memory can hold, expanded: only what a scene no longer shows has to
+// go.
 constexpr gfx::CacheLimits kLimits{
     .budget = 256 << 20, .max_age = kMaxUnusedFrames, .aging = true, .aging_interval = kSweepInterval};
 
@@ -95,14 +96,14 @@ void touch_tlut(std::uint32_t id) {
   if (TlutObjectCache* const tlut = find(s_tlut_object_caches, id)) tlut->last_used = s_frame_count;
 }
 
-// With the palette's texture in its present version.
+// Returns the entry with the palette's texture in its present version.
 TlutObjectCache& loaded_tlut(const GXTlutObj_& tlut) {
   const TlutVersion version = version_of(&tlut);
   TlutObjectCache* const cached = find(s_tlut_object_caches, tlut.objectId);
   if (cached != nullptr && cached->palette && cached->version == version) return *cached;
 
   forget_tlut(tlut.objectId);
-  // No index that a copy can hold reaches further.
+  // A copy holds no index above 255.
   const std::uint32_t entries = std::min<std::uint32_t>(tlut.entries, 256);
   const gfx::TextureHandle palette = gfx::new_static_texture_2d(entries, 1, 1, gfx::tlut_texture_format(tlut.format),
                                                                 palette_of(tlut), true, "Loaded TLUT");

@@ -53,7 +53,7 @@ bool can_upload(const TextureSource& source) {
              gfx::detail::resources().limits.maxBufferSize;
 }
 
-// How much of the hashing found what it had found before.
+// Counts how much of the hashing found what it had found before.
 void count_outcome(base::ByteView bytes, Hash128 hash) {
   static auto& last_hashes = *new std::map<std::pair<const std::uint8_t*, std::size_t>, Hash128>;
   ++perf::g.hash_calls;

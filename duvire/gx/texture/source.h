@@ -26,13 +26,13 @@ struct TextureSource {
   base::ByteView texels;
 };
 
-// Up to the largest level of detail, but no further than one texel.
+// Counts up to the largest level of detail, but no further than one texel.
 std::uint32_t level_count(const GXTexObj_& object);
 
-// None when the object describes nothing that can be read and made into a texture. Display lists come from discs and
-// mods, so what begins in the console's memory must also end there.
+// Returns nothing when the object describes nothing that can be read and made into a texture. Display lists come from
+// discs and mods, so what begins in the console's memory must also end there.
 std::optional<TextureSource> source_of(const GXTexObj_& object);
-// Empty when the slot holds nothing that can be read.
+// Returns nothing when the slot holds nothing that can be read.
 base::ByteView palette_of(const GXTlutObj_& tlut);
 
 // Within one batch of commands, the same bytes are hashed once.
@@ -57,12 +57,12 @@ struct TextureContentKey {
 
 // `tlut` is null for a texture without a palette.
 TextureContentKey content_key(const TextureSource& source, const GXTlutObj_* tlut);
-// The key that replacements are named by, remembered for each content.
+// Returns the key that replacements are named by, remembered for each content.
 duvire::texture::TextureSourceKey source_key(const TextureSource& source, const TextureContentKey& content,
                                              const GXTlutObj_* tlut);
 void clear_source_memos();
 
-// Once a frame. With ZORV_GXHASH_STATS set, prints the averages of every 600.
+// Call this once a frame. With ZORV_GXHASH_STATS set, it prints the averages of every 600.
 void report_performance();
 
 } // namespace duvire::gx::texture

@@ -1,4 +1,4 @@
-// The calls that only compute, or only fill the caller's objects.
+// Tests the calls that only compute, or only fill the caller's objects.
 #include <gmock/gmock.h>
 
 #include "duvire/console/texture_object.h"

@@ -1,4 +1,4 @@
-// Each call, from its arguments to the decoded state: what it changes there, and that it changes nothing else.
+// Follows each call from its arguments to the decoded state: what it changes there, and that it changes nothing else.
 #include "duvire/gx/fifo/tests/in_frame.h"
 #include "duvire/os/os.h"
 

@@ -37,7 +37,7 @@ class Drawing : public InFrame {
 protected:
   Drawing() { UseColoredVertices(); }
 
-  // Of zeros.
+  // Draws vertices of zeros.
   static void Draw(GXPrimitive primitive, std::uint16_t count, GXVtxFmt format = GX_VTXFMT0) {
     GXDrawDone();
     const base::Bytes vertices(count * calc_vtx_size(format));
@@ -45,7 +45,7 @@ protected:
     write_data_grow(vertices.data(), static_cast<std::uint32_t>(vertices.size()));
   }
 
-  // Positions of 12 bytes.
+  // Gives each position 12 bytes.
   static void UsePositions(const void* array, std::uint32_t size) {
     GXSetVtxDesc(GX_VA_POS, GX_INDEX16);
     GXSetArray(GX_VA_POS, array, size, 12, false);

@@ -76,7 +76,7 @@ bool IsRaggedBlockTexture(const base::BigEndian& piece) {
          (piece.U32(4) | piece.U32(8)) % 4 != 0;
 }
 
-// From a subcommand, two bytes that choose the address, and the rest of the payload.
+// Makes a command from a subcommand, two bytes that choose the address, and the rest of the payload.
 base::Bytes AddressCommand(const base::BigEndian& piece) {
   static const std::array blocks{base::Bytes(1), base::Bytes(48), base::Bytes(1001)};
   const std::uint8_t subcommand = piece.U8(0);
@@ -129,7 +129,7 @@ void StartAfresh(base::ByteView input) {
   GXDrawDone();
 }
 
-// False if the work came upon something malformed.
+// Returns false if the work came upon something malformed.
 bool IsSound(const std::function<void()>& work) {
   t_decoding = true;
   bool sound = true;
@@ -149,7 +149,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   layer.Frame([input = base::ByteView(data, size)] {
     StartAfresh(input);
     IsSound([&] { ProcessPieces(base::BigEndian(input)); });
-    // What the stream's draws have left to the end of the frame. Each pipeline is tried once.
+    // The stream's draws leave this to the end of the frame. Each pipeline is tried once.
     while (!IsSound(gfx::end_pipeline_frame)) {
     }
     if (gfx::is_offscreen()) gfx::end_offscreen();

@@ -10,7 +10,7 @@ using testing::HasSubstr;
 base::Bytes g_tapped;
 std::atomic<int> g_drawsDone;
 
-// Without the rest of the layer, which these commands don't reach.
+// Runs without the rest of the layer, which these commands don't reach.
 class Fifo : public testing::Test {
 protected:
   Fifo() {

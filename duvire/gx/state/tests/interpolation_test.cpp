@@ -26,7 +26,7 @@ protected:
     g_gxState = {};
   }
 
-  // For each thing, where it is blended from.
+  // Returns for each thing where it is blended from.
   static std::vector<float> Draw(const Picture& picture, DuvireInterpMode mode, float blend = 0.5f) {
     interp_set_mode(mode, blend);
     std::vector<float> earlier;

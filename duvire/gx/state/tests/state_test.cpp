@@ -90,7 +90,7 @@ protected:
     testkit::DrawRect({}, testkit::kRed);
     GXDrawDone();
   }
-  // 0 where the override doesn't apply.
+  // Returns 0 where the override doesn't apply.
   static float Zoom() {
     float zoom = 0;
     return view_override_for_draw(&zoom) ? zoom : 0;

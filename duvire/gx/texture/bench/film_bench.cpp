@@ -1,5 +1,5 @@
-// What a film leaves in memory: each of its pictures is set up as three new textures. Without a GPU they lie in the
-// memory of the process, which is measured.
+// Measures what a film leaves in memory: each of its pictures is set up as three new textures. Without a GPU they lie
+// in the memory of the process.
 #include "testkit/bench.h"
 #include "testkit/graphics/draw.h"
 #include "testkit/graphics/layer.h"
@@ -16,7 +16,7 @@ struct Plane {
   std::span<std::uint8_t> texels = MainMemory(width * height);
 };
 
-// Its texels are those of no other number.
+// Each number gives other texels.
 void Show(const Plane& plane, int number) {
   std::ranges::fill(plane.texels, static_cast<std::uint8_t>(number));
   plane.texels[0] = static_cast<std::uint8_t>(number >> 8);
