@@ -1,5 +1,5 @@
-// Collects what the graphics layer logs, from any thread, while it lives. One at a time; it must outlive the layer's
-// threads.
+// Collects what the graphics layer logs, from any thread, while it lives. Make one at a time, and let it outlive the
+// layer's threads.
 #pragma once
 
 #include "duvire/os/config.h"

@@ -14,9 +14,9 @@ namespace testkit {
 // are numbers, colours count to 255, and an address is an offset in main memory, "host" or "none".
 std::vector<std::string> DescribeState();
 
-// The passes of the frame that is being recorded, the open one last.
+// Returns the passes of the frame that is being recorded, the open one last.
 std::vector<const duvire::gfx::detail::RenderPass*> RecordedPasses();
-// A line for each of them, and for each of their draws, clears and copies.
+// Writes a line for each of these passes, and for each of their draws, clears and copies.
 std::vector<std::string> DescribeFrame();
 
 } // namespace testkit

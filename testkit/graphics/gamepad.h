@@ -5,7 +5,7 @@
 
 namespace testkit {
 
-// With every button and axis, numbered as a gamepad's. 0 on failure.
+// The gamepad has every button and axis, numbered as a gamepad's. Returns 0 on failure.
 inline SDL_JoystickID PlugInGamepad(const char* name, Uint16 vendor = 0, Uint16 product = 0) {
   SDL_VirtualJoystickDesc description;
   SDL_INIT_INTERFACE(&description);

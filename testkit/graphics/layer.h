@@ -1,4 +1,5 @@
-// Starts the graphics layer for a test or a demonstration, with Dawn's checks on, and stops it again. One at a time.
+// Starts the graphics layer for a test or a demonstration, with Dawn's checks on, and stops it again. Start one at a
+// time.
 #pragma once
 
 #include "duvire/duvire.h"
@@ -8,11 +9,11 @@
 
 namespace testkit {
 
-// Without a window, with 24 MiB of main memory, logging warnings and worse. `DUVIRE_BACKEND_NULL` checks every call and
-// draws nothing; `DUVIRE_BACKEND_VULKAN` draws, in software if need be.
+// The layer has no window, 24 MiB of main memory, and logs warnings and worse. `DUVIRE_BACKEND_NULL` checks every call
+// and draws nothing; `DUVIRE_BACKEND_VULKAN` draws, in software if need be.
 DuvireConfig HeadlessConfig(DuvireBackend backend = DUVIRE_BACKEND_NULL);
 
-// The device and the frame buffer's textures alone: no frames, no threads, no main memory.
+// Starts the device and the frame buffer's textures alone: no frames, no threads, no main memory.
 class GraphicsDevice {
 public:
   // Folders that the configuration leaves open become a scratch folder. A `CapturedLog` goes on capturing.
@@ -23,14 +24,15 @@ private:
   ScratchFolder folder_;
 };
 
-// All of the layer, and main memory.
+// Starts all of the layer, and main memory.
 class GraphicsLayer {
 public:
-  // As above. Ends the process if the wanted backend isn't there.
+  // Folders and log are as above. The process ends if the wanted backend isn't there.
   explicit GraphicsLayer(DuvireConfig config = HeadlessConfig());
   ~GraphicsLayer();
 
-  // Polls the events and makes one frame of what `draw` calls. False, without drawing, if the layer skips the frame.
+  // Polls the events and makes one frame of what `draw` calls. Returns false, without drawing, if the layer skips the
+  // frame.
   bool Frame(const std::function<void()>& draw = [] {});
 
 private:

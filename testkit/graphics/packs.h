@@ -1,4 +1,4 @@
-// The files of texture packs.
+// Makes the files of texture packs.
 #pragma once
 
 #include "base/bytes.h"
@@ -7,15 +7,15 @@
 
 namespace testkit {
 
-// Where a DDS file's header has these numbers.
+// A DDS file's header has these numbers here.
 inline constexpr std::size_t kDdsHeight = 12, kDdsWidth = 16, kDdsLevels = 28, kDdsFourCc = 84, kDdsCaps = 108;
 
-// BC1 in one RGB565 colour.
+// Makes a picture in BC1 of one RGB565 colour.
 base::Bytes MakeBc1Dds(std::uint32_t width, std::uint32_t height, std::uint32_t levels, std::uint16_t color = 0xF81F);
-// One level of zeros behind an extended header.
+// Makes one level of zeros behind an extended header.
 base::Bytes MakeExtendedDds(std::uint32_t width, std::uint32_t height, std::uint32_t dxgi_format, std::size_t size);
 
-// A copy in which a little-endian number is another.
+// Returns a copy in which a little-endian number is another.
 base::Bytes WithNumber(base::Bytes file, std::size_t offset, std::uint32_t number);
 
 } // namespace testkit

@@ -16,7 +16,7 @@ using namespace duvire::webgpu;
 
 constexpr duvire::Module Log{"testkit"};
 
-// Into the format's order of channels, or back.
+// Puts the channels into the format's order, or back.
 Picture Reordered(Picture picture, wgpu::TextureFormat format) {
   if (format == wgpu::TextureFormat::BGRA8Unorm)
     for (Colour& colour : picture.pixels) std::swap(colour.red, colour.blue);

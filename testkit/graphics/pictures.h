@@ -1,4 +1,4 @@
-// Pictures on their way to the GPU and back, and in files.
+// Takes pictures to the GPU and back, and into files.
 #pragma once
 
 #include "duvire/gpu/gpu.h"
@@ -9,10 +9,10 @@
 
 namespace testkit {
 
-// A render texture with these pixels.
+// Makes a render texture with these pixels.
 duvire::webgpu::TextureWithSampler UploadPicture(const Picture& picture);
 
-// Waits for all that was recorded and submitted. For a texture of one sample, in RGBA8Unorm or BGRA8Unorm, that may be
+// Waits for all that was recorded and submitted. The texture has one sample, is in RGBA8Unorm or BGRA8Unorm, and may be
 // copied from.
 Picture ReadPicture(const wgpu::Texture& texture);
 

@@ -10,7 +10,7 @@ const char* __tsan_default_options() { return "ignore_noninstrumented_modules=1"
 
 namespace testkit {
 
-// A leak in a library that was unloaded has no name to be excused by.
+// The library stays loaded, because a leak in one that was unloaded has no name to be excused by.
 void ExcuseDrivers() { dlopen("libvulkan_lvp.so", RTLD_NOW | RTLD_NODELETE); }
 
 } // namespace testkit

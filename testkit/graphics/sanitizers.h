@@ -3,7 +3,7 @@
 
 namespace testkit {
 
-// Before the first device. Calling it also links the sanitizers' options into the program.
+// Call this before the first device. It also links the sanitizers' options into the program.
 void ExcuseDrivers();
 
 } // namespace testkit

@@ -8,8 +8,8 @@
 namespace testkit {
 namespace {
 
-// Clockwise as seen from outside, from the top left of each face. Bits 0 to 2 of a corner say whether its x, y and z
-// are positive.
+// The corners run clockwise as seen from outside, from the top left of each face. Bits 0 to 2 of a corner say whether
+// its x, y and z are positive.
 constexpr unsigned kCubeFaces[6][4]{{6, 7, 5, 4}, {3, 2, 0, 1}, {7, 3, 1, 5}, {2, 6, 4, 0}, {2, 3, 7, 6}, {4, 5, 1, 0}};
 constexpr float kCubeNormals[6][3]{{0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}};
 constexpr std::uint8_t kFaceCoordinates[4][2]{{0, 0}, {1, 0}, {1, 1}, {0, 1}};

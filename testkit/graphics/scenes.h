@@ -1,5 +1,5 @@
-// Small pictures drawn with the console's calls, and the steps that they are made of. All are for a frame of a layer
-// with main memory, after `GXInit`, and count in the console's 640 x 480 pixels.
+// Draws small pictures with the console's calls. All need a frame of a layer with main memory, after `GXInit`, and
+// count in the console's 640 x 480 pixels.
 #pragma once
 
 #include <string_view>
@@ -18,7 +18,7 @@ inline constexpr ScreenRect kWholeScreen{0, 0, 640, 480};
 
 // Positions are pixels from the top left; z runs from 0 (near) to -1 (far).
 void UseScreenProjection();
-// 90 degrees from top to bottom, looking down -z, from 1 to 100.
+// The view is 90 degrees from top to bottom, looking down -z, from 1 to 100.
 void UsePerspective();
 
 // GX_VTXFMT0 becomes x, y, z and a colour, and one TEV stage passes the colour on.
@@ -32,11 +32,11 @@ void DrawTexturedRect(ScreenRect rect);
 // Fills colour and depth.
 void ClearScreen(GXColor color);
 
-// 8 x 8 in GX_TF_RGB565 and unfiltered: red and green above, blue and white below.
+// The texture is 8 x 8 in GX_TF_RGB565 and unfiltered: red and green above, blue and white below.
 GXTexObj QuarteredTexture();
 
-// A cube from -1 to 1 in GX_VTXFMT1, from a display list: positions, normals and texture coordinates, all indexed.
-// Each face shows the whole texture. Replaces the vertex descriptor.
+// Draws a cube from -1 to 1 in GX_VTXFMT1, from a display list: positions, normals and texture coordinates, all
+// indexed. Each face shows the whole texture. Replaces the vertex descriptor.
 void DrawCube();
 
 struct Scene {
@@ -44,14 +44,14 @@ struct Scene {
   void (*draw)();
 };
 
-// None clears the screen first.
+// No scene clears the screen first.
 //   init      nothing
 //   triangle  red at (320, 80), green at (560, 400), blue at (80, 400)
 //   strip     that triangle and a yellow band from y = 420 to 460, which come to one draw
 //   cube      the cube with the quartered texture, 4 away and turned by 30 degrees about the vertical
 //   copy      a red square with a green corner in the top left 128 x 128; copied, cleared, and shown from (320, 240) on
 //   fog       a white screen at half the depth, in blue range fog
-// Null if there is none of the name.
+// Returns null if no scene has the name.
 const Scene* FindScene(std::string_view name);
 
 } // namespace testkit

@@ -1,4 +1,4 @@
-// The graphics layer in a window of its own, which needs an X screen.
+// Puts the graphics layer in a window of its own, which needs an X screen.
 #pragma once
 
 #include "duvire/os/config.h"
@@ -6,13 +6,15 @@
 
 namespace testkit {
 
-// As `HeadlessConfig`, but with a window at the screen's upper left corner, of at least 640 x 480.
+// The configuration is that of `HeadlessConfig`, but with a window at the screen's upper left corner, of at least 640 x
+// 480.
 DuvireConfig WindowConfig(DuvireBackend backend, std::uint32_t width, std::uint32_t height);
 
-// What the X server shows in the layer's window once every ended frame is presented. The window must lie on the screen.
+// Returns what the X server shows in the layer's window once every ended frame is presented. The window must lie on the
+// screen.
 Picture ReadWindow();
 
-// All that the X server shows, other programs' windows included.
+// Returns all that the X server shows, other programs' windows included.
 Picture ReadScreen();
 
 // Gives the window the keyboard, as a window manager would.

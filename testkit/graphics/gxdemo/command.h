@@ -30,14 +30,14 @@ struct Command {
 
 bool Has(Arguments arguments, std::string_view word);
 
-// A whole decimal number.
+// Reads a whole decimal number.
 std::optional<int> ParseNumber(std::string_view text);
 
 struct Size {
   int width;
   int height;
 };
-// As "640x480"; each side from 1 to 8192.
+// Reads a size such as "640x480", with each side from 1 to 8192.
 std::optional<Size> ParseSize(std::string_view text);
 
 } // namespace gxdemo

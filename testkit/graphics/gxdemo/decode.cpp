@@ -11,7 +11,7 @@
 namespace gxdemo {
 namespace {
 
-// In the order of the configuration's numbers.
+// The modes stand in the order of the configuration's numbers.
 constexpr std::string_view kModes[]{"threaded", "inline", "deferred"};
 
 int Decode(Arguments arguments) {

@@ -20,7 +20,8 @@ std::optional<Picture> Load(std::string_view file) {
   return picture;
 }
 
-// Nowhere black: a ramp, with a bright disc for edges of every slope and single lines for the finest detail.
+// The test card is nowhere black: a ramp, with a bright disc for edges of every slope and single lines for the finest
+// detail.
 Colour TestCardAt(int x, int y, Size size) {
   if (std::hypot(x - size.width / 2, y - size.height / 2) < size.height / 4) return {250, 240, 90, 255};
   if (y > size.height * 7 / 8 && x % 3 == 0) return {255, 255, 255, 255};
@@ -52,7 +53,7 @@ int SaveScreen(Arguments arguments) {
   return testkit::SavePng(arguments[0], testkit::ReadScreen()) ? 0 : 1;
 }
 
-// From 0 to 255.
+// The channels run from 0 to 255.
 struct Rgb {
   double red = 0, green = 0, blue = 0;
 
@@ -66,7 +67,7 @@ Rgb Texel(const Picture& picture, int x, int y) {
   return {static_cast<double>(colour.red), static_cast<double>(colour.green), static_cast<double>(colour.blue)};
 }
 
-// The mean over a rectangle around a point, all in texels. With a size of 1 x 1 that is bilinear filtering.
+// Returns the mean over a rectangle around a point, all in texels. With a size of 1 x 1 that is bilinear filtering.
 Rgb Mean(const Picture& picture, double x, double y, double width = 1, double height = 1) {
   const auto overlap = [](int texel, double middle, double size) {
     return (std::min(texel + 1.0, middle + size / 2) - std::max<double>(texel, middle - size / 2)) / size;
@@ -99,7 +100,7 @@ struct Frame {
   int left, top, right, bottom;
 };
 
-// All that isn't black bars.
+// Finds all that isn't black bars.
 Frame FindFrame(const Picture& window) {
   Frame frame{window.width, window.height, 0, 0};
   for (int y = 0; y < window.height; ++y) {

@@ -42,13 +42,13 @@ void CopyToFrameBuffer(const duvire::gfx::EncoderTaskContext&, const wgpu::Comma
 
 ImTextureID g_orange;
 
-// At the start, where a game makes its fonts and pictures.
+// Runs at the start, where a game makes its fonts and pictures.
 void MakeOverlayTexture(const DuvireWindowSize*) {
   const std::vector<testkit::Colour> pixels(3 * 2, {255, 128, 0, 255});
   g_orange = duvire_imgui_add_texture(3, 2, pixels.data());
 }
 
-// Blue, from (100, 100) to (400, 300), with an orange square around (140, 160).
+// The overlay is blue, from (100, 100) to (400, 300), with an orange square around (140, 160).
 void DrawOverlay() {
   ImGui::SetNextWindowPos({100, 100});
   ImGui::SetNextWindowSize({300, 200});

@@ -20,7 +20,7 @@ public:
   Player(const Player&) = delete;
   Player& operator=(const Player&) = delete;
 
-  // One of the steps above: its first word, and the others. False if it is none, or SDL refuses it.
+  // Plays one of the steps above: its first word, and the others. Returns false if it is none, or SDL refuses it.
   bool Play(const std::string& step, std::istream& words);
 
 private:

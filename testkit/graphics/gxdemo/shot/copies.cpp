@@ -19,14 +19,14 @@ void Copy(void* address, GXTexFmt format, std::uint16_t source_side = kSide, boo
   GXCopyTex(address, clear);
 }
 
-// Left and right halves of the square at the top left.
+// Draws the left and right halves of the square at the top left.
 void DrawHalves(GXColor left, GXColor right, float side = kSide) {
   UseColoredVertices();
   DrawRect({0, 0, side / 2, side}, left);
   DrawRect({side / 2, 0, side, side}, right);
 }
 
-// In the row's next place, expecting these halves. A palette format reads slot 0.
+// Shows the texture in the row's next place, expecting these halves. A palette format reads slot 0.
 void Show(const char* what, void* address, GXTexFmt format, GXColor left, GXColor right, Marks& marks) {
   const auto x = static_cast<float>(16 + marks.size() / 2 * 80);
   GXTexObj texture;
@@ -60,7 +60,7 @@ Marks DrawCopies() {
   return marks;
 }
 
-// In RGB565; the last entry has the colour, the others are blue.
+// Loads a palette in RGB565 whose last entry has the colour, while the others are blue.
 void LoadPalette(std::uint16_t entries, std::uint16_t last) {
   base::BigEndianWriter colors;
   for (int i = 1; i <= entries; ++i) colors.U16(i == entries ? last : 0x001F);

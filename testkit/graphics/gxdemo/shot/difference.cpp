@@ -46,7 +46,8 @@ std::uint8_t Widened(unsigned value, unsigned width) {
   return static_cast<std::uint8_t>(value << (8 - width) | value >> (2 * width - 8));
 }
 
-// Above colours of five and six bits less the eight that they stand for, below a product less its rounded self.
+// The upper half shows colours of five and six bits less the eight that they stand for, the lower half a product less
+// its rounded self.
 Marks DrawWholeNumbers() {
   UseScreenProjection();
   SubtractVertexColor();
@@ -80,7 +81,7 @@ Marks DrawWholeNumbers() {
   return marks;
 }
 
-// A colour less the product of two others, in one stage, at last with half of white added. The console rounds the
+// Takes the product of two colours from a third, in one stage, at last with half of white added. The console rounds the
 // product first.
 Marks DrawProducts() {
   constexpr double kBelowBlack = 255;

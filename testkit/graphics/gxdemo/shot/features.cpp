@@ -1,4 +1,4 @@
-// A small square for each further thing that shaders and pipelines do.
+// Draws a small square for each further thing that shaders and pipelines do.
 #include <cmath>
 #include <utility>
 
@@ -135,7 +135,7 @@ Rgba WideLine() {
   return ToRgba(kPaint);
 }
 
-// The second ends just short of the probe.
+// The second point ends just short of the probe.
 Rgba LargePoints() {
   GXSetPointSize(6 * 20, 0);
   duvire_begin_draw(GX_POINTS, GX_VTXFMT0, 2);
@@ -193,7 +193,7 @@ Rgba Indirect() {
   return ToRgba(kBlue);
 }
 
-// So far away that it is the same all over the square: halved by its distance.
+// The light is so far away that it is the same all over the square: halved by its distance.
 Rgba SpotLight() {
   GXLightObj light{};
   GXInitLightPos(&light, 0, 0, 1e5f);

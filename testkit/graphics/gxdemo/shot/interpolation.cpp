@@ -10,7 +10,7 @@ namespace {
 
 using namespace testkit;
 
-// Its front is 6 away, where a unit is 40 pixels.
+// The cube's front is 6 away, where a unit is 40 pixels.
 void DrawPicture(float x) {
   const float place[3][4]{{1, 0, 0, x}, {0, 1, 0, 0}, {0, 0, 1, -7}};
   ClearScreen(kBackground);

@@ -34,7 +34,8 @@ struct Shot {
   Shot(std::string_view name, Function draw);
 };
 
-// As after `GXInit`, but with an alpha channel, without culling, in screen coordinates and waiting for pipelines.
+// Sets the state of `GXInit`, but with an alpha channel, without culling, in screen coordinates and waiting for
+// pipelines.
 void ResetState();
 
 } // namespace gxdemo

@@ -27,7 +27,7 @@ constexpr GXColor kAmbient{40, 40, 40, 255}, kSunlight{200, 180, 120, 0}, kFogCo
 constexpr Vector kToSun{-0.6, 0, 0.8};
 constexpr float kFogStart = 2, kFogEnd = 7;
 
-// As the cube's scene turns it.
+// Turns the vector as the cube's scene turns the cube.
 Vector Turned(const Vector& v) {
   return {std::sqrt(0.75) * v[0] + 0.5 * v[2], v[1], std::sqrt(0.75) * v[2] - 0.5 * v[0]};
 }
@@ -58,7 +58,7 @@ void UseSunlight() {
   GXSetTevOp(GX_TEVSTAGE0, GX_MODULATE);
 }
 
-// Over the plain cube, at the same depth, with its back faces left to the depth test.
+// Draws over the plain cube, at the same depth, with its back faces left to the depth test.
 Marks DrawLitCube() {
   using namespace testkit;
   FindScene("cube")->draw();
@@ -77,7 +77,7 @@ Marks DrawLitCube() {
   return marks;
 }
 
-// From a camera that lies on its side and zooms out. The light goes with the world.
+// The camera lies on its side and zooms out. The light goes with the world.
 Marks DrawCubeFromElsewhere() {
   constexpr float kZoom = 0.75f;
   const DuvireViewOverride view{.enabled = true, .view = {0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0}, .zoom = kZoom};
