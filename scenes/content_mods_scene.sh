@@ -45,7 +45,7 @@ expect answer '"song:grove" = row #1508'
 expect answer "1 people, 1 chests"
 
 for mod in made/content/mods/* $folder; do
-  "$TESTKIT/zorv_mod_pack" --check $mod --disc $disc >report || fail "the mod check blames $mod: $(cat report)"
+  "$DIST/zorv_mod_pack" --check $mod --disc $disc >report || fail "the mod check blames $mod: $(cat report)"
 done
 
 everything | diff before - || fail "the tool wrote something"

@@ -99,7 +99,7 @@ while IFS='|' read -r name of_loader of_check of_host; do
   expect loaded "$of_loader"
   # Nothing can be set in tables that are gone.
   if [[ $name = no_* ]]; then [ "$code" = 1 ] || fail "$name passes"; else expect loaded "-> 7   [good,"; fi
-  limited checked "$TESTKIT/zorv_mod_pack" --check mods/bad --disc $disc
+  limited checked "$DIST/zorv_mod_pack" --check mods/bad --disc $disc
   expect checked "$of_check"
   limited played "$TESTKIT/play_scripts" mods mods.ini
   expect played "$of_host"

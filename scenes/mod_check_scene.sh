@@ -6,7 +6,7 @@ disc=fixtures/discs/game.iso
 # check CODE ARGUMENTS...: the report is in "report".
 check() {
   code=0
-  "$TESTKIT/zorv_mod_pack" --check "${@:2}" >report || code=$?
+  "$DIST/zorv_mod_pack" --check "${@:2}" >report || code=$?
   [ "$code" = "$1" ] || fail "$* ended with $code: $(cat report)"
 }
 

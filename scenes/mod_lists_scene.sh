@@ -10,10 +10,10 @@ mod() { # FOLDER ID VERSION
     \"game\": \"GQVE01\", \"updates\": \"$address/$2.update.json\"}" >"$1/mod.json"
   echo '{"moves": {"#1": {"pp": 10}}}' >"$1/data/a.json"
 }
-"$TESTKIT/zorv_mod_pack" --make-key key
+"$DIST/zorv_mod_pack" --make-key key
 for id in newer unwanted last; do
   mod author/$id $id 2.0
-  "$TESTKIT/zorv_mod_pack" author/$id --out server --url-base "$address" --key key
+  "$DIST/zorv_mod_pack" author/$id --out server --url-base "$address" --key key
 done
 {
   echo '{"kind": "zorv-port-mod-list", "mods": ['

@@ -26,7 +26,7 @@ for line in "demo.good = on" "needed = on" "patch = on" "demo.bad = off"; do exp
 disc=$PWD/fixtures/discs/game.iso
 launcher "disc:$disc|wait:disc|modcheck:demo.good|wait:modtools|shot:$PWD/check.png|modcheck:close|modpack:demo.good=$PWD/friend/my mod.zip|wait:modtools|shot:$PWD/pack.png"
 expect log "done: demo.good: Nothing wrong found"
-"$TESTKIT/zorv_mod_pack" --check "friend/my mod.zip"
+"$DIST/zorv_mod_pack" --check "friend/my mod.zip"
 [ -z "$(ls data/mod_tools)" ] || fail "something of the packing is left"
 
 # The friend lacks a mod.

@@ -13,7 +13,7 @@ mod() { # VERSION FOLDER
 }
 mod 1.0 data/mods/demo.good
 mod 1.1 author
-pack() { "$TESTKIT/zorv_mod_pack" author --out server --url-base "$address" "$@"; }
+pack() { "$DIST/zorv_mod_pack" author --out server --url-base "$address" "$@"; }
 launcher() { # STEPS
   ZORV_LAUNCHER_SCRIPT="$1|quit" timeout 60 "$DIST/zorv_launcher" 2>log || fail "the launcher ended with $?"
 }
@@ -21,7 +21,7 @@ installed() { expect data/mods/demo.good/mod.json "\"version\": \"$1\""; }
 get="modupdate:check|wait:modupdate|modupdate:get|wait:modupdate"
 back="modupdate:rollback=demo.good|modupdate:rollbackyes"
 
-"$TESTKIT/zorv_mod_pack" --make-key key1
+"$DIST/zorv_mod_pack" --make-key key1
 pack --key key1 --notes "One more move."
 mkdir data/playthroughs
 cat >data/playthroughs/ann.json <<'END'
@@ -48,13 +48,13 @@ expect log "rolled back demo.good to 1.0"
 installed 1.0
 
 # The author announces a new key; a stranger has one too.
-"$TESTKIT/zorv_mod_pack" --rotate-key key1 key2
+"$DIST/zorv_mod_pack" --rotate-key key1 key2
 pack --key key2
 launcher "$get|modupdate:install|$back"
 expect log "(announced by the old key)"
 installed 1.0
 expect "$HOME/.local/share/Trash/files/demo.good/mod/mod.json" '"version": "1.1"' # the player may have changed it
-"$TESTKIT/zorv_mod_pack" --make-key key3
+"$DIST/zorv_mod_pack" --make-key key3
 pack --key key3
 launcher "$get|shot:$PWD/stranger.png|modupdate:install"
 expect log "expected modupdate:"

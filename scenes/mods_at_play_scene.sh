@@ -44,8 +44,8 @@ mod() { # FOLDER ID MEMBERS
 }
 link=$address/needed.update.json
 mod author needed "\"updates\": \"$link\""
-"$TESTKIT/zorv_mod_pack" --make-key key
-"$TESTKIT/zorv_mod_pack" author --out server --url-base "$address" --key key
+"$DIST/zorv_mod_pack" --make-key key
+"$DIST/zorv_mod_pack" author --out server --url-base "$address" --key key
 mod data/mods/patch patch "\"requires\": [\"needed\"], \"links\": {\"needed\": \"$link\"}"
 get="modneeds:download|wait:modupdate|modupdate:get|wait:modupdate|modupdate:install"
 ln -s /gone/needed data/mods/needed # to a disk that isn't there

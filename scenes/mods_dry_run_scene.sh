@@ -62,7 +62,7 @@ guide=$REPOSITORY/docs/modding/mod-folder.md
 mkdir -p guide/mods/moss-queen/battle
 block 1 >guide/mods/moss-queen/mod.json
 block 2 >guide/mods/moss-queen/battle/moss.json
-"$TESTKIT/zorv_mod_pack" --check guide/mods/moss-queen --mods guide/mods --disc $disc >answer || fail "$(cat answer)"
+"$DIST/zorv_mod_pack" --check guide/mods/moss-queen --mods guide/mods --disc $disc >answer || fail "$(cat answer)"
 
 # The tables are called untouched only when they are, and what can't be done isn't called done.
 "$tool" $disc --mods guide/whole none.ini >answer

@@ -2,6 +2,7 @@
 #include "base/fail.h"
 
 #include "base/files.h"
+#include "base/private_folder.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/internal.h"
@@ -222,30 +223,6 @@ bool Fetch(const std::string& address, const fs::path& target, const FetchOption
   return Fail(error, Tr("the address isn't one this program downloads from"));
 }
 
-// A folder that nobody else can put anything into.
-class PrivateFolder {
-public:
-  PrivateFolder() {
-    std::error_code error;
-    const fs::path shared = fs::temp_directory_path(error);
-    name_ = ((error ? "/tmp" : shared) / "zorv-update-XXXXXX").string();
-    made_ = mkdtemp(name_.data()) != nullptr;
-  }
-  ~PrivateFolder() {
-    std::error_code unused;
-    if (made_) fs::remove_all(name_, unused);
-  }
-  PrivateFolder(const PrivateFolder&) = delete;
-  PrivateFolder& operator=(const PrivateFolder&) = delete;
-
-  bool made() const { return made_; }
-  fs::path path() const { return name_; }
-
-private:
-  std::string name_;
-  bool made_ = false;
-};
-
 } // namespace
 
 bool FetchToFile(const std::string& address, const fs::path& destination, const FetchOptions& options,
@@ -269,7 +246,7 @@ bool FetchToFile(const std::string& address, const fs::path& destination, const 
 
 bool FetchToString(const std::string& address, const FetchOptions& options, std::string& out, std::string& error) {
   out.clear();
-  const PrivateFolder folder;
+  const base::PrivateFolder folder;
   if (!folder.made()) return CantWrite(folder.path(), error);
   const fs::path file = folder.path() / "download";
   if (!Fetch(address, file, options, error)) return false;

@@ -10,13 +10,13 @@
 // wrongly or the disc can't be used, else with 0.
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/private_folder.h"
 #include "engine/modcheck/archive.h"
 #include "engine/modcheck/check.h"
 #include "engine/modcheck/shared.h"
 #include "engine/modupdate/pack.h"
 #include "engine/modupdate/signing.h"
 #include "games/zorv/modrules/rules.h"
-#include "testkit/scratch.h"
 
 #include <cstdio>
 #include <functional>
@@ -75,12 +75,14 @@ Report CheckZip(const Options& options) {
   constexpr std::uint64_t kMostBytes = std::uint64_t{512} << 20;
   Report report;
   base::Bytes zip;
-  if (!engine::modcheck::ReadFileBytes(options.folder, zip, kMostBytes)) {
+  const base::PrivateFolder scratch;
+  if (!scratch.made()) {
+    report.Problem("unreadable", "", 0, "there is no temporary folder to unpack it in");
+  } else if (!engine::modcheck::ReadFileBytes(options.folder, zip, kMostBytes)) {
     report.Problem("unreadable", "", 0, "this file can't be read");
   } else {
     // Beside the mod there must be nothing that could be taken for another one.
-    const testkit::ScratchFolder scratch;
-    engine::modcheck::CheckAndExtractArchive(zip, scratch / "mod", options, {}, report);
+    engine::modcheck::CheckAndExtractArchive(zip, scratch.path() / "mod", options, {}, report);
   }
   report.folder = options.folder;
   return report;
