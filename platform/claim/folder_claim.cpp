@@ -20,18 +20,15 @@ namespace fs = std::filesystem;
 
 using port_claim::LockFile;
 
-// Earlier versions left lock files behind that only one user can open. All users meet at a second one beside it.
-constexpr std::string_view kForAllUsers = ".others";
-
 enum class Lock { kHeld, kElsewhere, kImpossible };
 
 // Below zero when it can't be opened. Others may have put anything in its place: a link, or what `open` would wait for.
 int OpenLockFile(const char* path) {
-  constexpr int kHowever = O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  constexpr int kOpenFlags = O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
   // With O_CREAT, some systems refuse another user's file.
-  int file = open(path, kHowever);
+  int file = open(path, kOpenFlags);
   if (file >= 0 || errno != ENOENT) return file;
-  file = open(path, kHowever | O_CREAT | O_EXCL, 0666);
+  file = open(path, kOpenFlags | O_CREAT | O_EXCL, 0666);
   if (file < 0) return errno == EEXIST ? OpenLockFile(path) : file;
   fchmod(file, 0666); // whatever the umask: other users' programs have to lock it too
   return file;
@@ -44,7 +41,6 @@ bool IsRemoved(int file) {
 
 Lock TryLock(LockFile& lock) {
   const int file = OpenLockFile(lock.path.c_str());
-  if (file < 0 && errno == EACCES && !lock.path.ends_with(kForAllUsers)) return Lock::kImpossible;
   struct stat status {};
   if (file < 0) return lstat(lock.path.c_str(), &status) == 0 ? Lock::kElsewhere : Lock::kImpossible;
   if (flock(file, LOCK_EX | LOCK_NB) != 0) {
@@ -78,14 +74,9 @@ std::vector<std::string> LockFilesOf(const fs::path& folder) {
   const std::string name =
       base::Fmt("/PortFolderClaim-%016llx.lock",
                 static_cast<unsigned long long>(base::Fnv1a(base::kFnvStandardStart, resolved.native())));
-  std::vector<std::string> files;
-  const auto add = [&](const std::string& temporary) {
-    files.push_back(temporary + name);
-    files.push_back(temporary + name + std::string(kForAllUsers));
-  };
-  add("/tmp");
+  std::vector<std::string> files = {"/tmp" + name};
   const std::string temporary = base::Environment("TMPDIR");
-  if (!temporary.empty() && !fs::equivalent(temporary, "/tmp", error)) add(temporary);
+  if (!temporary.empty() && !fs::equivalent(temporary, "/tmp", error)) files.push_back(temporary + name);
   return files;
 }
 
@@ -113,9 +104,8 @@ void UnlockAll(const std::vector<LockFile>& files) {
 }
 
 // Locks the files. Nothing when one can't be had, also after the process `before` has ended: somebody else holds it, or
-// it is there and can't be opened. A file that can't be made, or that is another user's alone, is left out. Where that
-// is so for all of them, as on a system that can only be read, no program can keep another away, and each works as if
-// it were alone.
+// it is there and can't be opened. A file that can't be made is left out. Where that is so for all of them, as on a
+// system that can only be read, no program can keep another away, and each works as if it were alone.
 std::optional<std::vector<LockFile>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
   std::vector<LockFile> locked;
   for (const std::string& path : paths) {

@@ -8,7 +8,6 @@
 #include <atomic>
 #include <csignal>
 #include <cstdlib>
-#include <fstream>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
@@ -103,7 +102,7 @@ TEST(FolderClaim, NeedsEveryLockFileThatIsThereAndLeavesNone) {
   {
     FolderClaims first;
     EXPECT_TRUE(first.Take(scratch / "models"));
-    ASSERT_EQ(scratch.Files().size(), 2);
+    ASSERT_EQ(scratch.Files().size(), 1);
     lock_file = scratch / scratch.Files().begin()->first;
     EXPECT_EQ(fs::status(lock_file).permissions(), fs::perms(0666)) << "other users have to lock it too";
   }
@@ -119,49 +118,18 @@ TEST(FolderClaim, NeedsEveryLockFileThatIsThereAndLeavesNone) {
   before.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", before.c_str(), 1);
 }
 
-// The path in /tmp.
-fs::path LockFileOf(const fs::path& folder) {
-  const testkit::ScratchFolder scratch;
-  const std::string before = base::Environment("TMPDIR");
-  setenv("TMPDIR", scratch.path().c_str(), 1);
-  FolderClaims claims;
-  claims.Take(folder);
-  before.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", before.c_str(), 1);
-  return fs::path("/tmp") / scratch.Files().begin()->first;
-}
-
-TEST(FolderClaim, IsSharedByUsersOfWhomOneCantOpenAnOldLockFile) {
-  const uid_t user = geteuid(); // an administrator may open everything
-  ASSERT_TRUE(user != 0 || seteuid(65534) == 0);
-  {
-    const testkit::ScratchFolder scratch;
-    const fs::path lock_file = LockFileOf(scratch.path());
-    FolderClaims owner, other;
-    EXPECT_TRUE(owner.Take(scratch.path()));
-    EXPECT_EQ(chmod(lock_file.c_str(), 0), 0);
-    EXPECT_FALSE(other.Take(scratch.path()));
-    owner.GiveBack(scratch.path());
-
-    std::ofstream(lock_file).close();
-    EXPECT_EQ(chmod(lock_file.c_str(), 0), 0);
-    EXPECT_TRUE(other.Take(scratch.path()));
-    EXPECT_EQ(chmod(lock_file.c_str(), 0600), 0);
-    EXPECT_FALSE(owner.Take(scratch.path()));
-    fs::remove(lock_file);
-  }
-  ASSERT_EQ(seteuid(user), 0);
-}
-
-// Who waits for a lock file has it open while the one before removes it.
+// A run that waits for a lock file has it open while the one before removes it.
 TEST(FolderClaim, IsHeldByOneOfManyThatTakeTurns) {
+  constexpr int kTurns = 2000;
   const testkit::ScratchFolder scratch;
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
   std::atomic<int> holders = 0, turns = 0;
   std::atomic<bool> shared = false;
   {
     std::vector<std::jthread> runs;
     for (int i = 0; i < 4; ++i) {
       runs.emplace_back([&] {
-        while (turns < 2000) {
+        while (turns < kTurns && std::chrono::steady_clock::now() < deadline) {
           FolderClaims claims;
           if (!claims.Take(scratch / "models")) continue;
           if (++holders != 1) shared = true;
@@ -173,6 +141,7 @@ TEST(FolderClaim, IsHeldByOneOfManyThatTakeTurns) {
     }
   }
   EXPECT_FALSE(shared);
+  EXPECT_GE(turns, kTurns) << "a lock was kept";
 }
 
 // One that is just being started has a copy of all open files.
