@@ -19,7 +19,7 @@ struct Folders {
   std::filesystem::path Keys() const { return state / "mod_keys.json"; }
   std::filesystem::path Previous() const { return state / "previous"; }         // versions to go back to
   std::filesystem::path Temp() const { return state / temp_name; }              // downloads on their way
-  std::filesystem::path BesideMods() const { return mods / ".mod_on_its_way"; } // a mod on its way from another disk
+  std::filesystem::path BesideMods() const { return mods / ".mod_on_its_way"; } // a copy that is to take a mod's place
 };
 
 struct Choices {

@@ -236,8 +236,7 @@ TEST_F(InstallTest, FindsTheWayBackToALinkedFolder) {
   EXPECT_TRUE(fs::equivalent(mod_, scratch_ / "dev/demo"));
 }
 
-// An earlier launcher was closed between two moves, so the mod is nowhere else.
-TEST_F(InstallTest, NeverDeletesAModThatWasOnItsWay) {
+TEST_F(InstallTest, NeverDeletesWhatTheTrashRefused) {
   WriteMod("state/previous/demo~1/mod", "1.0");
   EXPECT_TRUE(Install(folders_, Stage("1.1"), "demo", std::nullopt, "").ok);
   EXPECT_TRUE(Install(folders_, Stage("1.2"), "demo", "1.1", "").ok);
