@@ -1,4 +1,4 @@
-// The first stage: the models mod, and the Gen 4 pack, which cmr_models builds from its models.
+// Runs the first stage: makes the models mod, and the Gen 4 pack, which cmr_models builds from its models.
 #include "base/folders.h"
 #include "engine/formats/converter_lines.h"
 #include "engine/formats/n3ds/full/internal.h"
@@ -71,15 +71,19 @@ void make_models_mod(const FullRun& run) {
   const PackFiles files{context.stage, args.crlf};
   cmr::Json manifest = models_manifest(run.inputs.dump, run.dump.rom.product_code, report.converted());
   set_inputs(manifest, run.inputs);
-  if (report.failed() > 0) { // the launcher shows it beside the number of models
-    manifest.set("detail", std::to_string(report.failed()) + " could not be converted: see conversion_log.txt");
+  const std::vector<std::string>& passed_over = run.disc.side.passed_over;
+  if (const std::size_t failed = report.failed() + passed_over.size(); failed > 0) {
+    // The launcher shows it beside the number of models.
+    manifest.set("detail", std::to_string(failed) + " could not be converted: see conversion_log.txt");
     set_contents(manifest, run.inputs);
   }
   if (!args.only.empty()) manifest.set("complete", false);
   files.write("mod.json", manifest.dump(2, true));
   const double seconds = run.stopwatch.seconds();
   files.write("nuvo_report.json", report.json(run.plan, seconds, args.jobs).dump(1, true));
-  files.write("conversion_log.txt", report.log(seconds, args.jobs));
+  std::string log = report.log(seconds, args.jobs);
+  for (const std::string& damage : passed_over) log += '\n' + damage + '\n';
+  files.write("conversion_log.txt", log);
   run.folders.models.commit();
 }
 

@@ -1,4 +1,4 @@
-// What the converter needs of the game's own disc: the models that serve as templates.
+// Reads what the converter needs of the game's own disc: the models that serve as templates.
 #pragma once
 
 #include "base/bytes.h"
@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace cmr {
 class DiscSource;
@@ -24,13 +25,14 @@ struct ZorvModel {
 
 class ZorvSide {
 public:
-  // Reads every model archive once. The disc must outlive this. Throws for one without the game's tables.
+  // Reads every model archive once. The disc must outlive this. Throws for a disc without the game's tables.
   explicit ZorvSide(const cmr::DiscSource& disc);
 
-  // The model file of a species; throws when it has none. Any number of threads may ask at once.
+  // Gives the model file of a species; throws when it has none. Any number of threads may ask at once.
   base::Bytes pkx_of(int national) const;
 
-  std::map<int, ZorvModel> models; // by national number
+  std::map<int, ZorvModel> models;      // by national number
+  std::vector<std::string> passed_over; // a sentence for each damaged archive, whose creature keeps the game's model
 
 private:
   const cmr::DiscSource& disc_;

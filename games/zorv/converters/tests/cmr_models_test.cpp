@@ -21,8 +21,14 @@ protected:
   }
   ~CmrModels() override { fs::current_path(start_); }
 
+  static testkit::Disc ScratchedBattleDisc() {
+    testkit::Disc disc = testkit::BattleDisc();
+    disc.files.push_back({"pkx_zeros.fsys", base::Bytes(2048)});
+    return disc;
+  }
+
   static testkit::Disc DiscAt(const std::string& path) {
-    static const testkit::Disc battle = testkit::BattleDisc(), game = testkit::ConverterGameDisc();
+    static const testkit::Disc battle = ScratchedBattleDisc(), game = testkit::ConverterGameDisc();
     if (path == "battle") return battle;
     if (path == "game") return game;
     return path == "bare" ? testkit::Disc{} : testkit::Disc{.main_dol = {1}};
@@ -96,7 +102,8 @@ TEST_F(CmrModels, MakesTheModAndTheGen4ModelsAlikeOnAnyNumberOfThreads) {
                           "gen4 2 2 mon390", "gen4done 2 2", "done 2 0 " + std::to_string(bytes)));
   EXPECT_THAT(files["m/conversion_log.txt"],
               MatchesRegex("cmr_models 1.2.1: 3 models, 2 converted, 0 kept from ZORV, [0-9]+ bytes, [0-9]+ s, 1 jobs\n"
-                           "1 could not be converted\n"
+                           "2 could not be converted\n"
+                           "pkx_zeros.fsys: the Clash Meridian disc image is damaged .not an FSYS archive.\n"
                            "\n== mon001: converted, .*\n== mon004: failed, 0 bytes, [0-9.]+ s\nREFUSED: Error: .*"
                            "\n== mon007:main: converted, .*"));
   EXPECT_THAT(files["g/gen4_log.txt"], MatchesRegex("cmr_models 1.2.1 Gen 4: 2 models, 2 converted\n"

@@ -35,34 +35,33 @@ TEST(Pairs, ModelsOfOneNamePair) {
                  archive("pkx_5.fsys", {battle("picture")}), archive("pkx_6.fsys", {battle("escapes")}),
                  archive("pkx_7.fsys", {}), archive("pkx_8.fsys", {{.stored = nameless}})}});
 
-  std::vector<PairRow> all;
-  EXPECT_THAT(read_pairs(cmr, game, &all, 3),
-              ElementsAre(FieldsAre("one", _, Pointee(ElementsAre(2)), "pkx_b.fsys", 1, "pkx_2.fsys"),
-                          FieldsAre("two", _, Pointee(ElementsAre(3)), "PKX_C.FSYS", 0, "pkx_4.fsys")));
-  ASSERT_THAT(all, SizeIs(5));
-  EXPECT_THAT(all[4], FieldsAre("escapes", NotNull(), IsNull(), "", 0, "pkx_6.fsys"));
+  const DiscModels models = read_models(cmr, game, 3);
+  EXPECT_THAT(models.pairs, ElementsAre(FieldsAre("one", _, Pointee(ElementsAre(2)), "pkx_b.fsys", 1, "pkx_2.fsys"),
+                                        FieldsAre("two", _, Pointee(ElementsAre(3)), "PKX_C.FSYS", 0, "pkx_4.fsys")));
+  ASSERT_THAT(models.all, SizeIs(5));
+  EXPECT_THAT(models.all[4], FieldsAre("escapes", NotNull(), IsNull(), "", 0, "pkx_6.fsys"));
 }
 
-TEST(Pairs, ADamagedArchiveIsNamed) {
-  const testkit::DiscFile sound = archive("pkx_2.fsys", {battle("one")});
+TEST(Pairs, ADamagedArchiveIsPassedOverAndNamed) {
   testkit::DiscFile cut = archive("pkx_3.fsys", {battle("one")});
   cut.content.resize(20);
-  const auto failure = [](const testkit::Disc& battle_disc, const testkit::Disc& game) {
-    return failure_of([&] { read_pairs(MemorySource(battle_disc), MemorySource(game)); });
-  };
-  EXPECT_EQ(
-      failure({.game_id = kClashMeridianId, .files = {sound, cut}}, {}),
-      "pkx_3.fsys: the Clash Meridian disc image is damaged (unpack_from requires a buffer of at least 28 bytes)");
-  EXPECT_THAT(failure({.game_id = kClashMeridianId, .files = {archive("pkx_4.fsys", {{.stored = {1, 2}}})}}, {}),
-              StartsWith("pkx_4.fsys: the Clash Meridian disc image is damaged ("));
-  EXPECT_THAT(failure({}, {.files = {cut}}), StartsWith("pkx_3.fsys: the ZORV disc image is damaged ("));
-
-  // As a copy of a scratched disc has them: zeros where the archive starts, or its model.
+  // A copy of a scratched disc has zeros where the archive starts, or its model.
   const testkit::DiscFile archive_gone = {"pkx_5.fsys", base::Bytes(2048)};
-  const testkit::DiscFile model_gone = archive("pkx_6.fsys", {{.stored = base::Bytes(2048)}});
-  EXPECT_EQ(failure({}, {.files = {archive_gone}}), "pkx_5.fsys: the ZORV disc image is damaged (not an FSYS archive)");
-  EXPECT_EQ(failure({.game_id = kClashMeridianId, .files = {sound, model_gone}}, {}),
-            "pkx_6.fsys: the Clash Meridian disc image is damaged (the model has no skeletons)");
+  const MemorySource game({.files = {archive("pkx_2.fsys", {own("one", 1)}), archive_gone}});
+  const MemorySource cmr(
+      {.game_id = kClashMeridianId,
+       .files = {archive("pkx_2.fsys", {battle("one")}), cut, archive("pkx_4.fsys", {{.stored = {1, 2}}}),
+                 archive("pkx_6.fsys", {{.stored = base::Bytes(2048)}})}});
+
+  const DiscModels models = read_models(cmr, game, 2);
+  EXPECT_THAT(models.pairs, ElementsAre(Field(&PairRow::name, "one")));
+  EXPECT_THAT(
+      models.passed_over,
+      ElementsAre(
+          "pkx_3.fsys: the Clash Meridian disc image is damaged (unpack_from requires a buffer of at least 28 bytes)",
+          StartsWith("pkx_4.fsys: the Clash Meridian disc image is damaged ("),
+          "pkx_5.fsys: the ZORV disc image is damaged (not an FSYS archive)",
+          "pkx_6.fsys: the Clash Meridian disc image is damaged (the model has no skeletons)"));
 }
 
 TEST(Batch, WorkersByProcessorsJobsAndModels) {
@@ -82,12 +81,12 @@ PairRow row(const testkit::BattleModel& model, const std::string& game_archive) 
 TEST(Batch, AModelThatCannotBeWrittenEndsIt) {
   const testkit::ScratchFolder folder;
   folder.Write("fsys/b", "in the way");
-  std::vector<PairRow> pairs = {row({"a\ndone 1 2 3"}, "a"), row({"b"}, "b"), row({"c"}, "c")};
+  DiscModels models = {.pairs = {row({"a\ndone 1 2 3"}, "a"), row({"b"}, "b"), row({"c"}, "c")}};
   std::vector<std::string> lines;
-  EXPECT_EQ(failure_of([&] { make_models_mod(folder.path(), pairs, 1, [&](auto line) { lines.push_back(line); }); }),
+  EXPECT_EQ(failure_of([&] { make_models_mod(folder.path(), models, 1, [&](auto line) { lines.push_back(line); }); }),
             "cannot write " + (folder / "fsys/b/#0").string() + " (Not a directory)");
   EXPECT_THAT(lines, ElementsAre("progress 1 3 a?done 1 2 3"));
-  EXPECT_THAT(pairs[0], FieldsAre(_, IsNull(), IsNull(), "a", _, _));
+  EXPECT_THAT(models.pairs[0], FieldsAre(_, IsNull(), IsNull(), "a", _, _));
 }
 
 TEST(Gen4Models, APlanNamesThem) {

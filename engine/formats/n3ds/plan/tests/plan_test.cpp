@@ -42,6 +42,7 @@ TEST(ZorvSide, TakesTheLastArchiveOfAnIdWhoseNameCanBeAFolder) {
   for (const char* name : {"pkx_x.FSYS", "pkx_z/../../x.fsys", "xpkx_a.fsys"}) {
     disc.files.push_back({name, engine::formats::MakeFsys(id, members)});
   }
+  disc.files.push_back({"pkx_scratched.fsys", base::Bytes(2048)});
   const cmr::MemorySource source(disc);
   const ZorvSide side(source);
 
@@ -51,6 +52,8 @@ TEST(ZorvSide, TakesTheLastArchiveOfAnIdWhoseNameCanBeAFolder) {
   EXPECT_EQ(side.models.at(25).member_name, "late");
   EXPECT_THAT(side.pkx_of(25), ElementsAre(1, 2, 3));
   EXPECT_THAT([&] { side.pkx_of(412); }, ThrowsMessage<Fail>(StrEq("ZORV has no model of species 412")));
+  EXPECT_THAT(side.passed_over,
+              ElementsAre("pkx_scratched.fsys: the ZORV disc image is damaged (not an FSYS archive)"));
 }
 
 TEST(ZorvSide, SaysWhatADiscLacks) {
