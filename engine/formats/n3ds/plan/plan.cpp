@@ -71,7 +71,7 @@ private:
   PersonalRec personal_of(int record) const { return read_personal(personal_, record); }
   int shell_for(int nat) const { return pick_from(shells_, personal_of(nat)); }
 
-  // For each species the lowest group of its ordinary form, or failing that its lowest group.
+  // Gives for each species the lowest group of its ordinary form, or failing that its lowest group.
   std::map<int, int> groups_by_species() const {
     std::map<int, int> national_numbers;
     const JV dex_map = json_read_file(lists_ / "nuvo_dex_map.json");
@@ -90,18 +90,15 @@ private:
     return lookup;
   }
 
-  // For a model that isn't found: it may be the one of a group that can't be read, whose job fails and says so. Where
-  // all groups can be read, `otherwise`.
-  int unreadable_group(int otherwise = -1) const {
+  // A model that isn't found may be in a group that can't be read: the job for that group fails and says so.
+  int unreadable_group() const {
     const auto found = std::ranges::find(names_, kUnreadableGroup);
-    return found != names_.end() ? static_cast<int>(found - names_.begin()) : otherwise;
+    return found != names_.end() ? static_cast<int>(found - names_.begin()) : -1;
   }
 
   int group_of(int nat) const {
     const auto found = plan_.lookup.find(nat);
-    if (found == plan_.lookup.end()) return unreadable_group();
-    const int group = found->second;
-    return owners_.at(group).form == kOrdinaryForm ? group : unreadable_group(group);
+    return found != plan_.lookup.end() ? found->second : unreadable_group();
   }
 
   void add_own_species() {

@@ -130,7 +130,7 @@ protected:
         .Write(dump_path_);
   }
 
-  // Zeros where this model starts, and then up to its textures, which else tell whose it is.
+  // Puts zeros where this model starts, and without `has_textures` up to its textures, which else tell whose it is.
   void damage_model(std::string_view name, bool has_textures) {
     write_dump([&](base::Bytes& models) {
       const std::string text(models.begin(), models.end());
@@ -175,9 +175,9 @@ TEST_F(Planning, LeavesNoSpeciesOutWhoseModelIsDamaged) {
   }
 }
 
-TEST_F(Planning, TakesNoOtherFormForADamagedModelNorADamagedFormForAMissingOne) {
+TEST_F(Planning, KeepsTheFormThatItFoundWhenAnotherGroupCannotBeRead) {
   damage_model("pm0018_00", false);
-  EXPECT_EQ(plan_text(plan_of({"nuvo", "form"}, {6, 18}).items), "zorv_018\t12\tzorv:18\t0\t0\t0\t0\tzorv\n"
+  EXPECT_EQ(plan_text(plan_of({"nuvo", "form"}, {6, 18}).items), "zorv_018\t11\tzorv:18\t0\t0\t0\t0\tzorv\n"
                                                                  "n3f_6_1\t12\tzorv:18\t10\t0\t4602\t73216\tg57\n"
                                                                  "n3f_6_2\t8\tzorv:18\t10\t0\t4603\t73216\tg57\n");
 }
