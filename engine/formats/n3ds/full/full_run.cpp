@@ -25,14 +25,8 @@ FullArgs settled(FullArgs args) {
   return args;
 }
 
-// Before it could make the Gen 4 pack of the models that are here. Its folder of reports stays, but a pack that was
-// made since tells its dump.
-bool earlier_version_was_stopped(const OutputFolders& folders) {
-  return folders.gen4 && fs::exists(folders.models.path().string() + ".reports") &&
-         read_record(folders.gen4_path() / cmr::kGen4PackWork.file).find("dump") == nullptr;
-}
-
-// Of the dump, and of the disc's files that models are made with: these are the same in an image of another format.
+// Fingerprints the contents of the dump, and of the disc's files that models are made with: these are the same in an
+// image of another format.
 std::string read_contents(const FullRun& run) {
   try {
     std::string hashes = contents_fingerprint(run.dump.rom.file, run.args.jobs);
@@ -78,8 +72,7 @@ void run_full(const FullArgs& args) {
   FullRun run(args);
   const OutputFolders& folders = run.folders;
   say_stage("base", 0, folders.gen57 ? 8 : 100);
-  const bool already_made = !fs::exists(folders.reports()) && !earlier_version_was_stopped(folders) &&
-                            models_are_current(folders.models.path(), run.inputs) &&
+  const bool already_made = !fs::exists(folders.reports()) && models_are_current(folders.models.path(), run.inputs) &&
                             gen4_pack_is_current(folders.gen4_path(), run.args.data, run.inputs);
   if (already_made) {
     say_progress(1, 1, "models and Gen 4 pack are already made");

@@ -1,4 +1,5 @@
-// The stages of the Gen 5-7 pack. It is built in a work folder, where a later run goes on after the last finished step.
+// Runs the stages of the Gen 5-7 pack. It is built in a work folder, where a later run goes on after the last finished
+// step.
 #include "base/folders.h"
 #include "base/text.h"
 #include "engine/formats/n3ds/data/dex_entries.h"
@@ -115,7 +116,7 @@ private:
     work_.mark_done(name);
   }
 
-  // Only for the cache, which the builders read.
+  // Fills the cache from which the builders read the tables.
   void read_tables() {
     say_stage("tables", 8, 9);
     load_zorv_tables(args_.data_mods_exe, args_.zorv_disc, work_.path());
@@ -244,7 +245,7 @@ private:
     throw Fail("The finished pack did not pass its own checks: " + base::Join(problems, " "));
   }
 
-  // Of those that the dump has. Their creatures look like others in the game.
+  // Counts the failed models among those that the dump has. Their creatures look like others in the game.
   std::int64_t failed_models() const {
     const ModelResults results = model_results();
     return std::ranges::count_if(run_.plan.items, [&](const PlanItem& item) {
@@ -286,7 +287,7 @@ private:
   const FullArgs& args_ = run_.args;
   WorkFolder work_;
   const cmr::Log log_ = [this](const std::string& line) { work_.log_line(line); };
-  std::set<int> species_; // those that the pack is to have
+  std::set<int> species_; // the species that the pack is to have
 };
 
 } // namespace
@@ -295,12 +296,11 @@ void make_gen57_pack(FullRun& run) {
   const fs::path& pack = run.folders.gen57->path();
   if (run.args.gen57_only.empty() && gen57_pack_is_complete(pack, run.folders.gen4_path(), run.inputs) &&
       !gen4_faces_are_lost(run, pack)) {
-    remove_work_folder(run); // of a run that was stopped in its last moment
+    remove_work_folder(run); // a run may have been stopped in its last moment
     draw_missing_pictures(run);
     return say_done(0, 0, 0);
   }
   require_gen57_lists(run.args.data);
-  take_over_work(pack.string() + ".work", work_folder_of(run));
   Gen57Stages(run).run_all();
 }
 

@@ -74,8 +74,8 @@ void set_inputs(Json& record, const Inputs& inputs) {
 void set_contents(Json& record, const Inputs& inputs) { record.set(kContents, inputs.contents.get()); }
 
 bool fits_contents(const Json& record, const Inputs& inputs) {
-  if (record.find(kContents) == nullptr) return record.find("detail") == nullptr;
-  return inputs.contents.get() == kUnreadContents || has(record, kContents, inputs.contents.get());
+  return record.find(kContents) == nullptr || inputs.contents.get() == kUnreadContents ||
+         has(record, kContents, inputs.contents.get());
 }
 
 Json maker_members(const Inputs& inputs) {

@@ -29,7 +29,6 @@ WorkFolder::WorkFolder(fs::path folder, const Inputs& inputs, const FullArgs& ar
   maker.set("engine", "cpp");
   maker.set("only", args.gen57_only);
   if (!is_made_from(record_, maker)) start_anew(std::move(maker));
-  set_inputs(record_, inputs); // an old record has no lists, and mustn't fit others from now on
   if (!fits_contents(record_, inputs)) {
     forget_steps(); // the models that failed are tried again
     set_contents(record_, inputs);
@@ -45,7 +44,7 @@ WorkFolder::WorkFolder(fs::path folder, const Inputs& inputs, const FullArgs& ar
 
 void WorkFolder::start_anew(Json record) {
   log_line("a new start (the work folder was for another dump, converter or subset, or other lists): wiped");
-  // First, or a run that is stopped half way would leave the record of steps whose files are gone.
+  // The record goes first: a run that is stopped half way would else leave the record of steps whose files are gone.
   fs::remove(path_ / kRecord);
   for (const fs::directory_entry& entry : base::ListFolder(path_)) {
     if (entry.path().filename() != kLog) fs::remove_all(entry);
@@ -85,17 +84,6 @@ void WorkFolder::write_record() const { write_file(path_ / kRecord, record_.dump
 void WorkFolder::log_line(const std::string& line) {
   const std::lock_guard lock(log_mutex_);
   log_ << line << std::endl;
-}
-
-void take_over_work(const fs::path& earlier, const fs::path& folder) {
-  if (fs::exists(folder / kRecord) || read_record(earlier / kRecord).find("dump") == nullptr) return;
-  fs::create_directories(folder);
-  std::error_code only_costs_time;
-  for (const char* part : {"pack", "pack_forms", "models", "faces", "entries", "pictures", "dm_settings",
-                           "zorv_machines.json", "zorv_moves_cache.json", kLog, kRecord}) {
-    fs::rename(earlier / part, folder / part, only_costs_time);
-  }
-  fs::remove(earlier, only_costs_time); // if nothing else lies there
 }
 
 } // namespace n3ds

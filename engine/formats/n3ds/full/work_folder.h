@@ -15,12 +15,12 @@ namespace n3ds {
 
 class WorkFolder {
 public:
-  // Makes the folder. Of one that was for another dump, converter or subset, or other lists, only the log stays. Once a
-  // model has failed, all steps run again with another copy of the dump or the disc.
+  // Makes the folder. Of one that was for another dump, converter or subset, or for other lists, only the log stays.
+  // Once a model has failed, all steps run again with another copy of the dump or the disc.
   WorkFolder(std::filesystem::path folder, const Inputs& inputs, const FullArgs& args);
 
   const std::filesystem::path& path() const { return path_; }
-  // As it is built first; and with its forms, as all later steps have it.
+  // The first pack has no forms yet; all later steps work on `pack`, which has them.
   std::filesystem::path first_pack() const { return path_ / "pack"; }
   std::filesystem::path pack() const { return path_ / "pack_forms"; }
   std::filesystem::path models() const { return path_ / "models"; }
@@ -30,12 +30,12 @@ public:
 
   bool is_done(std::string_view step) const;
   void mark_done(std::string_view step);
-  // A model has failed, and may not with another copy of the dump or the disc.
+  // Call this when a model has failed, which may go well with another copy of the dump or the disc.
   void keep_for(const Inputs& inputs);
-  // All steps run again. They find their models and drawings still there.
+  // Makes all steps run again. They find their models and drawings still there.
   void forget_steps();
 
-  // From any thread.
+  // Any thread may call this.
   void log_line(const std::string& line);
 
 private:
@@ -47,9 +47,5 @@ private:
   std::mutex log_mutex_;
   std::ofstream log_;
 };
-
-// Earlier versions gave the work folder a name that the player may use too. Moves what is surely theirs to `folder`, so
-// that their work goes on there.
-void take_over_work(const std::filesystem::path& earlier, const std::filesystem::path& folder);
 
 } // namespace n3ds

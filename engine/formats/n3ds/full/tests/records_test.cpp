@@ -60,7 +60,6 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.2.0", "count": 3, "dump": "e")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "m")", false},
           {R"("version": "0.2.0", "count": 3, "lists": "partial l")", false},
-          {R"("version": "0.2.0", "count": 3, "detail": "1 failed")", false},
           {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "c")", true},
           {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "damaged")", false},
           {R"("version": "0.2.0", "count": 0)", false},
@@ -138,14 +137,6 @@ TEST(WorkFolder, GoesOnOnlyWithTheSameInputs) {
   }
 }
 
-TEST(WorkFolder, GoesOnWithARecordFromBeforeListsWereWrittenDown) {
-  const testkit::ScratchFolder folder;
-  folder.Write("state.json", R"({"converter": "0.2.0", "dump": "d", "make": 6, "engine": "cpp", "only": "", )"
-                             R"("done": ["pack"]})"s);
-  EXPECT_TRUE(WorkFolder(folder.path(), kInputs, {}).is_done("pack"));
-  EXPECT_FALSE(WorkFolder(folder.path(), inputs_of("d", "m", "c"), {}).is_done("pack"));
-}
-
 TEST(WorkFolder, TriesFailedModelsAgainWithAnotherCopy) {
   const testkit::ScratchFolder folder;
   WorkFolder(folder.path(), kInputs, {}).mark_done("pack");
@@ -156,20 +147,6 @@ TEST(WorkFolder, TriesFailedModelsAgainWithAnotherCopy) {
   WorkFolder(folder.path(), inputs_of("d", "l", "other"), {}).mark_done("pack");
   EXPECT_TRUE(WorkFolder(folder.path(), inputs_of("d", "l", "other"), {}).is_done("pack"));
   EXPECT_TRUE(folder.Files().contains("models/one"));
-}
-
-TEST(WorkFolder, GoesOnWithTheWorkOfEarlierVersionsButNotWithThePlayersFiles) {
-  const testkit::ScratchFolder folder;
-  folder.Write("pack.work/models/one", "mine"s);
-  take_over_work(folder / "pack.work", folder / "work");
-  EXPECT_THAT(folder.Files(), ElementsAre(Key("pack.work/models/one")));
-
-  WorkFolder(folder / "pack.work", kInputs, {}).mark_done("pack");
-  for (const char* file : {"models/one", "mine"}) folder.Write("pack.work/"s + file, ""s);
-  take_over_work(folder / "pack.work", folder / "work");
-  EXPECT_TRUE(WorkFolder(folder / "work", kInputs, {}).is_done("pack"));
-  EXPECT_THAT(folder.Files(), ElementsAre(Key("pack.work/mine"), Key("work/gen57.log"), Key("work/models/one"),
-                                          Key("work/state.json")));
 }
 
 TEST(WorkFolder, IsWipedWithoutThePacksThatItLinksTo) {
