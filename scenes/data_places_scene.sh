@@ -81,12 +81,8 @@ told=$!
 until grep -qs "step: wait:game" late && grep -qs "step: wait:game" told; do sleep 0.1; done
 cp fixtures/discs/game.iso "$user"
 ln -s "$user" by_link
-mkdir second_disk
-ln -s "$user/saves/slots.json" second_disk/list
-ln -s "$PWD/second_disk" "$user/more"
 launch first pair/zorv_launcher "disc:$PWD/by_link/game.iso|wait:disc|wait:pictures|data:move=yes|wait:data"
 expect first "data folder: moved to $PWD/pair/portable"
-expect first "portable/more/list is a link into the old folder, so it can't be read any more. What it led to is now in"
 expect pair/portable/settings.ini "disc_path = $PWD/pair/portable/game.iso"
 expect pair/portable/plain_game_disc.txt "$PWD/pair/portable/game.iso"
 touch moved

@@ -24,7 +24,7 @@ struct DataFolderState {
   std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write
   engine::i18n::Text data_message;
   bool data_message_ok = false;
-  engine::i18n::Text data_leftovers; // what the last move found in its way or broke, and where that is now
+  engine::i18n::Text data_leftovers; // what the last move found in its way, and where that is now
 
   std::atomic<DataState> data_state{DataState::kNone};
   std::atomic<std::uint64_t> data_done_files{0};
