@@ -67,13 +67,13 @@ bool Read(const fs::path& file, Index& index, std::string& reason) {
   return text && Parse(*text, index, reason);
 }
 
-Index Recovered(const fs::path& folder) {
-  Index index;
-  index.recovered = true;
+// A save that was taken back out of the trash isn't in the list, and a list may be missing or older than the saves.
+void AddUnlisted(const fs::path& folder, Index& index) {
   for (const std::string& id : FoldersFound(folder)) {
+    if (index.Find(id)) continue;
+    if (!index.recovered && RegionFolders(RootOf(folder, id)).empty()) continue; // it holds no save
     index.slots.push_back({id, "Save " + id.substr(1) + " (found again)"});
   }
-  return index;
 }
 
 // A second name for the file needs neither room nor the right to read it; not every disk has that.
@@ -154,12 +154,13 @@ Index Load(const fs::path& folder, std::string* problem) {
   std::string reason;
   const fs::path file = IndexFile(folder);
   if (!Read(file, index, reason)) {
-    index = Recovered(folder);
+    index = {.recovered = true};
     if (problem) {
       *problem =
           "the list of saves can't be read (" + reason + "): " + file.string() + "; every save folder found is listed";
     }
   }
+  AddUnlisted(folder, index);
   const auto main = std::ranges::find(index.slots, kMain.id, &Slot::id);
   if (main == index.slots.end()) {
     index.slots.insert(index.slots.begin(), kMain);

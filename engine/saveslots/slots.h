@@ -39,7 +39,8 @@ std::filesystem::path IndexFile(const std::filesystem::path& folder);
 // The card root of a slot; `folder` itself for "main" and for what is no id.
 std::filesystem::path RootOf(const std::filesystem::path& folder, std::string_view id);
 
-// Never fails. `problem` is set when there is a list that can't be read.
+// Never fails. Folders that hold a memory card are slots even if the list doesn't name them. `problem` is set when
+// there is a list that can't be read.
 Index Load(const std::filesystem::path& folder, std::string* problem = nullptr);
 
 // A list that can't be read is first kept as slots.json.damaged.

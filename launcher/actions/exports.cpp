@@ -25,21 +25,14 @@ struct NamedRoot {
   fs::path loaded; // the save that the game loads from there, resolved; may be empty
 };
 
-// The card roots that have a name, with those that came back out of the trash and aren't in the list.
 std::vector<NamedRoot> NamedRoots(const PlayerFilesState& files) {
   std::vector<NamedRoot> roots;
-  const auto add = [&](const std::string& name, const fs::path& root) {
-    const fs::path loaded = files.info.saves.save_file_of ? files.info.saves.save_file_of(root) : fs::path{};
-    roots.push_back({name, root, loaded.empty() ? loaded : normalized_path(loaded)});
-  };
   for (const auto& [edition, folder] : files.SavesOfAllEditions()) {
     const std::string prefix = edition.empty() ? "" : edition + " - ";
-    const store::Index index = store::Load(folder);
-    for (const store::Slot& slot : index.slots) add(prefix + slot.name, store::RootOf(folder, slot.id));
-    for (const fs::directory_entry& entry : base::ListFolder(store::IndexFile(folder).parent_path())) {
-      const std::string name = entry.path().filename();
-      const bool listed = name != store::kMain.id && index.Find(name) != nullptr;
-      if (!listed && base::IsFolder(entry)) add(prefix + name + " (found again)", entry.path());
+    for (const store::Slot& slot : store::Load(folder).slots) {
+      const fs::path root = store::RootOf(folder, slot.id);
+      const fs::path loaded = files.info.saves.save_file_of ? files.info.saves.save_file_of(root) : fs::path{};
+      roots.push_back({prefix + slot.name, root, loaded.empty() ? loaded : normalized_path(loaded)});
     }
   }
   return roots;

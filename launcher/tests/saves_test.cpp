@@ -258,7 +258,7 @@ TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   EXPECT_TRUE(app.data_message_ok);
   EXPECT_THAT(app.data_message.English(), HasSubstr("Saved 4 copies of your saves"));
   EXPECT_THAT(Names("copies/"),
-              ElementsAre("Save 1 (2).gci", "Save 1 (3).gci", "Save 1.gci", "a_b_c_.gci", "s9 (found again).gci"));
+              ElementsAre("Save 1 (2).gci", "Save 1 (3).gci", "Save 1.gci", "Save 9 (found again).gci", "a_b_c_.gci"));
   EXPECT_EQ(folder_.Files()["copies/Save 1.gci"], "somebody else's");
 }
 

@@ -108,6 +108,18 @@ TEST_F(SlotOperations, DeleteThroughTheBin) {
   EXPECT_THAT(Names(), ElementsAre("Save 1", "Next"));
 }
 
+TEST_F(SlotOperations, LeaveTheNumbersOfDeletedSlotsToThem) {
+  for (const char* name : {"Trip", "Walk"}) ASSERT_TRUE(Create(folder_.path(), name, id_, error_));
+  for (const char* id : {"s3", "s2"}) ASSERT_TRUE(Delete(folder_.path(), id, Bin(), error_));
+  ASSERT_TRUE(Create(folder_.path(), "Next", id_, error_));
+  EXPECT_EQ(id_, "s4");
+
+  folder_.Write("saves/s3/USA/Card A/alex.gci", "out of the trash");
+  EXPECT_THAT(Names(), ElementsAre("Save 1", "Next", "Save 3 (found again)"));
+  ASSERT_TRUE(Rename(folder_.path(), "s3", "Walk", error_)) << error_;
+  EXPECT_THAT(Names(), ElementsAre("Save 1", "Next", "Walk"));
+}
+
 // The number after the last one would be no id, and its folder that of all saves.
 TEST_F(SlotOperations, RefuseWhenTheNumbersRunOut) {
   fs::create_directories(folder_ / "saves/s99999999");

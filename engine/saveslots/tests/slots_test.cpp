@@ -80,6 +80,17 @@ TEST_F(SlotList, IsRecoveredFromTheFolders) {
   EXPECT_EQ(Load(folder_.path()).slots.size(), 4U);
 }
 
+// A sync client may take the list away, or bring back an older one.
+TEST_F(SlotList, NamesEveryFolderWithACard) {
+  for (const char* name : {"saves/s2/USA/Card A", "saves/s3/EUR/Card B", "saves/s4"}) {
+    fs::create_directories(folder_ / name);
+  }
+  EXPECT_THAT(Listed(Load(folder_.path())),
+              ElementsAre("main=Save 1*", "s2=Save 2 (found again)", "s3=Save 3 (found again)"));
+  folder_.Write("saves/slots.json", R"({"active": "s2", "slots": [{"id": "s2", "name": "Trip"}]})");
+  EXPECT_THAT(Listed(Load(folder_.path())), ElementsAre("main=Save 1", "s2=Trip*", "s3=Save 3 (found again)"));
+}
+
 TEST(SlotNames, AreCleanAndShort) {
   EXPECT_EQ(CleanName(" a\tb\n "), "ab");
   EXPECT_EQ(CleanName(" \x7F "), "");
