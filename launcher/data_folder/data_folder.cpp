@@ -200,7 +200,7 @@ bool CanCopy(const fs::path& from, const fs::path& to, std::string& error) {
     error = Fmt("The two folders are inside each other (%s and %s); nothing was copied.", from.c_str(), to.c_str());
   } else if (!IsEmpty(to)) {
     error = Fmt("The folder %s already has something in it, so nothing was copied (a copy never mixes with older "
-                "files). Empty it or choose another place.",
+                "files). It may hold saves of another copy of the game: give it another name first.",
                 to.c_str());
   } else {
     return true;
