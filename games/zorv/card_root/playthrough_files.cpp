@@ -72,26 +72,29 @@ bool IsSave(const memcard::CardFile& file) {
 }
 
 fs::path FindCardFile(const fs::path& card_folder, const FileTest& takes) {
-  for (const fs::directory_entry& entry : base::ListFolder(card_folder)) {
+  std::vector<fs::directory_entry> entries = base::ListFolder(card_folder);
+  std::ranges::stable_sort(entries, {}, [](const fs::directory_entry& entry) { return entry.path().stem(); });
+  for (const fs::directory_entry& entry : entries) {
     if (!memcard::HoldsCardFiles(entry)) continue;
     if (base::Bytes bytes; memcard::ReadWholeFile(entry, bytes) && takes(entry, bytes)) return entry;
   }
   return {};
 }
 
+bool SaveIn(base::ByteView card_file, base::Bytes& data) {
+  std::vector<memcard::CardFile> files;
+  memcard::CardImageInfo info;
+  std::string unused;
+  if (!memcard::LoadCardFiles(card_file, files, info, unused)) return false;
+  const auto save = std::ranges::find_if(files, IsSave);
+  if (save == files.end()) return false;
+  data = std::move(save->data);
+  return true;
+}
+
 bool FindSave(const fs::path& card_folder, base::Bytes& data, fs::path& file) {
-  const auto holds_save = [&](const fs::path& path, base::ByteView content) {
-    std::vector<memcard::CardFile> files;
-    memcard::CardImageInfo info;
-    std::string unused;
-    if (!memcard::LoadCardFiles(content, files, info, unused)) return false;
-    const auto save = std::ranges::find_if(files, IsSave);
-    if (save == files.end()) return false;
-    data = std::move(save->data);
-    file = path;
-    return true;
-  };
-  return !FindCardFile(card_folder, holds_save).empty();
+  file = FindCardFile(card_folder, [&](const auto&, base::ByteView content) { return SaveIn(content, data); });
+  return !file.empty();
 }
 
 bool HasUnreadFile(const fs::path& card_folder) {
@@ -101,8 +104,9 @@ bool HasUnreadFile(const fs::path& card_folder) {
   return std::ranges::any_of(entries, [](const fs::directory_entry& entry) {
     std::error_code unknown;
     base::Bytes unused;
-    const bool is_unplugged = !entry.exists(unknown);
-    return is_unplugged || (memcard::HoldsCardFiles(entry) && !memcard::ReadWholeFile(entry, unused));
+    if (!entry.exists(unknown)) return true; // a link to a disk that isn't plugged in
+    if (!memcard::HoldsCardFiles(entry)) return entry.path().extension() == ".gci";
+    return !memcard::ReadWholeFile(entry, unused);
   });
 }
 

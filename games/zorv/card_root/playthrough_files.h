@@ -32,14 +32,19 @@ std::filesystem::path SetupFolder();
 // Whether a file of a memory card is the game's save, of whatever region.
 bool IsSave(const engine::memcard::CardFile& file);
 
-// The first file of a card folder, by name, that `takes` accepts; empty when there is none.
+// The first file of a card folder that `takes` accepts; empty when there is none. They go by their names without the
+// endings: "save.gci" comes before "save (copy).gci".
 using FileTest = std::function<bool(const std::filesystem::path& file, base::ByteView content)>;
 std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, const FileTest& takes);
 
-// The game's save among the files of a card folder: the first by name. `data` is what follows its directory entry.
+// The game's save in a file of a card. `data` is what follows its directory entry.
+bool SaveIn(base::ByteView card_file, base::Bytes& data);
+
+// The save that the game loads from a card folder: the first that `FindCardFile` meets.
 bool FindSave(const std::filesystem::path& card_folder, base::Bytes& data, std::filesystem::path& file);
 
-// Whether a card folder in which no save is found may have one all the same: it or one of its files can't be opened.
+// Whether a card folder in which no save is found may have one all the same: it or one of its files can't be opened, or
+// a `.gci` file was cut short.
 bool HasUnreadFile(const std::filesystem::path& card_folder);
 
 SaveId SaveIdOf(base::ByteView data);

@@ -102,6 +102,19 @@ bool AddPlaythrough(const playthrough::SaveId& id, GameInfo::SaveRow& row) {
   return setup.edition == "tessiv";
 }
 
+// The player, or a sync client, may have put copies beside the save.
+void AddNoteOnOthers(const fs::path& loaded, SaveSummary& summary) {
+  std::vector<std::string> others;
+  playthrough::FindCardFile(loaded.parent_path(), [&](const fs::path& file, base::ByteView content) {
+    base::Bytes unused;
+    if (file != loaded && playthrough::SaveIn(content, unused)) others.push_back(file.filename());
+    return false;
+  });
+  if (others.empty()) return;
+  summary.notes.push_back(Text("The memory card's folder holds several saves. The game loads %s, and not %s.",
+                               loaded.filename().string(), base::Join(others, ", ")));
+}
+
 } // namespace
 
 GameInfo::SaveRow SaveRowOf(const fs::path& slot) {
@@ -153,9 +166,9 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   if (!playthrough::FindSave(folder, data, file)) {
     const bool is_unread = playthrough::HasUnreadFile(folder);
     if (is_unread) summary.state = SaveSummary::kUnreadable;
-    summary.message =
-        is_unread ? Text("The save on the memory card can't be read: %s", Text::OfKey("its file can't be opened"))
-                  : Text("No save yet: there is no Vorling ZORV save on the memory card.");
+    summary.message = is_unread ? Text("The save on the memory card can't be read: %s",
+                                       Text::OfKey("its file is damaged or can't be opened"))
+                                : Text("No save yet: there is no Vorling ZORV save on the memory card.");
     return summary;
   }
   save::Save save;
@@ -173,6 +186,7 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop) {
   const Edition edition = detected != Edition::kUnknown ? detected : ChosenEdition();
   summary.facts.insert(summary.facts.begin(), {TrLater("Game"), std::string("Vorling ") + EditionWord(edition)});
   if (const Text wrong = WrongEditionText(detected); !wrong.empty()) summary.notes.push_back(wrong);
+  AddNoteOnOthers(file, summary);
   AddSetup(data, summary);
   return summary;
 }

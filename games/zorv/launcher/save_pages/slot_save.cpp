@@ -63,7 +63,7 @@ bool SlotSave::Read(const fs::path& slot, const fs::path& file, Text& error) {
   file_ = file;
   if (file.empty()) return Fail(error, Text("There is no save here yet. Play and save once first."));
   memcard::CardFile card_file;
-  std::string reason = "its file can't be opened";
+  std::string reason = "its file is damaged or can't be opened";
   if (!memcard::ReadWholeFile(file, gci_) || !memcard::ReadGci(gci_, card_file, reason) ||
       !save::ReadSave(card_file.data, save_, report_, reason)) {
     return Fail(error, Text("The save on the memory card can't be read: %s", Text::OfKey(reason)));

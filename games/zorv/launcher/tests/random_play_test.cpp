@@ -4,10 +4,6 @@
 // A save is lost when it lay somewhere before a step, on a card, in a backup, in the trash or as an export, and lies
 // nowhere after it. No step of the launcher loses one. A new save of the game, or an edited one, may push out the
 // oldest backups, as only the newest ten are kept; and the player may throw away what he has deleted or exported.
-//
-// Games that meet faults of earlier versions: 0, a restore that takes the other saves off the card, and an export onto
-// a save behind a link; 1, an update that removes the data in an old version's folder; 12, a restore that makes no
-// backup because an older one with the same file name holds the same.
 #include "base/environment.h"
 #include "engine/update/layout.h"
 #include "games/zorv/card_root/card_root.h"
@@ -68,6 +64,7 @@ public:
         {"save often", &RandomPlay::GameSavesOften},
         {"edit", &RandomPlay::Edit},
         {"put beside", &RandomPlay::PutBeside},
+        {"paste a copy", &RandomPlay::PasteCopy},
         {"restore", &RandomPlay::Restore},
         {"restore", &RandomPlay::Restore},
         {"restore", &RandomPlay::Restore},
@@ -75,6 +72,8 @@ public:
         {"import", &RandomPlay::Import},
         {"copy", &RandomPlay::Duplicate},
         {"delete", &RandomPlay::Delete},
+        {"take back", &RandomPlay::TakeBack},
+        {"lose the list", &RandomPlay::LoseList},
         {"export", &RandomPlay::Export},
         {"export all", &RandomPlay::ExportAll},
         {"choose", &RandomPlay::Choose},
@@ -134,8 +133,8 @@ private:
   SavesOnDisk::CardRoots CardRoots() const { return disk_.In({SaveDataFolder(false), SaveDataFolder(true)}); }
   std::map<std::string, fs::path> AllSaves() const { return disk_.Below({PlayerData().path(), outside_.path()}); }
 
-  // The card's files; the game loads the first.
-  static std::vector<fs::directory_entry> Card(const fs::path& root) { return base::ListFolder(root / kCard); }
+  // For what is deleted from the saves in use, so that it can go back to them.
+  fs::path Bin() const { return outside_ / "bin" / (launcher_->tessiv ? "tessiv" : "plain"); }
 
   // As a game that starts now finds it.
   static fs::path LoadedRoot() {
@@ -174,6 +173,7 @@ private:
   }
 
   void PutDiscIn() {
+    launcher_->info.saves.save_bin_folder = Bin();
     App().SelectDisc(launcher_->tessiv ? "tessiv.iso" : "plain.iso");
     Settle();
   }
@@ -185,7 +185,6 @@ private:
     UseTessivSaves(false);
     ForgetActiveSave();
     launcher::GameInfo& info = launcher_->info = DescribeGame({}, {});
-    info.saves.save_bin_folder = outside_ / "bin";
     info.check_disc = [](const std::string& disc, const auto&) {
       return launcher::DiscVerdict{.type = launcher::DiscVerdict::kNotCompared,
                                    .edition = disc == "tessiv.iso" ? "Tessiv" : ""};
@@ -212,7 +211,7 @@ private:
     constexpr std::int64_t kYear = 365 * 24 * 3600;
     subject_ = LoadedRoot();
     const std::int64_t now = std::time(nullptr) + (static_cast<std::int64_t>(Below(81)) - 40) * kYear;
-    const std::vector<fs::directory_entry> card = Card(subject_);
+    const std::vector<fs::directory_entry> card = SavesOnDisk::FilesOnCard(subject_);
     std::string name = Below(2) == 0 ? "alex.gci" : "01-GQVE-VorlingZORV.gci";
     if (!card.empty()) {
       const fs::path loaded = card[0];
@@ -237,7 +236,7 @@ private:
 
   void Edit() {
     subject_ = LoadedRoot();
-    const std::vector<fs::directory_entry> card = Card(subject_);
+    const std::vector<fs::directory_entry> card = SavesOnDisk::FilesOnCard(subject_);
     if (card.empty()) return;
     MayPushOutOldest();
     base::Bytes gci;
@@ -255,6 +254,18 @@ private:
     LookAgain();
   }
 
+  // A safety copy, made with the file manager.
+  void PasteCopy() {
+    subject_ = OpenRoot();
+    const std::vector<fs::directory_entry> card = SavesOnDisk::FilesOnCard(subject_);
+    if (card.empty()) return;
+    const fs::path loaded = card[0];
+    const std::string name = loaded.stem().string() + " (copy " + std::to_string(random_()) + ").gci";
+    fs::copy_file(loaded, loaded.parent_path() / name);
+    LookAgain();
+    EXPECT_EQ(App().info.saves.save_file_of(subject_), loaded);
+  }
+
   // Under the name that it bears: the newest with another name than the newest of all, or the oldest. The player keeps
   // what was on the card.
   void RestoreByHand() {
@@ -264,7 +275,7 @@ private:
     const auto has_other_name = [&](const auto& each) { return each.files[0].name != kept[0].files[0].name; };
     const auto found = std::ranges::find_if(kept, has_other_name);
     const backups::Backup& backup = found != kept.end() ? *found : kept.back();
-    for (const fs::directory_entry& file : Card(subject_)) {
+    for (const fs::directory_entry& file : SavesOnDisk::FilesOnCard(subject_)) {
       fs::create_directories(outside_ / "exports");
       fs::rename(file, outside_ / "exports" / (std::to_string(random_()) + ".gci"));
     }
@@ -322,6 +333,30 @@ private:
     ASSERT_TRUE(App().DeleteSlot()) << App().slot_message.English();
     EXPECT_THAT(disk_.OnCard(subject_), IsEmpty());
     EXPECT_THAT(disk_.InBackups(subject_), IsEmpty());
+  }
+
+  // Out of the trash, to where it was.
+  void TakeBack() {
+    for (const fs::directory_entry& deleted : base::ListFolder(Bin())) {
+      const std::string name = deleted.path().filename(), id = name.substr(0, name.find('_'));
+      const fs::path root = slots::RootOf(Folder(), id);
+      if (fs::exists(root)) continue; // also for the parts of the first save, which has no folder of its own
+      subject_ = root;
+      fs::create_directories(root.parent_path());
+      fs::rename(deleted, root);
+      LookAgain();
+      EXPECT_EQ(App().slots.Find(id) != nullptr, !slots::RegionFolders(root).empty());
+      return;
+    }
+  }
+
+  // A sync client has renamed it. Of the saves only their names go.
+  void LoseList() {
+    fs::remove(slots::IndexFile(Folder()));
+    LookAgain();
+    SavesOnDisk::CardRoots after = CardRoots();
+    std::erase_if(before_, [&](const auto& each) { return each.second.card.empty() && !after.contains(each.first); });
+    for (auto& [root, saves] : before_) saves.name = after[root].name;
   }
 
   // Into a folder of the player's own, or by mistake onto a save, as its path is written or as links lead there.

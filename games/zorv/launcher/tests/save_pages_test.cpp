@@ -268,7 +268,7 @@ TEST_F(SavePagesTest, TheEditorLeavesEverythingAloneWhenItCantFinish) {
     fs::remove_all(away);
     fs::create_symlink(slot_ / "unplugged", away);
     EXPECT_FALSE(hooks_.edit_open(slot_.path(), Disc(), view_, error_));
-    EXPECT_THAT(error_.English(), HasSubstr("can't be read: its file can't be opened"));
+    EXPECT_THAT(error_.English(), HasSubstr("can't be read: its file is damaged or can't be opened"));
   }
 }
 

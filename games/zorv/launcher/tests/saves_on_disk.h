@@ -42,9 +42,16 @@ public:
     return known != known_.end() ? known->second : "no save: " + file.string();
   }
 
+  // The game loads the first.
+  static std::vector<std::filesystem::directory_entry> FilesOnCard(const std::filesystem::path& card_root) {
+    std::vector<std::filesystem::directory_entry> files = base::ListFolder(card_root / kCard);
+    std::ranges::sort(files, {}, [](const auto& file) { return file.path().stem(); });
+    return files;
+  }
+
   Trainers OnCard(const std::filesystem::path& card_root) const {
     Trainers trainers;
-    for (const auto& file : base::ListFolder(card_root / kCard)) trainers.push_back(TrainerOf(file));
+    for (const auto& file : FilesOnCard(card_root)) trainers.push_back(TrainerOf(file));
     return trainers;
   }
 

@@ -111,6 +111,29 @@ TEST_F(SavesTest, AreNotTakenForMissingWhileTheirDiskIsUnplugged) {
   }
 }
 
+TEST_F(SavesTest, AreNotTakenForMissingWhenTheirFileWasCutShort) {
+  const base::Bytes whole = MakeGci(MakeSaveFile());
+  for (const base::Bytes& damaged :
+       {base::Bytes(), base::Bytes(whole.begin(), whole.begin() + 200000), base::Bytes(whole.size())}) {
+    slot_.Write("USA/Card A/a.gci", damaged);
+    EXPECT_EQ(SaveRowOf(slot_.path()).trainer.English(), "a save that can't be read");
+    EXPECT_EQ(ReadSaveOf(slot_.path(), "", stop_).state, SaveSummary::kUnreadable);
+  }
+}
+
+// As file managers and sync clients name them.
+TEST_F(SavesTest, AreLoadedBeforeTheirCopies) {
+  for (const char* copy : {"a (copy)", "a - Copy", "a (Deck's conflicted copy)"}) {
+    slot_.Write("USA/Card A/" + std::string(copy) + ".gci", MakeGci(MakeSaveFile()));
+  }
+  slot_.Write("USA/Card A/a (1).gci", MakeGci(testkit::MakeCardFile("GXXE", "other_game", {})));
+  WriteSave();
+  EXPECT_EQ(SaveFileOf(slot_.path()), slot_ / "USA/Card A/a.gci");
+  EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).notes,
+              Contains(Says("The memory card's folder holds several saves. The game loads a.gci, and not a "
+                            "(Deck's conflicted copy).gci, a (copy).gci, a - Copy.gci.")));
+}
+
 TEST_F(SavesTest, TellHowTheyArePlayed) {
   WriteSave();
   engine::playthrough::Setup setup;
