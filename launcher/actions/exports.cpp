@@ -105,6 +105,20 @@ fs::path FreeName(const fs::path& folder, const std::string& name, const fs::pat
   return target;
 }
 
+// Copies a save, and beside the copy the files that tell how it is played.
+bool ExportSave(const PlayerFilesState& files, const fs::path& save, const fs::path& target, std::string& error) {
+  if (!store::Export(save, target, error)) return false;
+  for (const auto& [file, copy] : files.SetupFiles(save, target)) {
+    std::error_code unused;
+    if (!base::IsFile(file)) {
+      fs::remove(copy, unused); // it told of the save that was replaced here
+    } else if (!store::Export(file, copy, error)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 class CopyAll {
 public:
   CopyAll(const PlayerFilesState& files, const fs::path& folder) : files_(files), folder_(folder) {}
@@ -128,7 +142,7 @@ public:
 private:
   void Copy(const fs::path& file, const std::string& name) {
     std::string error;
-    if (store::Export(file, FreeName(folder_, FileNameOf(name), file), error)) {
+    if (ExportSave(files_, file, FreeName(folder_, FileNameOf(name), file), error)) {
       ++made_;
     } else {
       Fail(error);
@@ -186,13 +200,18 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   const fs::path root = store::RootOf(SavesFolder(), id);
   const fs::path file = info.saves.save_file_of ? info.saves.save_file_of(root) : fs::path{};
   if (!file.empty() && !base::IsFile(file)) {
-    return SlotDone(false,
-                    Text("The save on the memory card can't be read: %s", Text::OfKey("its file can't be opened")));
+    return SlotDone(false, Text("The save on the memory card can't be read: %s",
+                                Text::OfKey("its file is damaged or can't be opened")));
   }
   fs::path target = path;
   if (IsNamedGci(target) && IsWholeCard(file)) target = FreeName(target.parent_path(), target.stem(), file);
-  if (!store::Export(file, target, error)) return SlotDone(false, error);
-  return SlotDone(true, Text("Saved a copy of \"%s\" as %s.", slot->name, target.string()));
+  if (!ExportSave(*this, file, target, error)) return SlotDone(false, error);
+  const Text saved("Saved a copy of \"%s\" as %s.", slot->name, target.string());
+  const bool has_setup =
+      std::ranges::any_of(SetupFiles(file, target), [](const auto& each) { return base::IsFile(each.second); });
+  if (!has_setup) return SlotDone(true, saved);
+  return SlotDone(true,
+                  Text::Joined({saved, Text("How it is played is kept beside it: keep the files together.")}, " "));
 }
 
 } // namespace launcher

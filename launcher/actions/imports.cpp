@@ -1,4 +1,6 @@
 // Takes saves from elsewhere in as new slots: files that the player chooses, and saves that the game's search finds.
+#include "base/flush.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
@@ -45,6 +47,16 @@ Text Check(DiscState& state, const fs::path& file, GameInfo::ImportCheck& check)
   Text error;
   if (state.info.saves.check_import && state.info.saves.check_import(file, state.NamesDisc(), check, error)) return {};
   return error.empty() ? Text("This file can't be imported.") : error;
+}
+
+// What an export has put beside the file tells how the save is played.
+bool TakeSetupAlong(const PlayerFilesState& files, const fs::path& file, const fs::path& save, std::string& error) {
+  return std::ranges::all_of(files.SetupFiles(save, file), [&](const auto& each) {
+    const auto& [setup, exported] = each;
+    if (!base::IsFile(exported)) return true;
+    base::MakeFolders(setup.parent_path()); // a failure shows when the file is written
+    return store::Export(exported, setup, error);
+  });
 }
 
 } // namespace
@@ -149,7 +161,9 @@ bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check)
                           ? store::Import(folder, file, name, check.folder, check.file_name, id, error)
                           : store::ImportBytes(folder, check.gci, name, check.folder, check.file_name, id, error);
   if (!stored) return SlotDone(false, error);
+  const bool has_setup = TakeSetupAlong(*this, file, store::RootOf(folder, id) / check.folder / check.file_name, error);
   if (const Text problem = UseNewSlot(id); !problem.empty()) return SlotDone(true, problem);
+  if (!has_setup) return SlotDone(false, error);
   return SlotDone(true, Text("Imported as \"%s\", the save the game loads now. The file you chose was only copied: "
                              "your other saves were not touched.",
                              slots.Active().name));

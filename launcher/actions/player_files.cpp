@@ -45,6 +45,16 @@ Text PlayerFilesState::SaveAsRefusal(const std::filesystem::path& target) const 
   return DataOfPlayer().Holds(target) ? Text("That place lies in your data folder: choose another one.") : Text();
 }
 
+std::vector<std::pair<fs::path, fs::path>> PlayerFilesState::SetupFiles(const fs::path& save_file,
+                                                                        const fs::path& copy) const {
+  std::vector<std::pair<fs::path, fs::path>> files;
+  if (!info.saves.setup_files_of) return files;
+  for (const fs::path& file : info.saves.setup_files_of(save_file)) {
+    files.emplace_back(file, copy.string() + file.extension().string());
+  }
+  return files;
+}
+
 // What the player chooses here counts more than what was named at the start.
 bool PlayerFilesState::MakeActive(const std::string& id, std::string& error) {
   if (!engine::memcard::slots::SetActive(SavesFolder(), id, error)) return false;

@@ -26,6 +26,10 @@ struct PlayerFilesState {
   PlayerData DataOfPlayer() const;
   // Why the launcher saves nothing in a place that the player has chosen: it may be that of a save. Empty when it does.
   Text SaveAsRefusal(const std::filesystem::path& target) const;
+  // The files that tell how a save on a card is played, be they there or not. Each comes with its place beside a copy
+  // of the save: "Trip.gci.json".
+  std::vector<std::pair<std::filesystem::path, std::filesystem::path>>
+  SetupFiles(const std::filesystem::path& save_file, const std::filesystem::path& copy) const;
   SaveCount CountSaves() const;   // those that go with the data folder
   Text DataFolderProblem() const; // empty unless a folder stands in for the player's
   // To the trash, or to the folder that takes its place.

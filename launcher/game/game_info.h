@@ -193,7 +193,7 @@ struct GameInfo {
     bool Available() const { return !feed.empty() && !public_key.empty() && !product.empty(); }
   };
 
-  // Empty without save slots, but for `save_file_of` and `save_bin_folder`.
+  // Empty without save slots, but for `save_file_of`, `setup_files_of` and `save_bin_folder`.
   struct Saves {
     struct TradeMon {
       std::string species;
@@ -295,6 +295,8 @@ struct GameInfo {
     std::function<Path(const Path& slot, const std::string& card)> card_folder_of;
     // Empty when there is no save yet; the card's folder when there may be one that can't be read.
     std::function<Path(const Path& slot)> save_file_of;
+    // Where the files lie that tell how a save is played, be they there or not. Each has an ending of its own.
+    std::function<std::vector<Path>(const Path& save_file)> setup_files_of;
     Text import_text; // what can be imported
     std::string nothing_to_import;
     std::function<bool(const Path& file, const std::string& disc, ImportCheck& out, Text& error)> check_import;

@@ -246,6 +246,26 @@ TEST_F(SavesTest, ACopyOfAWholeCardIsNamedLikeOne) {
   EXPECT_TRUE(fs::exists(folder_ / "a (2).raw") && !fs::exists(folder_ / "a.gci"));
 }
 
+// Without that, a randomized save would come back as a plain one.
+TEST_F(SavesTest, HowASaveIsPlayedGoesAlongWithItsCopies) {
+  info_.saves.setup_files_of = [](const fs::path& save) {
+    const fs::path setup = save.parent_path() / ReadMadeUpSave(save);
+    return std::vector<fs::path>{setup.string() + ".json", setup.string() + ".ext"};
+  };
+  folder_.Write("data/USA/Card A/ALEX.json", std::string("randomizer"));
+  App app(info_);
+  ASSERT_TRUE(app.ExportSlot("main", folder_ / "a.gci")) << app.slot_message.English();
+  EXPECT_THAT(app.slot_message.English(), HasSubstr("keep the files together"));
+  app.ExportAllSaves(folder_ / "copies");
+  EXPECT_THAT(Names("copies/"), ElementsAre("Save 1.gci", "Save 1.gci.json"));
+  ASSERT_TRUE(app.ImportSlot(folder_ / "a.gci")) << app.slot_message.English();
+  EXPECT_EQ(folder_.Files()["data/saves/s2/USA/Card A/ALEX.json"], "randomizer");
+
+  WriteMadeUpSave(main_, "ROSE"); // who has no such file
+  ASSERT_TRUE(app.ExportSlot("main", folder_ / "a.gci")) << app.slot_message.English();
+  EXPECT_THAT(Names("a.gci"), ElementsAre(""));
+}
+
 TEST_F(SavesTest, CopiesOfAllSavesGetNamesOfTheirOwn) {
   AddSlot("Save 1", "ROSE");
   AddSlot("a/b:c?", "EVE");

@@ -180,6 +180,7 @@ void DescribeSaves(GameInfo& info) {
   GameInfo::Saves& saves = info.saves;
   saves.save_bin_folder = sys::EnvPath("ZORV_SAVE_BIN_DIR");
   saves.save_file_of = SaveFileOf;
+  saves.setup_files_of = SetupFilesOf;
   if (!SaveSlotsInUse()) return;
   saves.saves_root = DataFolder();
   saves.saves_folder_of = [](const std::string& edition) { return SaveDataFolder(edition == kTessiv); };

@@ -3,6 +3,7 @@
 #include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/memcard/save_extension.h"
 #include "engine/memcard/sources.h"
 #include "engine/playthrough/labels.h"
 #include "games/zorv/card_root/card_root.h"
@@ -202,6 +203,16 @@ fs::path SaveFileOf(const fs::path& slot) {
   base::Bytes data;
   fs::path file;
   return playthrough::FindSave(folder, data, file) || !playthrough::HasUnreadFile(folder) ? file : folder;
+}
+
+std::vector<fs::path> SetupFilesOf(const fs::path& save_file) {
+  const fs::path card = save_file.parent_path(), region = card.parent_path();
+  const CardRootScope scope(region.parent_path());
+  base::Bytes content, data;
+  if (!memcard::ReadWholeFile(save_file, content) || !playthrough::SaveIn(content, data)) return {};
+  const playthrough::SaveId id = playthrough::SaveIdOf(data);
+  if (!id.found) return {};
+  return {playthrough::SetupFileFor(id), engine::saveext::FileFor(playthrough::SetupFolder(), id.key)};
 }
 
 fs::path CardFolderOf(const fs::path& slot, const std::string& card) {

@@ -15,6 +15,8 @@ SaveSummary ReadSave(const std::string& disc, const StopFlag& stop);
 SaveSummary ReadSaveOf(const std::filesystem::path& slot, const std::string& disc, const StopFlag& stop);
 // Empty when there is none; the card's folder when there may be one that can't be read.
 std::filesystem::path SaveFileOf(const std::filesystem::path& slot);
+// Where the files lie that tell how a save is played, be they there or not: its record and its extension file.
+std::vector<std::filesystem::path> SetupFilesOf(const std::filesystem::path& save_file);
 // The folder of a card, "Card A" or another; an empty slot stands for the active one.
 std::filesystem::path CardFolderOf(const std::filesystem::path& slot, const std::string& card);
 

@@ -77,6 +77,7 @@ TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
   EXPECT_FALSE(EditionRefusal(0).empty());
   UseTessivSaves(false);
 
+  EXPECT_EQ(SetupFilesOf(slot_ / "USA/Card A/a.gci")[0], slot_ / kRecord);
   slot_.Write(kRecord, std::string("{"));
   EXPECT_EQ(SaveRowOf(slot_.path()).setup.English(), "its setup file can't be read");
 }
