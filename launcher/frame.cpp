@@ -163,6 +163,8 @@ void DrawPages(App& app) {
       app.controller_mode ? std::max(app.prompt_bar_height + 8 * scale - style.WindowPadding.y, 0.0F) : 0;
   const float height = ImGui::GetContentRegionAvail().y - hidden - PlayBarHeight(app) - style.ItemSpacing.y;
   TakeShortcuts(app);
+  // The Play bar names the save that Play loads, on every page. What a question is about must not change under it.
+  if (!AnyPopupOpen()) app.LookAtSlots(false);
   DrawNavigation(app, height);
   ImGui::SameLine(0, 14 * scale);
   DrawPageArea(app, height);

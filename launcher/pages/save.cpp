@@ -40,11 +40,7 @@ void DrawOnlyCard(App& app) {
 
 void App::DrawSavePage() {
   if (!edit_slot.empty()) return DrawEditSave();
-  // What a question is about must not change under it.
-  if (!AnyPopupOpen()) {
-    LookAtSlots(false);
-    LookAtBackups(false);
-  }
+  if (!AnyPopupOpen()) LookAtBackups(false); // what a question is about must not change under it
   DrawTitle(*this);
   if (info.saves.saves_root.empty()) {
     DrawOnlyCard(*this);

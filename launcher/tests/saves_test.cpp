@@ -201,6 +201,19 @@ TEST_F(SavesTest, ASaveIsReadAgainOnlyWhenItHasChanged) {
   EXPECT_THAT(app.slot_rows[1].trainer.English(), HasSubstr("EVE"));
 }
 
+// The Play bar names it there.
+TEST_F(SavesTest, AnotherLaunchersChoiceShowsOnEveryPage) {
+  const std::string trip = AddSlot("Trip", "ROSE");
+  App app(info_);
+  const auto choose = [&] {
+    std::string error;
+    EXPECT_TRUE(store::SetActive(folder_ / "data", trip, error)) << error;
+    app.page = Page::kDisc;
+    app.slots_looked_at = 0; // as if some seconds had passed
+  };
+  Play(app, {choose, [&] { EXPECT_EQ(app.slots.Active().id, trip); }});
+}
+
 TEST_F(SavesTest, ANewSaveIsThereThoughTheGameDoesntLoadIt) {
   const std::string trip = AddSlot("Trip", "ROSE");
   fs::create_directory(folder_ / "data/saves/slots.json.tmp"); // in the way of the new list
