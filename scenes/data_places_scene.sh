@@ -108,7 +108,7 @@ second_disk() {
   touch "disk/.Trash-$(id -u)"
   cp -r fixtures/save_folder disk/data
   ZORV_DATA_FOLDER=$PWD/disk/data launch deleted alone/zorv_launcher "openslot:none|openslot:Trip|deleteslot"
-  expect deleted 'Deleted "Trip" (it is in the trash)'
+  expect deleted 'Deleted "Trip" (it is in the trash as "s2")'
   [ ! -e disk/data/saves/s2 ]
   # It is unplugged.
   make_games_program alone "umount -l '$PWD/disk'"

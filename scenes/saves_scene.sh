@@ -12,7 +12,7 @@ launch() {
 launch changes "importslot:$PWD/fixtures/saves/rose.gci|dupslot|renameslot:Travels|exportslot:$PWD/exported.gci|deleteslot"
 expect changes 'Imported as "ROSE", the save the game loads now.'
 expect changes 'Made "ROSE (copy)": a copy of "ROSE"'
-expect changes "Deleted \"Travels\" (it is in $PWD/bin). \"Save 1\" is the save the game loads now."
+expect changes "Deleted \"Travels\" (it is in $PWD/bin as \"s4\"). \"Save 1\" is the save the game loads now."
 cmp exported.gci fixtures/saves/rose.gci
 cmp bin/s*_1/USA/"Card A"/*.gci fixtures/saves/rose.gci
 cat >wanted.py <<'END'

@@ -53,10 +53,10 @@ Text TellDeleted(const App& app, const store::Slot& slot, bool was_active, bool 
     if (!had_files) return Text("\"%s\" was empty already: there was nothing to delete.", slot.name);
     return Text("\"%s\" is empty now: its save, setup and backups went to %s.", slot.name, bin);
   }
-  return was_active
-             ? Text("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads now.", slot.name, bin, loaded)
-             : Text("Deleted \"%s\" (it is in %s). \"%s\" is the save the game loads, as before.", slot.name, bin,
-                    loaded);
+  return was_active ? Text("Deleted \"%s\" (it is in %s as \"%s\"). \"%s\" is the save the game loads now.", slot.name,
+                           bin, slot.id, loaded)
+                    : Text("Deleted \"%s\" (it is in %s as \"%s\"). \"%s\" is the save the game loads, as before.",
+                           slot.name, bin, slot.id, loaded);
 }
 
 } // namespace

@@ -285,6 +285,11 @@ void App::DrawSlots() {
   WrappedText(kDim,
               Tr("Keep several saves side by side. The circle marks the one the game loads (CONTINUE, or New Game "
                  "when it is empty). Click a save to see what is in it."));
+  if (slots.recovered) {
+    WrappedText(kWarn,
+                Tr("The list of saves can't be read. Your saves are all here, but without the names that you gave "
+                   "them."));
+  }
   Text why;
   const bool locked = SlotsLocked(why);
   ImGui::BeginDisabled(locked);
