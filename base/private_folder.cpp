@@ -1,5 +1,6 @@
 #include "base/private_folder.h"
 
+#include <cerrno>
 #include <cstdlib>
 
 namespace base {
@@ -10,12 +11,12 @@ PrivateFolder::PrivateFolder() {
   std::error_code error;
   const fs::path shared = fs::temp_directory_path(error);
   name_ = ((error ? "/tmp" : shared) / "zorv-XXXXXX").string();
-  made_ = mkdtemp(name_.data()) != nullptr;
+  if (mkdtemp(name_.data()) == nullptr) problem_ = std::error_code(errno, std::generic_category());
 }
 
 PrivateFolder::~PrivateFolder() {
   std::error_code unused;
-  if (made_) fs::remove_all(name_, unused);
+  if (!problem_) fs::remove_all(name_, unused);
 }
 
 } // namespace base

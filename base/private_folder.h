@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <string>
+#include <system_error>
 
 namespace base {
 
@@ -13,12 +14,13 @@ public:
   PrivateFolder(const PrivateFolder&) = delete;
   PrivateFolder& operator=(const PrivateFolder&) = delete;
 
-  bool made() const { return made_; }
+  // Set when the folder couldn't be made.
+  std::error_code problem() const { return problem_; }
   std::filesystem::path path() const { return name_; }
 
 private:
   std::string name_;
-  bool made_ = false;
+  std::error_code problem_;
 };
 
 } // namespace base

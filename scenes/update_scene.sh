@@ -14,9 +14,10 @@ make_game 0.7.0 "$games/game"
 cp "$TESTKIT/../player_folder/Vorling ZORV Launcher.sh" "$games"
 printf 'current=game-0.7.3\r\n' >"$games/game_folder.txt"
 
-publish() { # VERSION
+publish() { # VERSION [COMMANDS], which then stand in for its launcher
   rm -rf new package.zip
   make_game "$1" new
+  [ $# = 1 ] || printf '#!/bin/sh\n%s\n' "$2" >new/zorv_launcher
   (cd new && cmake -E tar cf ../package.zip --format=zip -- *)
   cat >manifest <<END
 {"format": 1, "product": "vorling-zorv-pc", "version": "$1", "notes": "Faster.",
@@ -26,7 +27,6 @@ END
   "$TESTKIT/sign_update" seed manifest >update.json
 }
 head -c 32 /dev/urandom >seed
-publish 0.8.0
 export ZORV_UPDATE_FEED=file://$PWD/update.json
 ZORV_UPDATE_KEY=$("$TESTKIT/sign_update" seed)
 export ZORV_UPDATE_KEY
@@ -36,6 +36,13 @@ launcher() { ZORV_LAUNCHER_SCRIPT="$1|quit" starter 2>log; }
 starts() { starter --version >version; expect version "$1"; }
 
 starts 0.7.3
+# One that lacks a library here would leave the player without a launcher.
+publish 0.8.0 "exit 127"
+launcher "update:check|wait:update|update:now|wait:update"
+expect log "updates: The update couldn't be installed: the new version doesn't start on this PC."
+starts 0.7.3
+
+publish 0.8.0
 launcher "update:check|wait:update|shot:$PWD/offer.png|update:now|wait:update|update:check|wait:update"
 expect log "updates: Version 0.8.0 is available (you have 0.7.3)."
 expect log "updates: Version 0.8.0 is installed."

@@ -1,7 +1,8 @@
 #include "engine/update/download.h"
-#include "base/fail.h"
 
+#include "base/fail.h"
 #include "base/files.h"
+#include "base/new_process.h"
 #include "base/private_folder.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -16,32 +17,26 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <memory>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
-
-extern char** environ;
 
 namespace engine::update {
 namespace {
 
 namespace fs = std::filesystem;
 using base::Fail;
+using detail::CantWrite;
 using i18n::Tr;
 
 constexpr std::string_view kFileScheme = "file://";
 constexpr std::size_t kBlock = 65536;
 constexpr std::size_t kMostWords = 2000; // of curl's that are kept
 constexpr std::chrono::milliseconds kBetweenLooks{60};
-constexpr int kFileTooLarge = 63, kNotFound = 127; // exit codes
+constexpr int kCouldntWrite = 23, kFileTooLarge = 63, kNotFound = 127; // exit codes
 
 bool TooLarge(std::string& error) { return Fail(error, Tr("the download is larger than expected")); }
-
-bool CantWrite(const fs::path& file, std::string& error) {
-  return Fail(error, base::Fmt(Tr("a file couldn't be written: %s"), file.c_str()));
-}
 
 void Remove(const fs::path& path) {
   std::error_code unused;
@@ -82,7 +77,8 @@ bool Copy(const fs::path& source, const fs::path& target, const FetchOptions& op
     if (options.progress && !options.progress(done, total)) return Fail(error, std::string(kStopped));
   }
   if (std::ferror(in.get())) return missing();
-  return !out.Commit() || CantWrite(target, error);
+  const std::error_code unwritten = out.Commit();
+  return !unwritten || CantWrite(target, unwritten, error);
 }
 
 // The program "curl" while it downloads into a file.
@@ -94,7 +90,7 @@ public:
   Curl& operator=(const Curl&) = delete;
 
   bool has_pipe() const { return words_from_ >= 0; }
-  int start_error() const { return start_error_; }
+  int start_error() const { return start_failure_.error; }
   // Once it has ended: its exit code, or -1 when a signal ended it.
   int exit_code() const { return WIFEXITED(status_) ? WEXITSTATUS(status_) : -1; }
 
@@ -113,12 +109,11 @@ public:
   }
 
 private:
-  void Start(const std::vector<std::string>& arguments, int words_to);
   void Listen();
 
-  pid_t pid_ = -1;
+  pid_t pid_ = 0;
   int words_from_ = -1;
-  int start_error_ = 0;
+  base::StartFailure start_failure_;
   int status_ = 0;
   std::string words_;
 };
@@ -130,50 +125,41 @@ Curl::Curl(const std::string& address, const fs::path& target, const FetchOption
   if (pipe2(pipe_ends, O_CLOEXEC) != 0) return;
   words_from_ = pipe_ends[0];
   fcntl(words_from_, F_SETFL, O_NONBLOCK);
+  const int nowhere = open("/dev/null", O_RDWR | O_CLOEXEC);
   // "--disable" counts only as the first one. Without "--globoff" an address may stand for many.
-  Start({"curl",
-         "--disable",
-         "--globoff",
-         "--silent",
-         "--show-error",
-         "--fail",
-         "--location",
-         "--proto",
-         protocols,
-         "--proto-redir",
-         protocols,
-         "--max-redirs",
-         "5",
-         "--noproxy",
-         "127.0.0.1,localhost",
-         "--connect-timeout",
-         seconds,
-         "--speed-limit",
-         "1",
-         "--speed-time",
-         seconds,
-         "--max-filesize",
-         std::to_string(options.max_bytes),
-         "-A",
-         options.user_agent,
-         "-o",
-         target.string(),
-         address},
-        pipe_ends[1]);
+  pid_ = base::StartProcess({.words = {"curl",
+                                       "--disable",
+                                       "--globoff",
+                                       "--silent",
+                                       "--show-error",
+                                       "--fail",
+                                       "--location",
+                                       "--proto",
+                                       protocols,
+                                       "--proto-redir",
+                                       protocols,
+                                       "--max-redirs",
+                                       "5",
+                                       "--noproxy",
+                                       "127.0.0.1,localhost",
+                                       "--connect-timeout",
+                                       seconds,
+                                       "--speed-limit",
+                                       "1",
+                                       "--speed-time",
+                                       seconds,
+                                       "--max-filesize",
+                                       std::to_string(options.max_bytes),
+                                       "-A",
+                                       options.user_agent,
+                                       "-o",
+                                       target.string(),
+                                       address},
+                             .standard_files = {nowhere, nowhere, pipe_ends[1]},
+                             .ends_with_starter = true},
+                            start_failure_);
+  close(nowhere);
   close(pipe_ends[1]);
-}
-
-void Curl::Start(const std::vector<std::string>& arguments, int words_to) {
-  std::vector<char*> pointers;
-  for (const std::string& argument : arguments) pointers.push_back(const_cast<char*>(argument.c_str()));
-  pointers.push_back(nullptr);
-  posix_spawn_file_actions_t files;
-  posix_spawn_file_actions_init(&files);
-  posix_spawn_file_actions_adddup2(&files, words_to, STDERR_FILENO);
-  posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDWR, 0);
-  posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, "/dev/null", O_RDWR, 0);
-  start_error_ = posix_spawnp(&pid_, "curl", &files, nullptr, pointers.data(), environ);
-  posix_spawn_file_actions_destroy(&files);
 }
 
 void Curl::Listen() {
@@ -211,6 +197,10 @@ bool Download(const std::string& address, const fs::path& target, const FetchOpt
   if (curl.exit_code() == 0) return true;
   if (curl.exit_code() == kFileTooLarge) return TooLarge(error);
   if (curl.exit_code() == kNotFound) return no_curl();
+  if (curl.exit_code() == kCouldntWrite) { // curl doesn't say why: another attempt finds out
+    const std::error_code problem = base::ReplaceFileUnflushed(target, std::string(kBlock, '\0'));
+    if (problem) return CantWrite(target, problem, error);
+  }
   const std::string complaint = curl.Complaint();
   return Fail(error, complaint.empty() ? Tr("the download failed") : complaint);
 }
@@ -247,7 +237,7 @@ bool FetchToFile(const std::string& address, const fs::path& destination, const 
 bool FetchToString(const std::string& address, const FetchOptions& options, std::string& out, std::string& error) {
   out.clear();
   const base::PrivateFolder folder;
-  if (!folder.made()) return CantWrite(folder.path(), error);
+  if (folder.problem()) return CantWrite(folder.path(), folder.problem(), error);
   const fs::path file = folder.path() / "download";
   if (!Fetch(address, file, options, error)) return false;
   std::error_code problem;

@@ -66,6 +66,10 @@ bool IsProgram(const fs::path& file) {
 
 } // namespace
 
+bool CantWrite(const fs::path& file, std::error_code reason, std::string& error) {
+  return Fail(error, base::Fmt(Tr("a file couldn't be written: %s (%s)"), file.c_str(), reason.message().c_str()));
+}
+
 bool RemoveFolder(const fs::path& path) {
   std::error_code error;
   fs::remove_all(path, error);

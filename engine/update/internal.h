@@ -1,4 +1,4 @@
-// What the parts of this folder share: how they treat folders that were just unpacked.
+// What the parts of this folder share: above all, how they treat folders that were just unpacked.
 #pragma once
 
 #include "engine/update/layout.h"
@@ -7,12 +7,16 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <vector>
 
 namespace engine::update::detail {
 
 // Ends the name of the folder that `UseInnerFolder` is taking out.
 inline constexpr std::string_view kInner = ".inner";
+
+// Gives the sentence for a file that can't be written, and false.
+bool CantWrite(const std::filesystem::path& file, std::error_code reason, std::string& error);
 
 // True when nothing is left at the path.
 bool RemoveFolder(const std::filesystem::path& path);

@@ -195,7 +195,7 @@ bool Unpacker::Unpack(const Entry& entry, std::string& error) {
   const fs::path target = folder_ / entry.name;
   std::error_code problem;
   fs::create_directories(entry.is_folder ? target : target.parent_path(), problem);
-  if (problem) return Fail(error, base::Fmt(Tr("a file couldn't be written: %s"), target.c_str()));
+  if (problem) return detail::CantWrite(target, problem, error);
   if (entry.is_folder) return true;
 
   std::array<std::uint8_t, zip::kLocalHeaderSize> bytes{};
@@ -241,15 +241,14 @@ bool Unpacker::UnpackLink(const Entry& entry, std::uint64_t start, const fs::pat
 
 bool Unpacker::UnpackFile(const Entry& entry, std::uint64_t start, const fs::path& target, std::string& error) {
   File file(open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666));
-  bool written = file.is_open();
-  const bool complete = written && Content(entry, start, [&](base::ByteView bytes) {
-                          written = file.Write(bytes);
-                          return written;
+  int problem = file.is_open() ? 0 : errno;
+  const bool complete = problem == 0 && Content(entry, start, [&](base::ByteView bytes) {
+                          if (!file.Write(bytes)) problem = errno;
+                          return problem == 0;
                         });
   const bool has_mode = complete && file.SetMode(entry.UnixMode());
-  if (!file.Close() || !written) {
-    return Fail(error, base::Fmt(Tr("a file couldn't be written: %s"), target.c_str()));
-  }
+  if (!file.Close() && problem == 0) problem = errno;
+  if (problem != 0) return detail::CantWrite(target, {problem, std::generic_category()}, error);
   if (!complete) {
     return Fail(error, base::Fmt(Tr("the package is damaged: %s doesn't unpack correctly"), entry.name.c_str()));
   }

@@ -1,6 +1,7 @@
 // The work on discs and saves in the background, for a game that is made up.
 #include "engine/settings/standard_settings.h"
 #include "launcher/app.h"
+#include "platform/claim/folder_claim.h"
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
@@ -11,6 +12,7 @@ namespace launcher {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 icon::Image Square(int size) {
@@ -119,6 +121,27 @@ TEST_F(JobsTest, ReadTheSaveAnewWhilePicturesAreDrawn) {
   Finish();
   EXPECT_EQ(runs, 1);
   EXPECT_THAT(TakeReads(), ElementsAre("active with plain.iso", "active with plain.iso"));
+}
+
+TEST_F(JobsTest, InstallAnUpdateOnlyWhereAndWhileTheyCan) {
+  info_.updates.state_folder = folder_ / "updates";
+  info_.updates.program_files = {"launcher"};
+  app_.update_manifest.url = "file:///missing";
+  const auto refusal = [&](const std::string& new_folder) {
+    app_.update_state = UpdateState::kOffered;
+    app_.update_folder = folder_ / new_folder;
+    app_.StartUpdateInstall(true);
+    while (app_.update_job.Running()) app_.TakeUpdateResults();
+    return app_.update_message.English();
+  };
+  const std::filesystem::path package = folder_.Write("updates/update.zip", std::string("on its way"));
+  port_claim::FolderClaims other_launcher;
+  EXPECT_TRUE(other_launcher.Take(info_.updates.state_folder));
+  EXPECT_THAT(refusal("new/game"), HasSubstr("another launcher is installing an update"));
+  EXPECT_TRUE(std::filesystem::exists(package));
+  other_launcher.GiveBack(info_.updates.state_folder);
+  EXPECT_THAT(refusal("updates/update.zip/game"), HasSubstr("update.zip, Not a directory"));
+  EXPECT_THAT(refusal("new/game"), HasSubstr("the file isn't there: /missing"));
 }
 
 TEST_F(JobsTest, MakePicturesOnce) {

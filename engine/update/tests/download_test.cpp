@@ -82,6 +82,9 @@ TEST_F(DownloadTest, ComesFromServersOfAllKinds) {
   for (const char* path : {"/circle", "/file", "/cut"})
     EXPECT_THAT(FetchFile(server.Address(path)), HasSubstr("curl: "));
 
+  target_ = folder_.Write("file", std::string()) / "package";
+  EXPECT_THAT(FetchFile(server.Address("/a")), HasSubstr("package.download (Not a directory)"));
+
   options_ = {.max_bytes = ~0ULL >> 1, .progress = [](std::uint64_t done, std::uint64_t) { return done < 1000; }};
   EXPECT_FALSE(FetchToString(server.Address("/endless"), options_, text, error));
   EXPECT_EQ(error, kStopped);

@@ -162,6 +162,8 @@ TEST_F(InstallTest, RefusesWhatIsNotTheSignedVersion) {
   InstallRequest request = Request("0.8.0", testkit::MakeZip(testkit::GameFolder("0.8.0")), games_ / "game-0.7.3");
   std::string new_folder, error;
   const auto refusal = [&] { return Install(request, new_folder, error, {}) ? "" : error; };
+  request.runs = [](const fs::path& folder) { return FolderVersion(folder) != "0.8.0"; };
+  EXPECT_EQ(refusal(), "the new version doesn't start on this PC");
   request.manifest.sha256[0] ^= 1;
   EXPECT_THAT(refusal(), HasSubstr("its SHA-256 differs"));
   ++request.manifest.size;
@@ -209,6 +211,9 @@ TEST_F(InstallTest, SetsUpAPlayersFolderElsewhere) {
   const auto set_up = [&](const fs::path& target) {
     return SetUpPlayerFolder(request, folder_ / "bin", target, error, {}) ? "" : error;
   };
+  request.runs = [](const fs::path& folder) { return FolderVersion(folder) != "0.8.0"; };
+  EXPECT_EQ(set_up(folder_ / "other"), "the new version doesn't start on this PC");
+  request.runs = {};
   EXPECT_THAT(set_up(games_), HasSubstr("already exists and isn't empty"));
   EXPECT_THAT(set_up(""), HasSubstr("already exists and isn't empty"));
   folder_.Write("new/place.partial/rose.gci", std::string("save"));

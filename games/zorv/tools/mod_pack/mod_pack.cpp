@@ -76,7 +76,7 @@ Report CheckZip(const Options& options) {
   Report report;
   base::Bytes zip;
   const base::PrivateFolder scratch;
-  if (!scratch.made()) {
+  if (scratch.problem()) {
     report.Problem("unreadable", "", 0, "there is no temporary folder to unpack it in");
   } else if (!engine::modcheck::ReadFileBytes(options.folder, zip, kMostBytes)) {
     report.Problem("unreadable", "", 0, "this file can't be read");
