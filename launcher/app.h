@@ -125,7 +125,7 @@ public:
   void TakeDiscResults(); // once a frame
 
   // ---- Play (actions/play.cpp)
-  void Play(bool force); // `force`: the player has read the warning about the disc
+  void Play(bool warning_read); // about the disc
   void WatchGame();
 
   // ---- Script (script/)

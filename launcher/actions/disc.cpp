@@ -18,10 +18,10 @@ std::vector<Texture> MakeTextures(SDL_Renderer* renderer, const auto& choices) {
 void App::SelectDisc(const std::string& path) {
   Log("disc: " + path);
   if (!settings.SetText("system.disc_path", path)) {
-    play_error = Text("This file name can't be used: %s", path);
+    disc_error = Text("This file name can't be used: %s", path);
     return;
   }
-  play_error = {};
+  disc_error = play_error = {};
   SaveSettingsIfChanged();
   StartWorker(path);
 }

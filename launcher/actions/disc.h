@@ -30,6 +30,7 @@ struct DiscState {
 
   const GameInfo& info;
   const engine::settings::Registry& settings;
+  Text disc_error; // why the file that was chosen last isn't used
   int pictures_seen = 0;
   std::optional<std::string> applied_icon;
   std::filesystem::path icon_file; // empty: the program's own icon

@@ -215,9 +215,10 @@ void App::ExtraSelectDisc(int source, const std::string& path) {
   const Source& row = state->source;
   Log("extra disc (" + row.id + "): " + path);
   if (!settings.SetText(row.disc_setting, path)) {
-    play_error = Text("This file name can't be used: %s", path);
+    disc_error = Text("This file name can't be used: %s", path);
     return;
   }
+  disc_error = {};
   SaveSettingsIfChanged();
   state->make_message = {};
   state->disc_check.Start(row, path, info.extra);

@@ -8,6 +8,8 @@
 namespace launcher {
 namespace {
 
+constexpr std::uint64_t kFirstMoments = 2000; // milliseconds in which a game that can't run has ended
+
 // Why the game wouldn't take the active save; empty when it will.
 Text WrongSave(App& app) {
   app.saves_in_use_seen_at = 0; // an earlier launcher's game counts as of now
@@ -28,8 +30,8 @@ bool MissesModChanges(const ModListState& list) {
   return FormatModList(known) != FormatModList(list.mods);
 }
 
-// Empty when nothing of the player's keeps the game from starting.
-Text WhyNotToPlay(App& app) {
+// Brings the saves and the mod list up to date. Returns what of the player's keeps the game from starting, or nothing.
+Text GetReadyToPlay(App& app) {
   if (app.UseSavesOfDisc()) app.ReadActiveSave();
   app.LookAtSlots(true);
   if (Text reason = WrongSave(app); !reason.empty()) return reason;
@@ -44,6 +46,16 @@ void PlayLater(App& app) {
   app.play_pending_disc = app.settings.Text("system.disc_path");
 }
 
+Text CouldntStart(const std::filesystem::path& program, const std::string& reason) {
+  return Text("The game couldn't be started (%s, %s). Is it next to the launcher?", program, reason);
+}
+
+Text MissingProgram(const std::filesystem::path& program) {
+  std::error_code problem;
+  const std::filesystem::file_status status = std::filesystem::status(program, problem);
+  return exists(status) ? Text() : CouldntStart(program, problem.message());
+}
+
 void StartGame(App& app) {
   const std::filesystem::path& program = app.info.game_program;
   std::string error;
@@ -54,10 +66,11 @@ void StartGame(App& app) {
                                error);
   app.game_running = app.game != nullptr;
   if (app.game_running) {
+    app.makes_room_at = SDL_GetTicks() + kFirstMoments;
     Log("started " + program.string() + " (process " + std::to_string(sys::IdOf(app.game)) + ")");
     return;
   }
-  app.play_error = Text("The game couldn't be started (%s, %s). Is it next to the launcher?", program, error);
+  app.play_error = CouldntStart(program, error);
   Log(app.play_error.English());
 }
 
@@ -67,10 +80,16 @@ bool HasMoreToDo(const App& app) {
          app.mod_tools.HasWindow() || app.mod_updater.HasWindow();
 }
 
-// Anything else the game has told the player itself.
-bool HasCrashed(int exit_code) {
-  constexpr int kSignals = 128;
-  return exit_code == kPortCrashExitCode || exit_code > kSignals;
+// What the player has to be told about the game's end. Anything else the game has told him itself.
+Text BadEnd(const App& app, int exit_code) {
+  constexpr int kCantRun = 126, kNotLoaded = 127, kSignals = 128;
+  if (exit_code == kCantRun || exit_code == kNotLoaded) {
+    return Text("The game couldn't be started: this PC lacks something that it needs. Start %s in a terminal to see "
+                "what.",
+                app.info.game_program);
+  }
+  const bool has_crashed = exit_code == kPortCrashExitCode || exit_code > kSignals;
+  return has_crashed ? Text("The game crashed. If it could still make a report, the Reports page has it.") : Text();
 }
 
 void TakeOverFromGame(App& app) {
@@ -78,9 +97,7 @@ void TakeOverFromGame(App& app) {
   sys::Close(std::exchange(app.game, nullptr));
   app.game_running = false;
   Log("the game ended (exit code " + std::to_string(exit_code) + ")");
-  if (HasCrashed(exit_code)) {
-    app.play_error = Text("The game crashed. If it could still make a report, the Reports page has it.");
-  }
+  app.play_error = BadEnd(app, exit_code);
   app.TakeOthersSettings(); // the game has a settings page of its own
   app.ReloadMods();
   app.LookAtSlots(true);
@@ -89,23 +106,26 @@ void TakeOverFromGame(App& app) {
 
 } // namespace
 
-void App::Play(bool force) {
+void App::Play(bool warning_read) {
   std::string refusal; // the Play bar shows it anyway
   if (game_running || play_pending || !DiscPlayable(refusal)) return;
+  disc_error = {};
+  play_error = MissingProgram(info.game_program); // before the player is asked anything
+  if (!play_error.empty()) return Log("play refused: " + play_error.English());
   if (DiscHasChanged()) {
     Log("play: the disc has changed since its check, so it is checked again first");
     play_pending = true;
     play_pending_disc.clear(); // what the player agreed to was another one
     return StartWorker(background.disc);
   }
-  if (!force) {
+  if (!warning_read) {
     confirm_play = Verdict()->type == DiscVerdict::kDoubtful;
     if (confirm_play) return;
   }
-  play_error = WhyNotToPlay(*this);
+  play_error = GetReadyToPlay(*this);
   if (!play_error.empty()) return Log("play refused: " + play_error.English());
   // Nobody gives up his changes for a game that doesn't start.
-  if (!edit.changes.empty()) return LeaveEdit([this, force] { Play(force); });
+  if (!edit.changes.empty()) return LeaveEdit([this, warning_read] { Play(warning_read); });
   if (background.preparing) {
     Log(background.shaders_pending ? "play: starts once the shaders are prepared"
                                    : "play: stopping the game's picture drawing first");
@@ -121,11 +141,14 @@ void App::Play(bool force) {
   TakeOthersSettings();
   Log("play: " + settings.Summary());
   StartGame(*this);
-  if (game_running && !HasMoreToDo(*this)) quit = true;
 }
 
 void App::WatchGame() {
   if (game_running && sys::Ended(game, 0)) TakeOverFromGame(*this);
+  if (game_running && makes_room_at != 0 && SDL_GetTicks() >= makes_room_at) {
+    makes_room_at = 0;
+    quit |= !HasMoreToDo(*this);
+  }
   if (!play_pending || background.busy || background.preparing || mod_updater.TurnsOn()) return;
   play_pending = false;
   // What the player agreed to holds for that disc alone.

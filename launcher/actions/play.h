@@ -9,6 +9,7 @@ namespace launcher {
 struct PlayState {
   sys::Process* game = nullptr;
   bool game_running = false;
+  std::uint64_t makes_room_at = 0; // when the launcher closes for the game, unless it has more to do; 0: not any more
   std::uint64_t saves_in_use_seen_at = 0; // 0: never
   Text saves_in_use;                      // as `App::WhoHasSaves` last saw them
   bool play_pending = false;              // until the worker is ready

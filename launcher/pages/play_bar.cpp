@@ -57,6 +57,7 @@ std::string ShaderProgress(const Background& background) {
 // The most urgent thing to say; without text there is none.
 Status CurrentStatus(const App& app) {
   const Background& background = app.background;
+  if (!app.disc_error.empty()) return {app.disc_error.Words(), kBad};
   if (!app.play_error.empty()) return {app.play_error.Words(), kBad};
   if (!app.settings_error.empty()) return {app.settings_error.Words(), kBad};
   if (!app.info.stand_in_folder.empty()) return {app.DataFolderProblem().Words(), kBad};

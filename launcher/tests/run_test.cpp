@@ -100,13 +100,29 @@ TEST_F(RunTest, ChecksADiscAgainThatHasChangedSinceItsCheck) {
               AllOf(HasSubstr("so it is checked again first"), HasSubstr("the game ended")));
 }
 
-TEST_F(RunTest, TellsThatTheGameCrashed) {
-  for (const auto& [end, is_crash] : {std::pair("kill -SEGV $$", true), {"exit 3", true}, {"exit 1", false}}) {
+TEST_F(RunTest, TellsOfTheEndsThatTheGameCant) {
+  for (const auto& [end, words] : {std::pair("kill -SEGV $$", "The game crashed"),
+                                   {"exit 3", "The game crashed"},
+                                   {"exit 127", "this PC lacks something"},
+                                   {"exit 1", ""}}) {
     MakeGame(end);
     App app(info_);
     Run(app, "disc:good.iso|wait:disc|play|wait:game|quit");
-    EXPECT_EQ(!app.play_error.empty(), is_crash) << end << ": " << app.play_error.Words();
+    EXPECT_THAT(app.play_error.Words(), HasSubstr(words)) << end;
+    EXPECT_EQ(app.play_error.empty(), std::string_view(words).empty()) << end;
   }
+}
+
+TEST_F(RunTest, ClosesOnlyForAGameThatRuns) {
+  MakeGame("exit 127");
+  App app(info_);
+  Text error;
+  Play(app, {[&] { app.SelectDisc("good.iso"); }, [&] { app.Play(false); }, [&] { sys::Ended(app.game, 10'000); },
+             [&] { error = app.play_error; }});
+  EXPECT_FALSE(error.empty()) << "the launcher had closed";
+
+  MakeGame("exec sleep 5 >/dev/null 2>&1");
+  EXPECT_THAT(Run("disc:good.iso|wait:disc|play"), AllOf(HasSubstr("started "), Not(HasSubstr("the game ended"))));
 }
 
 TEST_F(RunTest, LooksAtTheSavesOfTheOtherEditionAsSoonAsItsDiscIsThere) {
@@ -180,8 +196,14 @@ TEST_F(RunTest, SaysWhatItCantDo) {
                     HasSubstr("no such mod in the list: none"), HasSubstr("expected key:<button>=<scancode>"),
                     HasSubstr("no such controller button: q"), HasSubstr("expected size:<width>x<height>"),
                     HasSubstr("unknown step: dance"), HasSubstr("unknown step: :x")));
+}
+
+TEST_F(RunTest, LooksForTheGameBeforeItAsksAnything) {
   info_.game_program = folder_ / "missing";
-  EXPECT_THAT(Run("disc:good.iso|wait:disc|play|quit"), HasSubstr("The game couldn't be started ("));
+  App app(info_);
+  Play(app, {[&] { app.SelectDisc("doubtful.iso"); }, [&] { app.Play(false); }});
+  EXPECT_FALSE(app.confirm_play);
+  EXPECT_THAT(app.play_error.English(), HasSubstr("missing, No such file or directory"));
 }
 
 } // namespace
