@@ -20,7 +20,7 @@ export STAND_IN_STEPS=6 STAND_IN_DELAY=200
 launch "$make|extramake:nuvo|wait:none"
 ! grep "nuvo: started" log || fail "long work began without a question"
 STAND_IN_DELAY=3000 launch "$make|extraconfirm:nuvo|wait:extraprogress|shot:half.png|extracancel:nuvo|wait:extra"
-expect log "extra: nuvo: cancelled (Stopped. What is made so far is kept: start it again and it continues where it stopped.)"
+expect log "extra: nuvo: cancelled (Stopped. What is made so far is kept: start it again with the same dump and it continues where it stopped.)"
 expect log "Gen 5-7 Vorling: not made yet (unfinished work kept)"
 [ -s half.png ] && [ ! -e "$assets/nuvo.tmp" ] || fail "something is left half-made"
 
@@ -36,3 +36,7 @@ expect log "nuvo: failed (the disc is scratched)"
 launch "wait:extra|extraremove:nuvo|extraremove:brimhall|wait:extra"
 expect log "extra: nuvo: Not set up; Gen 4 Vorling: not made yet; Gen 5-7 Vorling: not made yet"
 [ -z "$(ls -A "$assets")" ] || fail "not everything was removed"
+
+rmdir "$assets" && ln -s /media/unplugged/assets "$assets"
+launch "wait:extra"
+expect log "extra: nuvo: Their drive isn't plugged in"

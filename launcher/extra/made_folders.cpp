@@ -24,7 +24,8 @@ bool TakeAll(port_claim::FolderClaims& claims, const MadeFolders& folders) {
 std::vector<fs::path> WorkNames(const MadeFolders& folders) {
   std::vector<fs::path> names;
   for (const fs::path& folder : folders) {
-    if (!folder.filename().empty()) names.emplace_back(folder.string() + ".tmp"); // else it would lie in the folder
+    // A name that ends in a slash would put it inside.
+    if (!folder.filename().empty()) names.emplace_back(folder.string() + ".tmp");
   }
   return names;
 }
@@ -39,7 +40,11 @@ bool RemoveLeftovers(const MadeFolders& folders) {
   port_claim::FolderClaims claims;
   if (!TakeAll(claims, folders)) return false;
   std::error_code error; // the next run replaces what stays
-  for (const fs::path& folder : folders) fs::remove_all(MadeFolder(folder).Beside(MadeFolder::kUnfinished), error);
+  for (const fs::path& folder : folders) {
+    for (const auto ending : {MadeFolder::kUnfinished, MadeFolder::kGen4Source}) {
+      fs::remove_all(MadeFolder(folder).Beside(ending), error);
+    }
+  }
   return true;
 }
 

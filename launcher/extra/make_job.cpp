@@ -71,8 +71,8 @@ void Apply(Line& line, MakeJob::Snapshot& run) {
   }
 }
 
-// What a converter had started may outlive it for a moment. Nothing is removed under a run that goes on. Gives what the
-// player should know of it.
+// Clears up after a run, and gives what the player should know of it. Programs that the converter has started may
+// outlive it for a moment, and nothing is removed under a run that goes on.
 std::vector<Text> ClearUpAfter(const MakeRequest& request, const std::vector<fs::path>& work_names) {
   for (int tries = 0; tries < kMostTries; ++tries) {
     if (RemoveLeftovers(request.folders)) return WorkToTrash(work_names);
@@ -94,14 +94,15 @@ std::vector<fs::file_time_type> OutputTimes(const MakeRequest& request) {
 // A converter puts its folders in place one after the other, and may be stopped between two of them.
 Text StoppedText(const MakeRequest& request, const std::vector<fs::file_time_type>& times_at_start) {
   if (std::ranges::any_of(request.folders, HasUnfinishedWork)) {
-    return Text("Stopped. What is made so far is kept: start it again and it continues where it stopped.");
+    return Text("Stopped. What is made so far is kept: start it again with the same dump and it continues where it "
+                "stopped.");
   }
   return OutputTimes(request) == times_at_start
              ? Text("Stopped. Nothing was changed.")
              : Text("Stopped. Some of the new files are already in place: start it again to make them all.");
 }
 
-// `reason` is the converter's own.
+// Judges how a run has ended. `reason` is what the converter itself gave.
 JobEnd<> Judge(int exit_code, bool said_done, const std::string& reason) {
   if (exit_code == 0 && said_done) return JobDone{};
   if (!reason.empty()) return JobFailed{reason};
@@ -178,7 +179,7 @@ JobEnd<> MakeJob::Run(sys::Process* converter, const StopFlag& stop) {
     });
   };
   while (!stop && !sys::Ended(converter, kPollTime)) read_on();
-  if (!sys::Ended(converter, 0)) return JobStopped{}; // one that was faster has done its work
+  if (!sys::Ended(converter, 0)) return JobStopped{}; // a converter that ended before it was stopped has done its work
   read_on();
   wrong_disc_ = sys::ExitCode(converter) == kWrongDiscExit;
   return Judge(sys::ExitCode(converter), said_done, reason);

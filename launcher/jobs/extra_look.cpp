@@ -1,5 +1,6 @@
 // Finds out what is made of another game's disc, and whether it can be made anew.
 #include "base/folders.h"
+#include "base/links.h"
 #include "launcher/actions/extra.h"
 #include "launcher/extra/converters.h"
 #include "launcher/extra/extra_status.h"
@@ -14,7 +15,7 @@ using Product = GameInfo::ExtraSource::Product;
 
 constexpr std::int32_t kLongestAnswer = 5000; // milliseconds
 
-// Things that are there can still be wrong for each other.
+// Finished assets may still not fit together.
 void CheckMade(const Product& product, const std::filesystem::path& assets, Status& status) {
   if (status.state != Status::kReady || !product.check_made) return;
   const GameInfo::ExtraSource::Fit fit = product.check_made(assets);
@@ -33,7 +34,8 @@ Status LookAtProduct(const Product& product, const std::filesystem::path& assets
   Status status = extra::ComputeProductStatus(folder, product, models_outdated);
   status.unfinished = status.state != Status::kReady && extra::HasUnfinishedWork(folder);
   if (status.unfinished) {
-    status.explanation = Text("It was started and stopped. Press Continue: it continues where it stopped.");
+    status.explanation =
+        Text("It was started and stopped. Press Continue: with the same dump it continues where it stopped.");
   }
   CheckMade(product, assets, status);
   return status;
@@ -46,6 +48,13 @@ Findings Look(const GameInfo& info, const GameInfo::ExtraSource& source) {
   found.converter = extra::ConverterPath(source, info.game_program.parent_path());
   found.converter_present = base::IsFile(found.converter);
   found.converter_version = extra::QueryVersion(found.converter, kLongestAnswer, source.version_argument);
+  if (std::error_code error; !std::filesystem::exists(assets, error) && !base::IsMissing(assets)) {
+    found.status.short_line = Text("Their drive isn't plugged in");
+    found.status.explanation =
+        Text("%s leads to a drive that can't be found. Plug it in, then press \"Look again\".", assets);
+    found.products.resize(source.products.size());
+    return found;
+  }
   found.status = extra::ComputeStatus(folder, source, found.converter_present, found.converter_version);
   if (!source.names_file.empty()) found.names = extra::ListNames(folder / source.names_file);
 

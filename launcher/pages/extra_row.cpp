@@ -89,7 +89,9 @@ private:
     ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, Scaled(10, 4, app_.scale)); // these lines belong together
     DrawStatus(found_.status);
     if (!found_.names.empty() && IsMade()) WrappedText(kDim, Tr("Made: ") + base::Join(found_.names, ", "));
-    for (const Status& product : found_.products) DrawStatus(product);
+    for (const Status& product : found_.products) {
+      if (!product.short_line.empty()) DrawStatus(product);
+    }
     ImGui::PopStyleVar();
     Gap(0);
   }
@@ -139,11 +141,11 @@ private:
     ImGui::ProgressBar(bar.fraction, {-1, 0}, bar.text.c_str());
     if (ImGui::Button(TrLbl("Cancel").c_str())) app_.ExtraCancel(index_);
     WrappedText(kDim, source_.LongWork() == nullptr
-                          ? Tr("This can take a while. The window stays usable; Cancel stops it and leaves nothing "
-                               "half-made.")
+                          ? Tr("This can take a while. The window stays usable. Cancel stops it, and so does closing "
+                               "the launcher: nothing half-made stays, and the next run begins anew.")
                           : Tr("This takes a while. You can keep using the launcher or play meanwhile (the launcher "
-                               "stays open until it is done). Cancel pauses it: what is made so far is kept, and "
-                               "it can continue later."));
+                               "stays open until it is done). Cancel pauses it, and so does closing the launcher: what "
+                               "is made so far is kept, and with the same dump it can continue later."));
   }
 
   void DrawMake() {
@@ -196,7 +198,8 @@ private:
 
   void DrawLookAndRemove(bool running) {
     if (SmallButton(TrLbl("Look again").c_str())) app_.ExtraLookAgain(index_);
-    if (!IsMade() || running || app_.info.player_files_read_only) return;
+    const bool is_anything_made = state_.looked && !extra::InstalledTitles(source_, found_).empty();
+    if (!is_anything_made || running || app_.info.player_files_read_only) return;
     const std::string remove = TrLbl("Remove what was made");
     SameLineIfFits(ButtonWidth(remove));
     if (SmallButton(remove.c_str())) app_.remove_extra = index_;

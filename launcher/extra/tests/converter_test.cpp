@@ -160,7 +160,9 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
   };
   for (const auto& [commands, phase, message] : cases) {
     std::filesystem::remove(folder_ / "assets/out.tmp");
-    folder_.Write("assets/out2.converter-run.tmp/half", std::string());
+    for (const char* left : {"tmp", "gen4src"}) {
+      folder_.Write("assets/out2.converter-run." + std::string(left) + "/half", std::string());
+    }
     folder_.Write("assets/out3.tmp/mine", std::string());
     Start(std::string("mkdir -p assets/out.tmp; ") + commands);
     const MakeJob::Snapshot run = End();
@@ -168,7 +170,7 @@ TEST_F(ConverterRunTest, IsJudgedByItsExitCodeAndItsWords) {
     EXPECT_EQ(run.message.Words(), message) << commands;
     EXPECT_EQ(run.stage_to, 100) << commands;
     EXPECT_EQ(Exists("assets/out.tmp"), phase == MakeJob::kDone) << commands;
-    EXPECT_FALSE(Exists("assets/out2.converter-run.tmp")) << commands;
+    EXPECT_FALSE(Exists("assets/out2.converter-run.tmp") || Exists("assets/out2.converter-run.gen4src")) << commands;
     EXPECT_TRUE(Exists("assets/out3.tmp/mine")) << commands;
   }
   Text error;
@@ -195,7 +197,7 @@ TEST_F(ConverterRunTest, CanBeStoppedAndGoOn) {
   for (const char* first : {"mkdir assets/out; ", "rm -r assets/out2; mkdir assets/out2; "}) {
     EXPECT_THAT(stop(first).message.Words(), HasSubstr("already in place")) << first;
   }
-  // It may be the player's, who made it while the converter worked.
+  // The folder may be the player's, who made it while the converter worked.
   EXPECT_THAT(stop("mkdir assets/out.tmp; echo mine > assets/out.tmp/mine; ").message.Words(),
               EndsWith("The run may have left " + (folder_ / "assets/out.tmp").string() + ": it is in the trash now."));
   EXPECT_TRUE(Exists("home/Trash/files/out.tmp/mine") && !Exists("assets/out.tmp"));
