@@ -143,8 +143,7 @@ public:
   void SaveMods();
   void SaveAgain(); // the player's changes that couldn't be saved before
   void RebuildReview();
-  void InitModUpdater();
-  void InitModTools();
+  void InitModServices();
 
   modtools::Tools mod_tools;
   modupd::Updater mod_updater{mod_tools};

@@ -146,9 +146,8 @@ int App::Run() {
   LoadSettings();
   SetUpPages(*this);
   script = Split(info.launcher_script, '|');
-  InitModUpdater(); // which may put a mod back
+  InitModServices(); // which may put a mod back
   ReloadMods();
-  InitModTools();
   mod_updater.OnStart();
   ExtraStart();
   LookAtSlots(true);

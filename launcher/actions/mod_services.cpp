@@ -44,17 +44,10 @@ bool OldModToTrash(App& app, const std::filesystem::path& version) {
   return false;
 }
 
-void ChooseFile(App& app, bool save, const char* type, const char* extension, const std::filesystem::path& name,
-                std::function<void(const std::string&)> done) {
-  pad::FileBrowser::Request request{.mode = save ? Mode::SaveFile : Mode::OpenFile, .filters = {{type, {extension}}}};
-  if (save) request.start = sys::KnownFolder(sys::Folder::Documents, false) / name;
-  app.BrowseFor(request, std::move(done));
-}
-
 } // namespace
 
-void App::InitModUpdater() {
-  modupd::Host host;
+void App::InitModServices() {
+  ModHost host;
   host.mods_folder = info.mods_folder;
   host.state_folder = info.settings_folder / "mod_updates";
   host.rules = info.mod_rules;
@@ -72,7 +65,7 @@ void App::InitModUpdater() {
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
   host.give_up_play = [this] {
-    if (std::exchange(play_pending, false)) Log("play: given up, since a mod that is to go on can't be had");
+    if (std::exchange(play_pending, false)) Log("play: given up");
   };
   host.to_trash = [this](const std::filesystem::path& version) { return OldModToTrash(*this, version); };
   host.log = Log;
@@ -85,32 +78,24 @@ void App::InitModUpdater() {
     Tell(*this, text, false);
     Answered(Answer::kMods);
   };
-  host.choose_file = [this](const std::filesystem::path& name, bool save,
+  host.choose_file = [this](const char* type, const char* extension, const std::string& suggested_name,
                             std::function<void(const std::string&)> done) {
-    ChooseFile(*this, save, Tr("Mod lists (*.json)"), "json", name, std::move(done));
+    pad::FileBrowser::Request request{.mode = Mode::OpenFile, .filters = {{type, {extension}}}};
+    if (!suggested_name.empty()) {
+      request.mode = Mode::SaveFile;
+      request.start = sys::KnownFolder(sys::Folder::Documents, false) / suggested_name;
+    }
+    BrowseFor(request, std::move(done));
   };
   host.save_refusal = [this](const std::filesystem::path& file) { return SaveAsRefusal(file); };
-  mod_updater.Init(host);
-}
-
-void App::InitModTools() {
-  modtools::Host host;
-  host.mods_folder = info.mods_folder;
-  host.rules = info.mod_rules;
-  host.mods = &mod_folders;
   host.disc_path = [this] { return settings.Text("system.disc_path"); };
   host.open_disc = info.open_disc;
   host.close_disc = info.close_disc;
-  host.choose_zip = [this](const std::string& name, std::function<void(const std::string&)> done) {
-    ChooseFile(*this, true, Tr("Zip files (*.zip)"), "zip", name, std::move(done));
-  };
-  host.save_refusal = [this](const std::filesystem::path& file) { return SaveAsRefusal(file); };
   host.show_in_system = [this](const std::filesystem::path& folder) { OpenInSystem(folder); };
-  host.notice = [this](const Text& text) { Tell(*this, text); };
-  host.log = Log;
   host.work_folder = info.settings_folder / "mod_tools";
   if (!info.player_files_read_only) host.checked_file = engine::mods::CheckedModsFile(info.mod_list_file);
   mod_tools.Init(host);
+  mod_updater.Init(host);
 }
 
 void App::DrawModWindows() {

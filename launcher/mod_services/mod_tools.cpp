@@ -63,7 +63,18 @@ std::vector<std::string> RemarksIn(const engine::modcheck::Report& report) {
   return remarks;
 }
 
-void Tools::Init(const Host& host) {
+Text Verdict(const engine::modcheck::Report& report) {
+  const int problems = static_cast<int>(report.Count(Severity::problem));
+  const int warnings = static_cast<int>(report.Count(Severity::warning));
+  const int notes = static_cast<int>(report.Count(Severity::note));
+  if (problems > 0) {
+    return Text("Problems: %d, warnings: %d. The mod may not work, or may not be safe, as it is.", problems, warnings);
+  }
+  if (warnings > 0) return Text("No problems, but there are warnings to read: %d.", warnings);
+  return notes > 0 ? Text("Nothing wrong found (notes to read: %d).", notes) : Text("Nothing wrong found.");
+}
+
+void Tools::Init(const ModHost& host) {
   host_ = host;
   known_.Read(host.checked_file);
 }
@@ -80,36 +91,37 @@ void Tools::StartPack(const std::string& id) {
   if (mod == nullptr || Busy()) return;
   const engine::mods::Manifest& manifest = mod->manifest;
   const std::string version = manifest.version.empty() ? "" : "-" + manifest.version;
-  host_.choose_zip(manifest.id + version + ".zip", [this, id](const std::string& path) { PackTo(id, path); });
+  host_.choose_file(Tr("Zip files (*.zip)"), "zip", manifest.id + version + ".zip",
+                    [this, id](const std::string& path) { PackTo(id, path); });
 }
 
 void Tools::PackTo(const std::string& id, const std::string& zip) {
   const engine::mods::ModFolder* const mod = Find(id);
   if (mod == nullptr || zip.empty() || Busy()) return;
-  if (const engine::i18n::Text refusal = host_.save_refusal(zip); !refusal.empty()) return host_.notice(refusal);
+  if (const engine::i18n::Text refusal = host_.save_refusal(zip); !refusal.empty()) return host_.aside(refusal);
   Task task = TaskFor(Kind::kPack, *mod);
   task.zip = zip;
   Start(task);
 }
 
-void Tools::BeforeOn(const std::string& id, Checked done) { Enqueue({id, std::move(done)}); }
-
-void Tools::BeforePlay(const std::string& id, UseNow use, Checked done) {
-  Enqueue({id, std::move(done), std::move(use)});
+void Tools::BeforeOn(const std::string& id, Checked done) {
+  BeforeUse(
+      id, [] { return Use::kSwitchOn; }, std::move(done));
 }
 
-void Tools::Enqueue(Waiting mod) {
-  const engine::mods::ModFolder* const folder = Find(mod.id);
-  if (folder != nullptr && folder->texture_pack) return mod.done(true);
-  waiting_.push_back(std::move(mod));
+void Tools::BeforeUse(const std::string& id, UseNow use, Checked done) {
+  const engine::mods::ModFolder* const mod = Find(id);
+  if (mod != nullptr && mod->texture_pack) return done(true);
+  waiting_.push_back({id, std::move(use), std::move(done)});
   CheckNextWaiting();
 }
 
-bool Tools::IsPending(const std::string& id, Pending which) const {
-  const auto is_it = [&](const Waiting& mod) {
-    return base::SameIgnoringCase(mod.id, id) && (which == Pending::kAny || !mod.use);
-  };
-  return (checked_ && is_it(*checked_)) || std::ranges::any_of(waiting_, is_it);
+std::optional<Tools::Use> Tools::UseOfPending(const std::string& id) const {
+  for (const Waiting& mod : waiting_) {
+    const std::optional<Use> use = base::SameIgnoringCase(mod.id, id) ? mod.use() : std::nullopt;
+    if (use) return use;
+  }
+  return std::nullopt;
 }
 
 void Tools::Accept(const std::string& id, const std::vector<std::string>& remarks) { known_.Add(id, remarks); }
@@ -121,49 +133,43 @@ bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
 // Downloaded mods aren't switched on before they were looked at, however busy the launcher is.
 void Tools::CheckNextWaiting() {
   while (!Busy() && !window_open_ && !waiting_.empty()) {
-    Waiting next = std::move(waiting_.front());
-    waiting_.pop_front();
-    const engine::mods::ModFolder* const mod = Find(next.id);
+    const std::string id = waiting_.front().id;
+    const engine::mods::ModFolder* const mod = Find(id);
     if (mod == nullptr) {
-      next.done(false);
+      Answer(id, false);
       continue;
     }
     Task task = TaskFor(Kind::kCheckBeforeOn, *mod);
     task.content = engine::mods::ContentOf(mod->folder);
-    checked_ = std::move(next);
-    if (approved_.contains({task.id, task.content})) {
-      Decide(task, true);
-    } else {
-      Start(task);
-    }
+    if (!sound_.contains({task.id, task.content})) return Start(task);
+    known_.Add(task.id, {task.content});
+    Answer(id, true);
   }
 }
 
-std::optional<Tools::Use> Tools::UseOfChecked() const {
-  return checked_ && checked_->use ? checked_->use() : std::nullopt;
+void Tools::Decide(bool may_be_used) {
+  const Task& task = result_.task;
+  if (may_be_used) {
+    std::vector<std::string> accepted = result_.remarks;
+    accepted.push_back(task.content);
+    known_.Add(task.id, accepted);
+    if (result_.Count(Severity::problem) == 0) sound_.emplace(task.id, task.content);
+  }
+  Answer(task.id, may_be_used);
 }
 
-bool Tools::NobodyUsesChecked() const {
-  return checked_ && !UseOfChecked() && !IsPending(checked_->id, Pending::kToGoOn);
-}
-
-bool Tools::KnowsRemarks() const {
-  return !result_.remarks.empty() && known_.Has(result_.task.id, result_.remarks.back());
-}
-
-void Tools::Decide(const Task& task, bool may_be_used, std::vector<std::string> remarks) {
-  remarks.push_back(task.content);
-  if (may_be_used) known_.Add(task.id, remarks);
-  std::vector<Checked> waited = {std::exchange(checked_, {})->done};
+// Tells all who wait for that mod.
+void Tools::Answer(const std::string& id, bool may_be_used) {
+  std::vector<Checked> waited;
   std::erase_if(waiting_, [&](Waiting& mod) {
-    const bool is_it = base::SameIgnoringCase(mod.id, task.id);
+    const bool is_it = base::SameIgnoringCase(mod.id, id);
     if (is_it) waited.push_back(std::move(mod.done));
     return is_it;
   });
   for (const Checked& done : waited) done(may_be_used);
 }
 
-Tools::Task Tools::TaskFor(Kind kind, const engine::mods::ModFolder& mod) const {
+Task Tools::TaskFor(Kind kind, const engine::mods::ModFolder& mod) const {
   const engine::mods::Manifest& manifest = mod.manifest;
   return {.kind = kind,
           .id = manifest.id,
@@ -182,7 +188,7 @@ void Tools::Start(const Task& task) {
   job_.Start([this, task](const StopFlag& stop) { return Run(task, stop); });
 }
 
-JobEnd<Tools::Result> Tools::Run(const Task& task, const StopFlag& stop) const {
+JobEnd<Result> Tools::Run(const Task& task, const StopFlag& stop) const {
   Result result{.task = task};
   engine::modcheck::Options options{.folder = task.folder,
                                     .rules = host_.rules,
@@ -253,10 +259,10 @@ void Tools::Poll() {
   };
   const auto stopped = [this] {
     Log("stopped: " + running_.id);
-    if (running_.kind == Kind::kCheckBeforeOn) Decide(running_, false);
+    if (running_.kind == Kind::kCheckBeforeOn) Answer(running_.id, false);
   };
   job_.Take([this](Result result) { TakeResult(std::move(result)); }, failed, stopped);
-  if (window_open_ && NobodyUsesChecked()) Close(false);
+  if (AsksAboutUse() && !UseOfPending(result_.task.id)) Close(false);
   UseScriptAnswer();
   CheckNextWaiting();
 }
@@ -269,64 +275,41 @@ void Tools::TakeResult(Result result) {
        : result_.saved          ? " packed"
                                 : " not packed"));
   const bool has_warnings = result_.Count(Severity::warning) > 0;
+  const bool knows_warnings = !result_.remarks.empty() && known_.Has(task.id, result_.remarks.back());
   const bool has_news = result_.Count(Severity::problem) > 0 ||
-                        result_.report.Count(Severity::note, Category::safety) > 0 || (has_warnings && !KnowsRemarks());
+                        result_.report.Count(Severity::note, Category::safety) > 0 || (has_warnings && !knows_warnings);
   window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
-  approved_.emplace(task.id, task.content);
-  if (!has_warnings && UseOfChecked() != Use::kPlaythrough && !NobodyUsesChecked()) {
-    host_.notice(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
+  const std::optional<Use> use = UseOfPending(task.id);
+  if (!has_warnings && use && use != Use::kPlaythrough) {
+    host_.aside(Text("Checked \"%s\" before switching it on: nothing wrong found.", task.name));
   }
-  Decide(task, true, result_.remarks); // anew, so that they stay known for as long as the mod is used
+  Decide(true); // anew, so that the remarks stay known for as long as the mod is used
 }
 
 void Tools::Close(bool may_be_used) {
   window_open_ = false;
   script_answer_.reset();
-  const Task& task = result_.task;
-  if (task.kind != Kind::kCheckBeforeOn) return;
-  if (may_be_used && result_.Count(Severity::problem) == 0) approved_.emplace(task.id, task.content);
-  Log((!may_be_used                          ? "kept off after the check: "
-       : UseOfChecked() == Use::kPlaythrough ? "used by the playthrough after the check: "
-                                             : "switching on after the check: ") +
-      task.id);
-  Decide(task, may_be_used, result_.remarks);
+  const std::string& id = result_.task.id;
+  if (result_.task.kind != Kind::kCheckBeforeOn) return;
+  Log((!may_be_used                            ? "kept off after the check: "
+       : UseOfPending(id) == Use::kPlaythrough ? "used by the playthrough after the check: "
+                                               : "switching on after the check: ") +
+      id);
+  Decide(may_be_used);
+}
+
+// The player leaves the question of a mod that the next game would use: no mod changes, and no other one is asked
+// about.
+void Tools::GiveUpPlay() {
+  window_open_ = false;
+  std::erase_if(waiting_, [](const Waiting& mod) { return mod.use() != Use::kSwitchOn; });
+  host_.give_up_play();
 }
 
 void Tools::UseScriptAnswer() {
   if (!window_open_ || !script_answer_) return;
-  if (!*script_answer_ || result_.task.kind == Kind::kCheckBeforeOn) Close(*script_answer_);
-}
-
-Text Tools::Verdict(const engine::modcheck::Report& report) {
-  const int problems = static_cast<int>(report.Count(Severity::problem));
-  const int warnings = static_cast<int>(report.Count(Severity::warning));
-  const int notes = static_cast<int>(report.Count(Severity::note));
-  if (problems > 0) {
-    return Text("Problems: %d, warnings: %d. The mod may not work, or may not be safe, as it is.", problems, warnings);
-  }
-  if (warnings > 0) return Text("No problems, but there are warnings to read: %d.", warnings);
-  return notes > 0 ? Text("Nothing wrong found (notes to read: %d).", notes) : Text("Nothing wrong found.");
-}
-
-std::string Tools::DeepNote(const Result& result) {
-  if (result.report.loader_ran) {
-    const auto said = std::ranges::count(result.report.findings, "game-loader", &engine::modcheck::Finding::code);
-    if (said == 0) {
-      return Tr(
-          "Checked against your disc: the game's own loader read the mod and found nothing wrong (table and field "
-          "names, number ranges).");
-    }
-    return Fmt(Tr("Checked against your disc: the game's own loader read the mod and said %d things (below)."),
-               static_cast<int>(said));
-  }
-  if (!result.task.disc.empty()) {
-    return Fmt(Tr("The disc could not be used for the deeper check (%s). The other checks ran."),
-               result.disc_note.c_str());
-  }
-  return Tr(
-      "Not checked against a disc: choose your disc on the Disc page and check again to test table and field names "
-      "and number ranges.");
+  if (!*script_answer_ || AsksAboutUse()) Close(*script_answer_);
 }
 
 void Tools::DoStep(const std::string& name, const std::string& argument, bool& ok) {

@@ -7,7 +7,19 @@
 namespace launcher::modupd {
 namespace {
 
-using engine::modupdate::TrustVerdict;
+struct AnswerStep {
+  std::string_view step;
+  std::string_view word;
+  Question question;
+};
+
+constexpr AnswerStep kAnswers[] = {
+    {"modupdate", "install", Question::kInstall}, {"modupdate", "keep", Question::kInstall},
+    {"modupdate", "close", Question::kOffers},    {"modupdate", "rollbackyes", Question::kRollBack},
+    {"modneeds", "yes", Question::kNeeds},        {"modneeds", "download", Question::kNeeds},
+    {"modneeds", "no", Question::kNeeds},         {"modlist", "apply", Question::kList},
+    {"modlist", "download", Question::kList},     {"modlist", "close", Question::kList},
+};
 
 // Takes "export=/a/file" apart. The word may be in any case.
 bool HasValue(const std::string& argument, std::string_view word, std::string& value) {
@@ -19,104 +31,88 @@ bool HasValue(const std::string& argument, std::string_view word, std::string& v
 } // namespace
 
 void Updater::DoStep(const std::string& name, const std::string& argument, bool& ok) {
-  if (name == "modsort") {
-    SortList(true);
+  const std::string word = base::AsciiLower(argument);
+  const auto* const answer =
+      std::ranges::find_if(kAnswers, [&](const auto& it) { return it.step == name && it.word == word; });
+  std::string value;
+  if (answer != std::end(kAnswers)) {
+    script_answers_[answer->question] = word;
+  } else if (name == "modsort") {
+    SortList();
   } else if (name == "modneeds") {
-    DoNeedsStep(argument);
-  } else if (name == "modlist") {
-    ok = DoListStep(argument);
+    BeginTurnOn(argument);
+  } else if (name == "modlist" && HasValue(argument, "export", value)) {
+    lists_.Export(value);
+  } else if (name == "modlist" && HasValue(argument, "import", value)) {
+    lists_.Import(value);
+  } else if (name == "modupdate" && HasValue(argument, "rollback", value)) {
+    AskRollBack(value);
   } else {
-    ok = name == "modupdate" && DoUpdateStep(argument);
+    ok = name == "modupdate" && updates_.DoStep(word);
   }
   UseScriptAnswers();
 }
 
-bool Updater::DoUpdateStep(const std::string& argument) {
-  const std::string word = base::AsciiLower(argument);
-  std::string id;
-  if (HasValue(argument, "rollback", id)) {
-    AskRollBack(id);
-  } else if (word == "rollbackyes") {
-    script_answers_[Question::kRollBack] = word;
-  } else if (word == "check") {
-    RequestCheck(true);
+void Updater::UseScriptAnswers() {
+  updates_.UseScriptSkip();
+  // An answer may bring up another question.
+  for (;;) {
+    const auto asked =
+        std::ranges::find_if(script_answers_, [&](const auto& it) { return desk_.questions.contains(it.first); });
+    if (asked == script_answers_.end()) return;
+    const auto answer = script_answers_.extract(asked);
+    const std::string& word = answer.mapped();
+    if (word == "close" || word == "no") {
+      updates_.Dismiss(answer.key());
+    } else if (answer.key() == Question::kNeeds) {
+      switch_.Answer(word);
+    } else if (answer.key() == Question::kList) {
+      word == "apply" ? lists_.Apply() : lists_.Download();
+    } else {
+      updates_.Answer(word);
+    }
+  }
+}
+
+bool Updates::DoStep(const std::string& word) {
+  if (word == "check") {
+    RequestCheck();
   } else if (word == "yes" || word == "always" || word == "no") {
     AnswerCheck(word != "no", word == "always" || (word == "no" && choices_.always));
   } else if (word == "get") {
     const auto item = std::ranges::find_if(items_, &Item::CanBeDownloaded);
     if (item == items_.end()) return false;
     StartDownload(*item);
-  } else if (word == "install" || word == "keep") {
-    script_answers_[Question::kInstall] = word;
   } else if (word == "skip") {
     script_skips_ = true;
   } else if (word == "confirmkey") {
     for (Item& item : items_) {
-      if (item.offer.trust.kind == TrustVerdict::different_key) ConfirmKey(item);
+      if (item.offer.trust.kind == engine::modupdate::TrustVerdict::different_key) ConfirmKey(item);
     }
-  } else if (word == "close") {
-    script_answers_[Question::kOffers] = word;
   } else {
     return false;
   }
   return true;
 }
 
-void Updater::DoNeedsStep(const std::string& argument) {
-  const std::string word = base::AsciiLower(argument);
-  const bool is_answer = word == "yes" || word == "download" || word == "no";
-  if (!is_answer) return BeginTurnOn(argument);
-  script_answers_[Question::kNeeds] = word;
+void Updates::UseScriptSkip() {
+  if (!script_skips_ || !desk_.questions.contains(Question::kOffers) || job_.Running()) return;
+  const auto item = std::ranges::find_if(items_, &Item::CanBeSkipped);
+  script_skips_ = item == items_.end();
+  if (!script_skips_) Skip(*item);
 }
 
-bool Updater::DoListStep(const std::string& argument) {
-  const std::string word = base::AsciiLower(argument);
-  std::string path;
-  if (HasValue(argument, "export", path)) {
-    ExportList(path);
-  } else if (HasValue(argument, "import", path)) {
-    ImportList(path);
-  } else if (word == "apply" || word == "download" || word == "close") {
-    script_answers_[Question::kList] = word;
-  } else {
-    return false;
-  }
-  return true;
-}
-
-void Updater::UseScriptAnswers() {
-  if (script_skips_ && wanted_.contains(Question::kOffers) && !job_.Running()) {
-    const auto item = std::ranges::find_if(items_, &Item::CanBeSkipped);
-    script_skips_ = item == items_.end();
-    if (!script_skips_) Skip(*item);
-  }
-  // An answer may bring up another question.
-  for (;;) {
-    const auto asked =
-        std::ranges::find_if(script_answers_, [&](const auto& answer) { return wanted_.contains(answer.first); });
-    if (asked == script_answers_.end()) return;
-    const auto answer = script_answers_.extract(asked);
-    Answer(answer.key(), answer.mapped());
-  }
-}
-
-void Updater::Answer(Question question, const std::string& word) {
-  if (word == "close" || word == "no") {
-    Dismiss(question);
-  } else if (question == Question::kNeeds) {
-    AnswerNeeds(word);
-  } else if (question == Question::kList) {
-    word == "apply" ? ApplyList() : DownloadList();
-  } else if (question == Question::kRollBack) {
+void Updates::Answer(const std::string& word) {
+  if (word == "rollbackyes") {
     RollBack();
   } else if (word == "install") {
     FinishInstall();
   } else {
-    download_->ConcernsSaves() ? KeepCurrent() : Dismiss(question);
+    download_->ConcernsSaves() ? KeepCurrent() : Dismiss(Question::kInstall);
   }
 }
 
-void Updater::AnswerNeeds(const std::string& word) {
+void ModSwitch::Answer(const std::string& word) {
   if (word == "yes") {
     if (needs_.CanBeMet()) TurnOnWithNeeds();
     return;
@@ -124,7 +120,7 @@ void Updater::AnswerNeeds(const std::string& word) {
   std::string why;
   const auto missing = std::ranges::find_if(
       needs_.missing, [&](const auto& need) { return engine::modupdate::UrlAllowed(need.link, why); });
-  if (missing != needs_.missing.end()) FetchNeeded(*missing);
+  if (missing != needs_.missing.end()) Fetch(*missing);
 }
 
 } // namespace launcher::modupd

@@ -86,8 +86,8 @@ void DrawTools(App& app) {
   }
 
   ButtonRow list;
-  if (list.Button(TrLbl("Check for mod updates"))) app.mod_updater.RequestCheck(true);
-  if (list.Button(TrLbl("Put in working order"))) app.mod_updater.SortList(true);
+  if (list.Button(TrLbl("Check for mod updates"))) app.mod_updater.RequestCheck();
+  if (list.Button(TrLbl("Put in working order"))) app.mod_updater.SortList();
   if (list.Button(TrLbl("Save this list to a file..."))) app.mod_updater.StartExport();
   if (list.Button(TrLbl("Use a list from a file..."))) app.mod_updater.StartImport();
   DrawNewList(app);
@@ -211,7 +211,7 @@ private:
 
   void DrawMod(const ReviewRow& row, const ModFolder& mod) {
     const engine::mods::Manifest& manifest = mod.manifest;
-    if (app_.mod_tools.IsPending(row.id, modtools::Tools::Pending::kAny))
+    if (app_.mod_tools.UseOfPending(row.id))
       WrappedText(kBusy, Tr("It is being checked before it is used."));
     if (!manifest.description.empty()) WrappedText(kDim, manifest.description);
     if (manifest.scripts) DrawScripts(row.id);

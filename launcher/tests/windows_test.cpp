@@ -94,7 +94,7 @@ TEST_F(WindowsTest, AWindowThatNobodyHasJustAskedForWaitsForTheOthers) {
   HaveUpdates();
   Play({[&] { app_.page = Page::kSave, app_.slot_question = SlotQuestion::kRename; },
         [&] {
-          app_.mod_updater.RequestCheck(true);
+          app_.mod_updater.RequestCheck();
           app_.open_offer = true;
         },
         [] {

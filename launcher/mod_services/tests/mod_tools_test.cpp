@@ -36,7 +36,7 @@ protected:
     };
     host_.close_disc = [] {};
     host_.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
-    host_.notice = [](const engine::i18n::Text&) {};
+    host_.aside = [](const engine::i18n::Text&) {};
     host_.log = [this](const std::string& line) { log_.push_back(line); };
     host_.work_folder = folder_ / "work";
     host_.checked_file = folder_ / "checked.txt";
@@ -68,7 +68,7 @@ protected:
   std::vector<engine::mods::ModFolder> mods_;
   std::vector<std::string> turned_on_;
   std::vector<std::string> log_;
-  Host host_;
+  ModHost host_;
   Tools tools_;
 };
 

@@ -23,19 +23,13 @@ protected:
   ModUpdater() {
     setenv("ZORV_MODUPDATE_ALLOW_LOCAL", "1", 1);
     const auto log = [this](const std::string& line) { log_.push_back(line); };
-    modtools::Host tools{.mods_folder = folder_ / "mods", .rules = &rules_, .mods = &mods_};
-    tools.disc_path = [] { return ""; };
-    const auto tell = [log](const engine::i18n::Text& text) { log(text.Words()); };
-    tools.log = log;
-    tools.notice = tell;
-    tools_.Init(tools);
     std::string key, error;
     engine::modcheck::MakeKeyFile(folder_ / "key", key, error);
-    Host host{.mods_folder = folder_ / "mods",
-              .state_folder = folder_ / "state",
-              .rules = &rules_,
-              .mod_list = &list_,
-              .mods = &mods_};
+    ModHost host{.mods_folder = folder_ / "mods",
+                 .state_folder = folder_ / "state",
+                 .rules = &rules_,
+                 .mod_list = &list_,
+                 .mods = &mods_};
     host.target = [] { return ""; };
     host.save_refusal = [](const std::filesystem::path&) { return engine::i18n::Text(); };
     host.save_places = [] { return std::vector<SavePlace>{}; };
@@ -48,9 +42,11 @@ protected:
     host.save_mod_list = [this] { on_save_(); };
     host.reload_mods = [this] { Reload(); };
     host.give_up_play = [log] { log("play is given up"); };
+    host.disc_path = [] { return ""; };
     host.log = log;
-    host.notice = host.aside = tell;
+    host.notice = host.aside = [log](const engine::i18n::Text& text) { log(text.Words()); };
     host.failure = [this](const engine::i18n::Text& text) { log_.push_back("failure: " + text.Words()); };
+    tools_.Init(host);
     updater_.Init(host);
   }
   ~ModUpdater() override { unsetenv("ZORV_MODUPDATE_ALLOW_LOCAL"); }

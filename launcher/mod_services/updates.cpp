@@ -1,7 +1,7 @@
-// What the mod updater does in the background: it asks authors' servers for newer versions and fetches one of them.
+#include "launcher/mod_services/updates.h"
+
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
-#include "launcher/mod_services/mod_updater.h"
 
 #include <algorithm>
 
@@ -13,23 +13,9 @@ using engine::i18n::Tr;
 using engine::modupdate::HostOf;
 using engine::modupdate::TrustVerdict;
 
-bool Updater::Item::CanBeSkipped() const {
-  return offer.error.empty() && offer.newer && offer.trust.kind != TrustVerdict::refused;
-}
+namespace {
 
-bool Updater::Item::CanBeDownloaded() const {
-  return CanBeSkipped() && (offer.trust.kind != TrustVerdict::different_key || key_confirmed);
-}
-
-std::string Updater::Item::WhyNothing() const {
-  const std::string label = Label();
-  if (!offer.error.empty()) return Fmt(Tr("%s: %s"), label.c_str(), offer.error.c_str());
-  if (!offer.newer) return Fmt(Tr("%s %s: you have the newest version."), label.c_str(), version.c_str());
-  if (offer.trust.kind == TrustVerdict::refused) return Fmt(Tr("%s: %s"), label.c_str(), offer.trust.text.c_str());
-  return {};
-}
-
-Updater::Item Updater::ItemOf(const engine::mods::ModFolder& mod) {
+Updates::Item ItemOf(const engine::mods::ModFolder& mod) {
   const engine::mods::Manifest& manifest = mod.manifest;
   return {.id = manifest.id,
           .name = manifest.name,
@@ -39,28 +25,46 @@ Updater::Item Updater::ItemOf(const engine::mods::ModFolder& mod) {
           .updates = manifest.updates};
 }
 
-void Updater::StartCheck() {
+} // namespace
+
+std::string Updates::Item::Label() const { return (name.empty() ? id : name) + TagText(offer.file.games); }
+
+bool Updates::Item::CanBeSkipped() const { return IsNews() && offer.trust.kind != TrustVerdict::refused; }
+
+bool Updates::Item::CanBeDownloaded() const {
+  return CanBeSkipped() && (offer.trust.kind != TrustVerdict::different_key || key_confirmed);
+}
+
+std::string Updates::Item::WhyNothing() const {
+  const std::string label = Label();
+  if (!offer.error.empty()) return Missed(label, offer.error);
+  if (!offer.newer) return Fmt(Tr("%s %s: you have the newest version."), label.c_str(), version.c_str());
+  if (offer.trust.kind == TrustVerdict::refused) return Missed(label, offer.trust.text);
+  return {};
+}
+
+void Updates::StartCheck() {
   if (job_.Running()) return;
   std::vector<Item> items;
-  for (const engine::mods::ModFolder& mod : *host_.mods) {
+  for (const engine::mods::ModFolder& mod : *desk_.mods) {
     if (!mod.texture_pack && !mod.manifest.updates.empty()) items.push_back(ItemOf(mod));
   }
-  Log("checking " + std::to_string(items.size()) + " mod(s) for updates (the player said yes)");
+  desk_.Log("checking " + std::to_string(items.size()) + " mod(s) for updates (the player said yes)");
   StartAsking(std::move(items));
 }
 
-void Updater::StartFetchNew(const std::string& id, const std::string& updates) {
-  const engine::mods::ModFolder* const mod = FindMod(id);
-  Item item = mod != nullptr ? ItemOf(*mod) : Item{.id = id, .name = id, .is_new = true};
-  const auto listed = std::ranges::find(import_plan_.rows, id, [](const auto& row) { return row.mod.id; });
-  if (item.is_new && listed != import_plan_.rows.end() && !listed->mod.name.empty()) item.name = listed->mod.name;
+void Updates::Fetch(const std::string& id, const std::string& updates, Errand errand) {
+  const engine::mods::ModFolder* const mod = desk_.FindMod(id);
+  Item item = mod != nullptr ? ItemOf(*mod) : Item{.id = id, .name = errand.name, .is_new = true};
   item.updates = updates;
-  Log("asking " + HostOf(updates) + " for " + id + " (the player said yes)");
+  desk_.Log("asking " + HostOf(updates) + " for " + id + " (the player said yes)");
+  errand_ = std::move(errand);
+  errand_.asked = true;
   errand_.name = item.name;
   StartAsking({std::move(item)}); // in place of a check that nobody asked for
 }
 
-void Updater::StartAsking(std::vector<Item> items) {
+void Updates::StartAsking(std::vector<Item> items) {
   items_.clear();
   downloading_ = check_next_ = false;
   if (errand_.asked && !items.empty()) ShowProgress();
@@ -68,11 +72,11 @@ void Updater::StartAsking(std::vector<Item> items) {
     const engine::modupdate::KeyStore keys = engine::modupdate::LoadKeys(Folders());
     Outcome outcome;
     for (const Item& item : items) {
-      Log("asking " + HostOf(item.updates) + " about " + item.id);
+      desk_.Log("asking " + HostOf(item.updates) + " about " + item.id);
       outcome.items.push_back(item);
       outcome.items.back().offer =
           engine::modupdate::FetchOffer(item.updates, item.id, item.version, item.folder, item.author_key, keys,
-                                        host_.rules, [&] { return stop.load(); });
+                                        desk_.rules, [&] { return stop.load(); });
       if (stop) return JobStopped{};
     }
     return outcome;
@@ -80,38 +84,38 @@ void Updater::StartAsking(std::vector<Item> items) {
 }
 
 // From now on the player waits for what comes of the job.
-void Updater::ShowProgress() {
+void Updates::ShowProgress() {
   errand_.asked = true;
-  wanted_.insert(Question::kOffers);
+  desk_.questions.insert(Question::kOffers);
 }
 
-void Updater::StartDownload(const Item& item) {
+void Updates::StartDownload(const Item& item) {
   if (job_.Running() || !item.CanBeDownloaded()) return;
-  if (host_.read_only) {
-    return host_.failure(Text("Test run on the player's own files: nothing is downloaded or installed."));
+  if (desk_.read_only) {
+    return desk_.failure(Text("Test run on the player's own files: nothing is downloaded or installed."));
   }
   DropDownload();
   const engine::modcheck::UpdateFile& file = item.offer.file;
-  Log("downloading " + item.id + " " + file.version + " from " + HostOf(file.url));
+  desk_.Log("downloading " + item.id + " " + file.version + " from " + HostOf(file.url));
   downloading_ = true;
   done_bytes_ = 0;
   total_bytes_ = file.size;
   errand_.name = item.name;
   ShowProgress();
   engine::modupdate::Update update = {
-      .old_folder = item.folder, .installed = *host_.mods, .list = host_.mod_list->Active(), .rules = host_.rules};
-  job_.Start([this, item, save_places = host_.save_places(), disc = tools_.DiscPath(),
+      .old_folder = item.folder, .installed = *desk_.mods, .list = desk_.mod_list->Active(), .rules = desk_.rules};
+  job_.Start([this, item, save_places = desk_.save_places(), disc = desk_.tools.DiscPath(),
               update = std::move(update)](const StopFlag& stop) {
     return Outcome{.download = FetchDownload(item, save_places, disc, update, stop)};
   });
 }
 
-Updater::Download Updater::FetchDownload(const Item& item, const std::vector<SavePlace>& save_places,
+Updates::Download Updates::FetchDownload(const Item& item, const std::vector<SavePlace>& save_places,
                                          const std::string& disc, engine::modupdate::Update update,
                                          const StopFlag& stop) {
   Download download{.item = item};
   download.staged =
-      engine::modupdate::Download(Folders(), item.offer, host_.rules, [&](std::uint64_t done, std::uint64_t) {
+      engine::modupdate::Download(Folders(), item.offer, desk_.rules, [&](std::uint64_t done, std::uint64_t) {
         done_bytes_ = done;
         return !stop;
       });
@@ -124,7 +128,7 @@ Updater::Download Updater::FetchDownload(const Item& item, const std::vector<Sav
     update.new_folder = download.staged.mod;
     download.playthroughs = engine::modupdate::PlaythroughsUsing(save_places, item.id);
     std::string unused;
-    tools_.WithDisc(
+    desk_.tools.WithDisc(
         download.playthroughs.empty() ? "" : disc, stop, unused, [&](const engine::mods::LoadOptions* load) {
           if (load != nullptr) update.disc = load->disc;
           download.change = engine::modupdate::Analyse(update, download.playthroughs, [&] { return stop.load(); });
@@ -133,30 +137,28 @@ Updater::Download Updater::FetchDownload(const Item& item, const std::vector<Sav
   return download;
 }
 
-bool Updater::Download::ConcernsSaves() const {
+bool Updates::Download::ConcernsSaves() const {
   using engine::modupdate::Playthrough;
   return change.affects_saves && std::ranges::any_of(playthroughs, [](const Playthrough& playthrough) {
            return playthrough.answer != Playthrough::kGoesOn;
          });
 }
 
-void Updater::Poll() {
+void Updates::Poll() {
   job_.Take([this](Outcome outcome) { TakeOutcome(std::move(outcome)); },
             [this](const engine::i18n::Text& text) {
-              const std::string sentence = text.Words();
-              Log("failed: " + text.English());
-              if (!errand_.from_list) host_.failure(text);
+              desk_.Log("failed: " + text.English());
+              if (!errand_.of_list) desk_.failure(text);
               GiveUpPlay();
               std::error_code unused;
               if (std::exchange(downloading_, false)) std::filesystem::remove_all(Folders().Temp(), unused);
-              GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), sentence.c_str()));
+              GoOn(Missed(errand_.name, text.Words()));
             },
-            [this] { GoOn(Fmt(Tr("%s: %s"), errand_.name.c_str(), Tr("Cancelled."))); });
-  if (!job_.Running() && std::exchange(check_next_, false)) RequestCheck(true);
-  UseScriptAnswers();
+            [this] { GoOn(Missed(errand_.name, Tr("Cancelled."))); });
+  if (!job_.Running() && std::exchange(check_next_, false)) RequestCheck();
 }
 
-void Updater::TakeOutcome(Outcome outcome) {
+void Updates::TakeOutcome(Outcome outcome) {
   downloading_ = false;
   if (!outcome.download) {
     items_ = std::move(outcome.items);
@@ -164,45 +166,44 @@ void Updater::TakeOutcome(Outcome outcome) {
   }
   download_ = std::move(outcome.download);
   const engine::modupdate::Staged& staged = download_->staged;
-  Log(staged.ok ? "download checked: ok (" + staged.scan + ")" : "download refused: " + staged.error);
-  wanted_.erase(Question::kOffers);
+  desk_.Log(staged.ok ? "download checked: ok (" + staged.scan + ")" : "download refused: " + staged.error);
+  desk_.questions.erase(Question::kOffers);
   if (!errand_.asked) return DropDownload(); // the player has closed the window
   if (!staged.ok) GiveUpPlay();
-  if (staged.ok || !errand_.from_list) {
-    wanted_.insert(staged.ok ? Question::kInstall : Question::kRefused);
+  if (staged.ok || !errand_.of_list) {
+    desk_.questions.insert(staged.ok ? Question::kInstall : Question::kRefused);
     return;
   }
-  const std::string why = Fmt(Tr("%s: %s"), download_->item.Label().c_str(), Tr(staged.error.c_str()));
+  const std::string why = Missed(download_->item.Label(), Tr(staged.error.c_str()));
   DropDownload();
   GoOn(why);
 }
 
 // What the player asked for is always shown, the check at the start only when it found something. Of a list, only what
 // can be installed is a question.
-void Updater::TakeOffers() {
+void Updates::TakeOffers() {
   const std::string nothing = items_.empty() ? "" : items_.front().WhyNothing();
   if (!nothing.empty()) {
-    if (errand_.from_list) return GoOn(nothing);
+    if (errand_.of_list) return GoOn(nothing);
     GiveUpPlay();
   }
   const auto is_news = [this](const Item& item) {
     const auto skipped = choices_.skip.find(item.id);
-    return item.offer.error.empty() && item.offer.newer &&
-           (skipped == choices_.skip.end() || skipped->second != item.offer.file.version);
+    return item.IsNews() && (skipped == choices_.skip.end() || skipped->second != item.offer.file.version);
   };
   if (!items_.empty() && (errand_.asked || std::ranges::any_of(items_, is_news))) {
-    wanted_.insert(Question::kOffers);
+    desk_.questions.insert(Question::kOffers);
     return;
   }
-  wanted_.erase(Question::kOffers);
-  host_.notice(Text("All your mods with an update link are up to date, or nothing could be checked."));
+  desk_.questions.erase(Question::kOffers);
+  desk_.notice(Text("All your mods with an update link are up to date, or nothing could be checked."));
 }
 
-bool Updater::Offers(const std::string& id, std::string& version, std::string* text) const {
-  const engine::mods::ModFolder* const mod = FindMod(id);
+bool Updates::Offers(const std::string& id, std::string& version, std::string* text) const {
+  const engine::mods::ModFolder* const mod = desk_.FindMod(id);
   const auto item = std::ranges::find_if(items_, [&](const Item& known) {
     const bool is_for_mod = mod != nullptr && mod->folder == known.folder && mod->manifest.version == known.version;
-    return is_for_mod && known.offer.error.empty() && known.offer.newer;
+    return is_for_mod && known.IsNews();
   });
   if (item == items_.end()) return false;
   version = item->offer.file.version;

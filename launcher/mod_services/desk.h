@@ -1,0 +1,31 @@
+// What the parts of the mod updater work with: what the launcher lends them, and the questions to the player.
+#pragma once
+
+#include "launcher/mod_services/mod_tools.h"
+
+#include <set>
+
+namespace launcher::modupd {
+
+struct Ui;
+class Window;
+using engine::modupdate::SavePlace;
+
+enum class Question : std::int32_t { kCheck, kOffers, kInstall, kRefused, kRollBack, kNeeds, kList };
+
+struct Desk : ModHost {
+  explicit Desk(modtools::Tools& mod_tools) : tools(mod_tools) {}
+
+  const engine::mods::ModFolder* FindMod(const std::string& id) const { return engine::mods::FindById(*mods, id); }
+  bool IsOn(const std::string& id, const std::string& profile) const;
+  void Log(const std::string& text) const { log("modupdates: " + text); }
+
+  modtools::Tools& tools;
+  std::set<Question> questions; // that wait for the player; the first one is open
+};
+
+void TurnOff(engine::mods::ModList::Profile& profile, const std::string& id);
+std::string Missed(const std::string& mod, const std::string& why); // tells why it isn't installed
+std::string TagText(const std::vector<std::string>& games);         // " [ZORV]", or nothing
+
+} // namespace launcher::modupd
