@@ -1,5 +1,5 @@
-// Slow work on a thread of its own. It ends as done, failed with a sentence, or stopped, and whoever takes the result
-// has to say what becomes of each.
+// Does slow work on a thread of its own. The work ends as done, failed with a sentence, or stopped, and whoever takes
+// the result has to say what becomes of each.
 #pragma once
 
 #include "base/crash_stack.h"
@@ -24,19 +24,19 @@ struct JobStopped {};
 template <typename Result = JobDone>
 using JobEnd = std::variant<JobStopped, JobFailed, Result>;
 
-// Of the exception that is being handled. It is logged too.
+// Describes the exception that is being handled, and logs it.
 JobFailed UnexpectedFailure();
 
-// One thread owns a job and makes all calls. As a member it stands behind those that its work uses.
+// One thread owns a job and makes all calls. Declare a job behind the members that its work uses.
 template <typename Result = JobDone>
 class Job {
 public:
-  // What it throws is a failure. Only the work knows whether it was stopped in time.
+  // An exception counts as a failure. Return `JobStopped` only if the work was stopped before it was done.
   using Work = std::function<JobEnd<Result>(const StopFlag& stop)>;
 
   ~Job() { Drop(); }
 
-  // Drops the work before.
+  // Drops the work that still runs.
   void Start(Work work) {
     Drop();
     try {
@@ -51,7 +51,7 @@ public:
     }
   }
 
-  // Until its end is taken.
+  // Stays true until `Take` has handed over the end.
   bool Running() const { return end_.valid(); }
 
   void Stop() { stop_ = Running(); }
@@ -93,7 +93,7 @@ private:
   std::future<JobEnd<Result>> end_;
 };
 
-// Cleans up behind a piece of work, however that ends.
+// Runs an action at the end of its scope, however that is left.
 class AtEnd {
 public:
   explicit AtEnd(std::function<void()> action) : action_(std::move(action)) {}

@@ -32,7 +32,7 @@ constexpr std::int32_t kLongestStop = 5000; // milliseconds
 constexpr std::size_t kLongestPiece = 1 << 16;
 constexpr auto kPollPause = std::chrono::milliseconds(10);
 
-// An open file that no other program gets, unless it is made one of its standard files.
+// An open file. A started program gets it only as one of its standard files.
 class Descriptor {
 public:
   Descriptor() = default;
@@ -80,7 +80,7 @@ struct StandardFiles {
   // False when there is no room for the output.
   bool Open(const StartRequest& request) {
     if (!request.keep_output && request.inherit_output) {
-      // Not the launcher's own, which lead into its log and break when it ends before the program.
+      // The launcher's own lead into its log, and would break when the launcher ends before the program.
       files = {STDIN_FILENO, PortLog_OriginalOutput(), PortLog_OriginalError()};
       return true;
     }
@@ -194,7 +194,7 @@ void Close(Process* process) {
   const std::unique_ptr<Process> owned(process);
   const Descriptor output(process->output);
   if (Ended(process, 0)) return;
-  // Somebody has to ask for its end, or it stays in the system's list. Without a thread that waits for ours.
+  // Somebody has to ask for the program's end, or it stays in the system's list of processes.
   StartDetachedThread([pid = process->pid] {
     int status = 0;
     WaitFor(pid, status, 0);

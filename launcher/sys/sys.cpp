@@ -14,7 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::int32_t kOpenerFails = 400; // milliseconds: one that can't open a file ends sooner
+constexpr std::int32_t kOpenerFails = 400; // milliseconds; an opener that can't open a file ends sooner
 
 } // namespace
 
@@ -31,7 +31,7 @@ fs::path ProgramFolder() { return ProgramFile().parent_path(); }
 std::string ProgramName(const std::string& base_name) { return base_name; }
 
 std::FILE* OpenFile(const fs::path& file, const char* mode) {
-  const std::string not_for_programs = std::string(mode) + "e"; // that the launcher starts
+  const std::string not_for_programs = std::string(mode) + "e"; // programs that the launcher starts don't get the file
   return std::fopen(file.c_str(), not_for_programs.c_str());
 }
 

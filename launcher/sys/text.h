@@ -14,22 +14,22 @@ namespace launcher {
 // One line on standard error. Any thread may log.
 void Log(const std::string& text);
 
-// The pieces between separators, without the spaces around them. Empty ones are left out.
+// Returns the pieces between separators, without the spaces around them and without empty ones.
 std::vector<std::string> Split(std::string_view text, char separator);
 
-// Of a small file, without what ends it. Empty when there is none.
+// Returns the first line of a small file, or nothing when there is no such file.
 std::string FirstLine(const std::filesystem::path& file);
-// Likewise all that aren't empty, without the spaces around them.
+// Returns all lines of a small file that aren't empty, without the spaces around them.
 std::vector<std::string> LinesIn(const std::filesystem::path& file);
 
-// An id as part of a file name: letters, digits, "_" and "-" stay.
+// Makes an id fit for a file name: only letters, digits, "_" and "-" stay.
 std::string SafeId(std::string id);
 
 std::string HexId(unsigned value); // eight digits
 
 using base::Environment;
 
-// The system layer's words for its places; those that the catalogues don't know stay as they are.
+// Translates a word of the system layer, such as the trash's name. A word that the catalogues lack stays as it is.
 engine::i18n::Text SysWord(const char* word);
 std::string ProgramsName();
 

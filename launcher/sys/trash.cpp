@@ -18,7 +18,7 @@ constexpr int kMostOfOneName = 1000;
 // One of the places that hold trash.
 struct Trash {
   fs::path folder;
-  fs::path top; // which the notes' paths begin at; empty: they are whole
+  fs::path top; // the notes' paths begin here; empty: the notes have whole paths
 };
 
 bool IsGone(const fs::path& item) {
@@ -28,7 +28,7 @@ bool IsGone(const fs::path& item) {
 
 bool MakePrivateFolder(const fs::path& folder) { return mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST; }
 
-// The highest folder above the item that lies on the same disk.
+// Finds the highest folder above the item that lies on the same disk.
 fs::path TopOfDisk(const fs::path& item) {
   struct stat own {};
   struct stat above {};
@@ -40,7 +40,7 @@ fs::path TopOfDisk(const fs::path& item) {
   return top;
 }
 
-// An administrator's folder for everybody's trash counts only if nobody can remove or redirect another's part of it.
+// Accepts an administrator's folder for everybody's trash only if nobody can remove or redirect another's part of it.
 bool IsSharedTrash(const fs::path& folder) {
   struct stat status {};
   return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX) != 0;
@@ -63,7 +63,7 @@ std::vector<Trash> TrashFor(const fs::path& item) {
   return all;
 }
 
-// Claims the note's name too: false when it is taken, or can't be written.
+// Writes a note and so claims its name. Returns false when the name is taken, or the note can't be written.
 bool WriteNote(const fs::path& note, const fs::path& item_path) {
   std::FILE* const file = OpenFile(note, "wx");
   if (file == nullptr) return false;
