@@ -9,13 +9,13 @@ namespace {
 constexpr float kLinesPerStep = 4;
 constexpr float kLeastLines = 10;
 
-// From outside, the focus gets only to what is in sight: on its way down it would miss a window that begins with texts.
+// The focus jumps only to items in sight, so on its way down it would miss a window that begins with texts.
 bool PassesBy(const ImGuiContext& context, const ImGuiWindow& window) {
   return context.NavId != 0 && context.NavWindow == window.ParentWindow && context.NavMoveDir == ImGuiDir_Down &&
          context.NavScoringRect.Max.y <= window.Pos.y && context.NavMoveResultOther.Window != &window;
 }
 
-// Where the focus has no way further up or down in the window, the next step scrolls before it leaves.
+// Scrolls the window before the focus leaves it at its last item up or down.
 void ScrollBeforeLeaving() {
   const ImGuiContext& context = *ImGui::GetCurrentContext();
   const ImGuiWindow& window = *context.CurrentWindow;

@@ -1,4 +1,4 @@
-// The parts of a page that hold others. Controllers and the keyboard get to everything in them.
+// The parts of a page that hold others. Controllers and the keyboard reach everything in them.
 #pragma once
 
 #include "launcher/look/style.h"
@@ -12,7 +12,7 @@ namespace launcher {
 void BeginArea(const char* id, const ImVec2& size = {}, ImGuiChildFlags flags = 0);
 void EndArea();
 
-// What stands below a page's tabs. It scrolls by itself, unless the window is so low that the whole page has to.
+// The part of a page below its tabs. It scrolls by itself, unless the window is so low that the whole page has to.
 class TabArea {
 public:
   TabArea();
@@ -24,8 +24,8 @@ private:
   bool scrolls_;
 };
 
-// Raises what is drawn while it lives above the page. It is no child window: those hide what is below the page's lower
-// edge from controllers.
+// Puts a raised panel behind all that is drawn during its lifetime. It is no child window, since controllers can't
+// reach what a child window has below the page's lower edge.
 class Panel {
 public:
   explicit Panel(float scale);

@@ -10,7 +10,7 @@
 namespace launcher {
 namespace {
 
-// At a scale of 1
+// Sizes of the window at a scale of 1
 constexpr float kWidth = 1100, kHeight = 760;
 constexpr float kLeastWidth = 820, kLeastHeight = 560;
 constexpr SDL_Color kClear = {17, 11, 28, 255};
@@ -23,7 +23,8 @@ T Require(T result, const char* what) {
 
 int Pixels(float length, float scale) { return static_cast<int>(length * scale); }
 
-// What the display leaves for the inside of a window. The size of the frame isn't known before the window is shown.
+// Measures what the display leaves for the inside of a window, with a guess at the frame: its size isn't known before
+// the window is shown.
 std::optional<SDL_Rect> Room() {
   constexpr float kTitleBar = 40, kBorder = 6;
   const SDL_DisplayID display = SDL_GetPrimaryDisplay();

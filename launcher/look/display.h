@@ -17,12 +17,12 @@ struct SdlSession {
   SdlSession& operator=(const SdlSession&) = delete;
 };
 
-// The display's scale, or less where the smallest window wouldn't fit with that.
+// Returns the display's scale, or less if the smallest window wouldn't fit with that.
 float FirstScale();
 
 class Display {
 public:
-  // Hidden, and no larger than the display has room for.
+  // Makes a hidden window, no larger than the display has room for.
   Display(const std::string& title, float scale);
 
   SDL_Window* window() const { return window_.get(); }
@@ -30,15 +30,15 @@ public:
   ImGuiSdlPlatform& platform() { return platform_; }
 
   void Centre(); // with its frame on the display
-  // Empties the font atlas for other fonts.
+  // Empties the font atlas, so that other fonts can be loaded.
   void DropFonts();
   void BeginFrame();
   // Renders what ImGui has drawn, unless that is what the window shows already.
   void Draw();
-  // What `Draw` has just rendered; empty with the reason in SDL_GetError.
+  // Reads what `Draw` has just rendered. The picture is empty after a failure, and SDL_GetError has the reason.
   icon::Image Read() const;
   void Show();
-  // The next frame is rendered whatever it shows.
+  // Makes `Draw` render the next frame even if it looks like the last one.
   void Renew() { shown_ = 0; }
 
 private:

@@ -13,7 +13,8 @@ namespace {
 constexpr ImWchar kRanges[] = {0x20, 0x17F, 0x2010, 0x2027, 0x20AC, 0x20AC, 0x2190, 0x2193, 0};
 constexpr ImWchar kKana[] = {0x3000, 0x30FF, 0xFF00, 0xFF5F, 0};
 
-// ImGui finds out only when it draws the characters, and then there is no way back.
+// Looks into a file first: ImGui finds out that it is no font only when it draws the characters, and then it is too
+// late.
 bool IsFont(const std::filesystem::path& file) {
   FT_Library library = nullptr;
   if (FT_Init_FreeType(&library) != 0) return false;
@@ -23,7 +24,7 @@ bool IsFont(const std::filesystem::path& file) {
   return is_font;
 }
 
-// The first set whose text font can be used. A missing bold font is replaced by the next lighter one.
+// Finds the first set whose text font can be used. The next lighter font stands in for a missing bold one.
 sys::FontSet FindFonts(const std::filesystem::path& own) {
   std::vector<sys::FontSet> sets = sys::SystemFonts();
   sets.insert(sets.begin(), {own / "Inter-Regular.ttf", own / "Inter-SemiBold.ttf", own / "InterDisplay-Bold.ttf"});
@@ -36,7 +37,7 @@ sys::FontSet FindFonts(const std::filesystem::path& own) {
   return {};
 }
 
-// Every character that the Japanese texts use. ImGui goes on reading the list until the fonts are drawn.
+// Lists every character that the Japanese texts use. ImGui goes on reading the list until the fonts are drawn.
 const ImWchar* JapaneseRanges() {
   static const ImVector<ImWchar> ranges = [] {
     const std::string_view texts = engine::i18n::EmbeddedLocaleText("ja");

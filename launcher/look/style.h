@@ -33,7 +33,7 @@ struct Fonts {
   ImFont* small = nullptr;
 };
 
-// Into the font atlas, which must be empty. There always is a font.
+// Puts the fonts into the font atlas, which must be empty. All of them are set, even if the system has none.
 Fonts LoadFonts(float scale);
 void ApplyStyle(float scale);
 

@@ -106,7 +106,7 @@ void DrawTableHeaders() {
     const std::string text(name, ImGui::FindRenderedTextEnd(name));
     const bool stretches = (ImGui::TableGetColumnFlags(i) & ImGuiTableColumnFlags_WidthStretch) != 0;
     WrappedText(kText, text, stretches ? 0 : FLT_MAX);
-    // A column that fits its contents counts its heading only when it is told the heading's width.
+    // Without this, a column that fits its contents would be as wide as its cells, and could cut its heading.
     if (!stretches) ImGui::GetCurrentTable()->Columns[i].ContentMaxXHeadersIdeal = ImGui::GetItemRectMax().x;
   }
 }
