@@ -10,7 +10,7 @@ namespace launcher::icon {
 namespace {
 
 constexpr int kVisible = 17;    // alpha
-constexpr int kSameColour = 40; // so far apart can two colours be that count as one
+constexpr int kSameColour = 40; // colours that differ by no more than this count as one
 
 struct Box {
   int left, top, right, bottom; // the last two lie within
@@ -31,7 +31,7 @@ Box VisibleBox(const Image& image) {
   return box;
 }
 
-// Where the picture has most of its weight between two columns, in the rows from the box's top on.
+// Finds the column in which the visible part has its centre, in the topmost `rows` rows of the box.
 int CentreColumn(const Image& image, const Box& box, int rows) {
   double sum = 0;
   double weight = 0;
@@ -51,7 +51,7 @@ bool Same(const Pixel& a, const Pixel& b) {
   return difference <= kSameColour;
 }
 
-// A pixel and those around it, row by row from `a` to `i`; beyond the picture's edge its last pixels go on.
+// A pixel and those around it, row by row from `a` to `i`. Beyond the picture's edge its last pixels are repeated.
 struct Neighbours {
   Neighbours(const Image& image, int x, int y) {
     const auto at = [&](int column, int row) {
@@ -68,11 +68,11 @@ struct Neighbours {
   }
 
   Pixel a, b, c, d, e, f, g, h, i;
-  // Where an edge runs across the pixel's corner, which then belongs to the neighbours' colour.
+  // Set where an edge runs across that corner of the pixel: the corner gets the neighbours' colour.
   bool top_left, top_right, bottom_left, bottom_right;
 };
 
-// Every pixel becomes `factor` times `factor` pixels, which `enlarge` gives row by row.
+// Replaces every pixel by `kFactor` times `kFactor` pixels, which `enlarge` gives row by row.
 template <std::size_t kFactor, typename Enlarge>
 Image Enlarged(const Image& image, const Enlarge& enlarge) {
   constexpr int kSide = static_cast<int>(kFactor);
@@ -88,7 +88,7 @@ Image Enlarged(const Image& image, const Enlarge& enlarge) {
   return result;
 }
 
-// The mean colour of a part of the picture, whose edges may lie within pixels.
+// Gives the mean colour of a part of the picture, whose edges may run through pixels.
 Pixel Mean(const Image& image, double left, double top, double right, double bottom) {
   double area = 0;
   double weight = 0;

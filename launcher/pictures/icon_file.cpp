@@ -29,7 +29,7 @@ Pixel Over(const Pixel& below, const Pixel& above, float coverage) {
   return result;
 }
 
-// How much of a pixel lies in the icon's square, `margin` pixels from its edges, with round corners.
+// Tells how much of a pixel lies in the icon's square, which has round corners and a margin around it.
 float RoundedCover(int x, int y, int margin, float radius) {
   constexpr int kSamples = 4;
   const float low = static_cast<float>(margin);
@@ -47,7 +47,7 @@ float RoundedCover(int x, int y, int margin, float radius) {
   return static_cast<float>(inside) / (kSamples * kSamples);
 }
 
-// Of the rows that tell which pixels aren't drawn: the alpha does that, but the rows have to be there.
+// Size of a row of the mask that tells which pixels aren't drawn. The alpha tells it too, but a file needs the mask.
 std::uint32_t MaskRowSize(const Image& image) { return static_cast<std::uint32_t>((image.width + 31) / 32 * 4); }
 
 std::uint32_t BitmapSize(const Image& image) {

@@ -56,7 +56,7 @@ std::optional<Layout> LayoutOf(std::uint32_t format) {
   }
 }
 
-// One of 16 texels that share two colours and what lies between them.
+// Reads one of 16 texels that share two colours and the shades between these.
 Pixel InCompressed(const base::BigEndian& block, int texel) {
   return engine::formats::FromCompressed(block.U16(0), block.U16(2))[block.U32(4) >> (30 - 2 * texel) & 3];
 }

@@ -9,7 +9,7 @@
 
 namespace launcher {
 
-// Empty when the file can't be read as a picture.
+// Returns an empty picture for a file that can't be read as one.
 icon::Image LoadPng(const std::filesystem::path& file);
 bool SavePng(const icon::Image& image, const std::filesystem::path& file);
 
@@ -18,7 +18,7 @@ struct DestroyTexture {
 };
 using Texture = std::unique_ptr<SDL_Texture, DestroyTexture>;
 
-// None for an empty picture.
+// Returns no texture for an empty picture.
 Texture MakeTexture(SDL_Renderer* renderer, const icon::Image& image);
 
 } // namespace launcher

@@ -12,7 +12,7 @@ namespace launcher::icon {
 using Pixel = std::array<std::uint8_t, 4>;
 inline constexpr std::size_t kRed = 0, kGreen = 1, kBlue = 2, kAlpha = 3;
 
-// Transparent all over.
+// Makes a picture that is transparent all over.
 inline Image Blank(int width, int height) {
   if (width <= 0 || height <= 0) return {};
   return {width, height, base::Bytes(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4)};
@@ -32,7 +32,7 @@ inline void SetPixel(Image& image, int x, int y, const Pixel& pixel) {
   std::ranges::copy(pixel, image.pixels.data() + OffsetOf(image, x, y));
 }
 
-// To the nearest whole number that a byte can hold.
+// Rounds to the nearest whole number that a byte can hold.
 template <typename Number>
 std::uint8_t ToByte(Number value) {
   return static_cast<std::uint8_t>(std::clamp<Number>(value + Number{0.5}, 0, 255));
