@@ -24,7 +24,7 @@ using vantor::data::is_inside;
 
 constexpr const char* kUntouched = "Nothing was moved; your data is where it was.";
 
-// Why the walk through a folder ended early.
+// The place and the error at which a walk through a folder ended early.
 struct Unread {
   fs::path place;
   std::error_code error;
@@ -41,7 +41,7 @@ Unread Walk(const fs::path& folder, const std::function<bool(const fs::directory
   return unread;
 }
 
-// The same target as seen from the copy: what lies in `from` itself is in the copy too.
+// Makes the copy of a link lead to the same target. A target that lies in `from` itself is in the copy too.
 std::error_code CopyLink(const fs::path& link, const fs::path& from, const fs::path& copy) {
   std::error_code error;
   const fs::path named = fs::read_symlink(link, error);
@@ -57,15 +57,15 @@ std::error_code CopyFile(const fs::path& file, const fs::path& copy) {
   std::error_code no_time;
   const fs::file_time_type time = fs::last_write_time(file, no_time); // before another program replaces it
   if (const std::error_code error = base::CopyFile(file, copy)) return error;
-  // From these times follows how long a play session took. Not every disk can keep them.
+  // The launcher works out from these times how long a play session took. Not every disk can keep them.
   if (!no_time) fs::last_write_time(copy, time, no_time);
   return {};
 }
 
-// While another launcher saves them, they have this name too.
+// Settings have this name for a moment while another launcher saves them.
 bool AreHalfSavedSettings(const fs::path& file) { return file.filename().string().ends_with(".ini.tmp"); }
 
-// Whether `CopyLateSettings` brings the file.
+// Tells whether `CopyLateSettings` brings the file.
 bool AreLateSettings(const fs::path& file, const fs::path& copy) {
   std::error_code error; // a file that isn't there is older than any
   return file.extension() == ".ini" && fs::last_write_time(file, error) > fs::last_write_time(copy, error);
@@ -160,7 +160,7 @@ bool HaveSameContent(const fs::path& a, const fs::path& b) {
   return first.eof() && second.eof(); // a read error ends them too
 }
 
-// With all that it holds, checked and written out. What a failure leaves is for the caller to remove.
+// Copies a file or folder, checks the copy and writes it out. After a failure the caller removes what there is of it.
 bool CopyWhole(const fs::path& item, const fs::path& copy, std::string& reason) {
   std::error_code problem;
   const fs::file_type type = fs::symlink_status(item, problem).type();
