@@ -1,4 +1,4 @@
-// Moves the player's data. Whenever this ends, even in the middle, all of it lies whole in the folder that is in use.
+// Moves the player's data. Even if the launcher is killed half way, the folder in use has all of it.
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -32,7 +32,7 @@ bool CopyAndCheck(DataFolderState& move, const fs::path& copy, const StopFlag& s
   return !problem;
 }
 
-// From here on the next start uses the copy.
+// Puts the copy in its place, and makes the next start use it.
 bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::string& error) {
   std::error_code problem = PortUser_MarkAsUnused(copy, kPortUserUnusedCopy);
   if (!problem) fs::rename(copy, to, problem); // takes the place of an empty folder
@@ -45,12 +45,12 @@ bool Switch(const App& app, const fs::path& copy, const fs::path& to, std::strin
     return false;
   }
   fs::remove(to / kPortUserUnusedMark, problem);
-  // The choice is kept beside one of the two folders. It must not be lost once the old one is gone.
+  // The choice of the folder is kept beside one of the two. It must not be lost once the old folder is gone.
   for (const fs::path& folder : {app.data_from, to}) datafolder::WriteOut(folder.parent_path());
   return true;
 }
 
-// What the launcher makes again wherever it starts. Anything else in the folder is the player's.
+// Tells whether the folder has only files that the launcher makes at any start. All others are the player's.
 bool HoldsOnlyAFirstStart(const fs::path& folder) {
   const std::set<std::string> made_again = {"settings.ini",    "launcher.ini",     "launcher_recent_folders.txt",
                                             "disc_checks.txt", kPlainDiscFile,     "logs",
@@ -63,7 +63,7 @@ bool HoldsOnlyAFirstStart(const fs::path& folder) {
   });
 }
 
-// A launcher that was ended has left its copy, or a first start its files.
+// Clears away the copy that a killed launcher has left, or the files of a first start.
 void MakeRoom(App& app, const fs::path& to) {
   constexpr std::uint64_t kLongestMark = 1000;
   std::error_code error;
@@ -86,7 +86,7 @@ JobEnd<> Move(App& app, const StopFlag& stop) {
   std::string error;
   if (!vantor::data::is_inside(app.data_from, to)) MakeRoom(app, to);
   if (!datafolder::CanCopy(app.data_from, to, error)) return JobFailed{error};
-  // It gets its name when it is whole: half a copy must never look like the player's data.
+  // The copy gets its name once it is whole: half a copy must never look like the player's data.
   fs::path copy = to;
   copy += ".unfinished";
   const auto remove_copy = [&] {

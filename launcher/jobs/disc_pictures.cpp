@@ -1,5 +1,5 @@
-// Makes icons and backgrounds from the pictures on the player's disc and those that the game has drawn. They are kept
-// beside the player's data, with a list of each kind, so that a disc image is read only once.
+// Makes icons and backgrounds from the pictures on the player's disc and those that the game has drawn, and keeps them
+// beside the player's data, so that a disc image is read only once.
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -58,7 +58,7 @@ bool IsNewer(const fs::path& file, const fs::path& source) {
   return !error && time >= fs::last_write_time(source, source_error) && !source_error;
 }
 
-// "trainer_card" is "Trainer card".
+// Makes a title from a file's name: "trainer_card" becomes "Trainer card".
 std::string TitleOf(const fs::path& picture) {
   std::string title = picture.stem().string();
   std::ranges::replace(title, '_', ' ');
@@ -68,7 +68,7 @@ std::string TitleOf(const fs::path& picture) {
 
 class PictureMaker {
 public:
-  // `stamp` changes with the disc image: one that was copied in part lacks pictures which the whole one has.
+  // Make `stamp` anew when the disc image changes: one that was copied in part lacks pictures which the whole one has.
   PictureMaker(const GameInfo& info, const std::string& key, std::string stamp)
       : info_(info), key_(key), stamp_(std::move(stamp)) {}
 
@@ -99,7 +99,7 @@ private:
     icons.push_back({id, label, file, sys::ReadIcoSize(file, kPreviewSize)});
   }
 
-  // What an earlier run has made; false unless all of it is still there.
+  // Reads what an earlier run has made. Returns false unless all of it is still there.
   bool ReadKept() {
     if (FirstLine(StampFile()) != stamp_) return false;
     std::error_code error;
@@ -163,7 +163,7 @@ private:
     return true;
   }
 
-  // The newest kind of picture comes first.
+  // Puts the picture before the older ones.
   void TakeRenderedGround(const fs::path& file) {
     Image picture = LoadPng(file);
     if (picture.empty()) return;

@@ -20,7 +20,7 @@ std::string OnOneLine(std::string text) {
   return text;
 }
 
-// What follows the verdict and the active save.
+// The disc worker's last part, once there are a verdict and a summary of the active save.
 class DiscWork {
 public:
   DiscWork(DiscState& state, const std::string& disc, const std::string& disc_id, const StopFlag& stop)
@@ -81,7 +81,7 @@ void RememberPlainDisc(const DiscState& state, const std::string& disc) {
   base::ReplaceFile(state.info.settings_folder / kPlainDiscFile, disc + "\n");
 }
 
-// The edition changes on the UI thread alone: never in the middle of an action on the saves.
+// Changes the edition on the UI thread, so never in the middle of an action on the saves.
 void TakeVerdict(App& app, DiscVerdict verdict) {
   Log("disc check: " + OnOneLine(verdict.message.English()));
   if (verdict.type == DiscVerdict::kGood && verdict.edition.empty()) RememberPlainDisc(app, app.background.disc);

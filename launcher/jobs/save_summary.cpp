@@ -1,4 +1,4 @@
-// Reads what saves hold: the active one's on the disc worker's thread, that of another open slot on its own.
+// Reads what saves hold: the active one after the disc's check, the save of another open slot by a job of its own.
 #include "launcher/app.h"
 
 namespace launcher {
@@ -35,7 +35,7 @@ bool App::OpenSummary(SaveSummary& out) {
     summary_job.Start(
         [this, source](const StopFlag& stop) { return info.saves.read_save_of(source.first, source.second, stop); });
   }
-  // Until a new one is there, that of the same slot with another disc's names will do.
+  // Until the new summary is there, the slot's last one serves, though it may have another disc's names.
   if (open_summary_of != source.first) return false;
   out = open_summary;
   return true;

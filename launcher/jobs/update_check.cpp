@@ -1,4 +1,4 @@
-// Looks for a newer version of the program. It only looks: nothing on the disk changes.
+// Looks for a newer version of the program, and changes nothing on the disk.
 #include "engine/update/download.h"
 #include "engine/update/version.h"
 #include "launcher/actions/updates.h"
