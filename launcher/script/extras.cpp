@@ -7,7 +7,7 @@
 namespace launcher::script_steps {
 namespace {
 
-// Shows the page and has `act` do something with the source of that id; without one, with the first.
+// Shows the page and calls `act` with the source of that id, or with the first one if the id is empty.
 void WithSource(App& app, const std::string& id, const std::function<void(int source)>& act) {
   const std::vector<GameInfo::ExtraSource>& sources = app.info.extra.sources;
   app.ShowPage(Page::kExtra);
@@ -18,7 +18,7 @@ void WithSource(App& app, const std::string& id, const std::function<void(int so
   act(static_cast<int>(source - sources.data()));
 }
 
-// "id=path", or a path for the first source.
+// Takes "id=path", or a path alone for the first source.
 void ChooseDisc(App& app, const std::string& argument) {
   const Pair choice(argument);
   const bool is_named = choice.complete && extra::FindSource(app.info.extra.sources, choice.key) != nullptr;

@@ -13,7 +13,7 @@ using engine::memcard::slots::Slot;
 
 int Number(const std::string& text) { return std::atoi(text.c_str()); }
 
-// Shows the page and looks at the saves that there are now. False in a run that has no list of them.
+// Shows the page and looks for saves. Returns false in a run that has no list of them.
 bool ShowSlots(App& app) {
   app.ShowPage(Page::kSave);
   app.LookAtSlots(true);

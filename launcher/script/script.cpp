@@ -66,7 +66,7 @@ constexpr Wait kWaits[] = {
 
 constexpr std::string_view kStageWait = "extrastage="; // and the name of a converter's stage
 
-// There is nothing to wait for under any other name.
+// Tells whether a wait is over. One with an unknown name is.
 bool IsOver(App& app, const std::string& name) {
   if (name.starts_with(kStageWait)) {
     return AllExtras(app, [stage = name.substr(kStageWait.size())](const App::ExtraState& state) {
@@ -77,7 +77,7 @@ bool IsOver(App& app, const std::string& name) {
   return wait == std::end(kWaits) || wait->is_over(app);
 }
 
-// What is left to do once the data has moved.
+// Tells whether the step still works once the data has moved.
 bool LeavesData(const std::string& name, const std::string& argument) {
   return name == "quit" || name == "wait" || name == "shot" || (name == "data" && argument == "restart");
 }

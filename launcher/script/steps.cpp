@@ -73,7 +73,7 @@ void Resize(App& app, const std::string& argument) {
                     static_cast<int>(static_cast<float>(height) * app.window_scale));
 }
 
-// Makes the Controls page wait for an input of that name; false when there is none.
+// Makes the Controls page wait for an input for that action. Returns false if there is no such action.
 bool Capture(App& app, const std::string& name, bool keyboard) {
   const auto action = engine::controls::ActionFromId(name);
   const auto input = engine::controls::GcInputFromId(name);

@@ -7,7 +7,7 @@
 
 namespace launcher::script_steps {
 
-// "key=value"; without a "=" all of it is the key.
+// Takes "key=value" apart. A text without "=" is all key.
 struct Pair {
   explicit Pair(const std::string& text, char separator = '=')
       : complete(text.find(separator) != text.npos), key(text.substr(0, text.find(separator))),
@@ -27,7 +27,8 @@ std::span<const Step> StepsForMods();    // mods.cpp
 std::span<const Step> StepsForReports(); // reports.cpp
 std::span<const Step> StepsForSaves();   // saves.cpp
 
-// `name` in small letters. False for a step that there isn't. A step that can't be done logs why and changes nothing.
+// Does a step, whose name is in small letters. Returns false if there is no such step. A step that can't be done logs
+// why and changes nothing.
 bool Do(App& app, const std::string& name, const std::string& argument);
 
 } // namespace launcher::script_steps
