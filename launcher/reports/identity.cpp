@@ -1,4 +1,4 @@
-// Takes the player's name out of texts that are for others. Only whole words go, so that others which happen to contain
+// Takes the player's name out of texts that are for others. Only whole words go, so that words which happen to contain
 // the name survive.
 #include "base/environment.h"
 #include "base/text.h"
@@ -57,7 +57,7 @@ std::size_t WholeWord(std::string_view text, std::size_t start, std::size_t end)
   return StartsWord(text, start) && EndsWord(text, end) ? end : 0;
 }
 
-// In a text of 16-bit characters, where a zero stands between any two letters.
+// Does the same in a text of 16-bit characters, where a zero stands between any two letters.
 std::size_t WholeWideWord(std::string_view text, std::size_t start, std::size_t end) {
   const bool goes_on =
       (start >= 2 && IsLetterOrDigit(text[start - 2])) || (end + 1 < text.size() && IsLetterOrDigit(text[end + 1]));
@@ -103,7 +103,8 @@ std::string WithoutHome(std::string text, std::string home) {
   return text;
 }
 
-// The other name that some systems give folders with long names, without its number. Empty when there is none.
+// Returns the short name that some systems give a folder with a long name, without the number at its end. Other names
+// have none.
 std::string ShortName(const std::string& user) {
   constexpr std::size_t kLongest = 8, kKept = 6;
   if (user.size() <= kLongest && user.find_first_of(" .") == user.npos) return "";
@@ -112,7 +113,7 @@ std::string ShortName(const std::string& user) {
   return name.substr(0, kKept) + "~";
 }
 
-// What the game program plays again. Its words and numbers may be anybody's name.
+// Finds the files that the game program plays again. Their words and numbers may look like anybody's name.
 bool IsRecording(const std::string& file) {
   return IsSessionRecording(file) || base::SameIgnoringCase(file.substr(file.rfind('/') + 1), "recording.txt");
 }

@@ -28,32 +28,32 @@ std::string SizeText(std::uint64_t bytes, Translate translate);
 std::string DurationText(std::int64_t seconds, Translate translate);
 const char* KindName(Report::Kind kind, Translate translate);
 
-// Whether the name has a moment such as 2024-01-31_12-34-56 there.
+// Tells whether the name has a moment such as 2024-01-31_12-34-56 at `at`.
 bool HasStamp(std::string_view name, std::size_t at);
 inline constexpr std::size_t kStampLength = 19;
-// The same as 2024-01-31 12:34:56.
+// Writes such a moment as 2024-01-31 12:34:56.
 std::string MomentText(std::string_view stamp);
 
 std::uint64_t SizeOf(const std::filesystem::path& file); // 0 when it can't be told
 
-// Up to `count` bytes from `offset` on; fewer where the file ends. Nothing when it can't be read.
+// Reads up to `count` bytes from `offset` on. Returns nothing when the file can't be read.
 std::optional<std::string> ReadPart(const std::filesystem::path& file, std::uint64_t offset, std::uint64_t count);
 
-// Whether the target would lie directly in the folder.
+// Tells whether the target would lie directly in the folder.
 bool LiesIn(const std::filesystem::path& target, const std::filesystem::path& folder);
 
-// Whether the content is one that people read, which an older log such as "log.txt.1" doesn't show by its name.
+// Tells a text by its content, since older logs such as "log.txt.1" don't show it by their names.
 bool IsText(std::string_view content);
 
-// Whether the game program can play a whole session again from the file.
+// Tells whether the game program can play a whole session again from the file.
 bool IsSessionRecording(const std::string& file);
 
-// As `Scrub`, but a recording still plays afterwards.
+// Does the same as `Scrub`, but leaves a recording fit to be played.
 std::string ScrubFile(const std::string& name, const std::string& text, const Identity& identity);
 
-// Leaves out of the files what others hold too. Returns the text of shortened.txt, empty when there was nothing to do,
-// and adds lines for the files that are gone to `left_out`. `explanations` has one entry for each file. `program` names
-// the one whose developers are to read it.
+// Leaves out of the files what others of them hold too. Returns the text of shortened.txt, which is empty when there
+// was nothing to leave out, and adds a line to `left_out` for each file that is gone. `explanations` has one entry for
+// each file. `program` is the name of the game.
 std::string Shorten(std::vector<port_zip::File>& files, std::vector<std::string>& explanations,
                     std::vector<std::string>& left_out, const std::string& program);
 

@@ -39,7 +39,7 @@ struct KnownFile {
   const char* name;
   const char* what;
 };
-// In the order in which they are shown, before all others.
+// These files are shown in this order, before all others.
 constexpr KnownFile kKnownFiles[] = {
     {"info.txt", TrLater("When and where it happened, and which version of the game program was running.")},
     {"screenshot.png",
@@ -69,7 +69,7 @@ bool IsReportName(const std::string& name) {
          (name.size() == kNameLength || name[kNameLength] == '_');
 }
 
-// Where the file stands in the list.
+// Gives the file's place in the list.
 std::size_t RankOf(const File& file) {
   if (file.crash_dump) return kCrashDump;
   const auto known = std::find_if(std::begin(kKnownFiles), std::end(kKnownFiles), [&](const KnownFile& other) {
@@ -78,7 +78,8 @@ std::size_t RankOf(const File& file) {
   return static_cast<std::size_t>(known - std::begin(kKnownFiles));
 }
 
-// Of a file whose name doesn't tell, such as "log.txt.1" or "core.4711". One that can't be read fails at the export.
+// Looks into a file whose name doesn't tell what it is, such as "log.txt.1" or "core.4711". A file that can't be read
+// counts as a text, and fails at the export.
 bool BeginsAsText(const fs::path& file) {
   constexpr std::uint64_t kHead = 4096;
   return IsText(ReadPart(file, 0, kHead).value_or(""));
@@ -115,7 +116,7 @@ void ReadFiles(Report& report) {
                    [](const File& a, const File& b) { return RankOf(a) < RankOf(b); });
 }
 
-// Sets the text to what follows `start` in the first line that begins so.
+// Sets `text` to the rest of the line if that begins with `start`, unless an earlier line has set it.
 void TakeAfter(std::string_view line, std::string_view start, std::string& text) {
   if (text.empty() && line.starts_with(start)) text = line.substr(start.size());
 }

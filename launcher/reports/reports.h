@@ -86,11 +86,12 @@ const char* KindName(Report::Kind kind);
 const char* KindExplained(Report::Kind kind);
 std::string SizeText(std::uint64_t bytes);
 
-// False when the folder holds no report.
+// Returns false when the folder holds no report.
 bool Read(const std::filesystem::path& folder, Report& out);
-// The newest first.
+// Lists the newest report first.
 std::vector<Report> List(const std::filesystem::path& folder);
-// With the zip beside it. Like all that can fail here: false with a sentence for the player in `error`.
+// Deletes a report and the zip beside it. Here and below, functions that can fail return false, with a sentence for the
+// player in `error`.
 bool Delete(const Report& report, engine::i18n::Text& error);
 
 std::string ExportName(const Report& report);
@@ -99,16 +100,16 @@ bool Export(const Report& report, const std::filesystem::path& target, const Exp
 
 // ---- Play sessions
 
-// The newest first. An empty path is a folder that there isn't.
+// Lists the newest session first. Leave the path of a folder empty if there is none.
 std::vector<Session> ListSessions(const std::filesystem::path& logs, const std::filesystem::path& recordings,
                                   const std::filesystem::path& reports);
 std::string DurationText(std::int64_t seconds);
 
-// What the export of a session will hold.
+// Lists what the export of a session will hold.
 SessionBundle BundleFor(const std::vector<Session>& sessions, std::size_t index, const std::filesystem::path& settings,
                         const std::filesystem::path& mod_list);
 
-// Which the sessions are of, as its developers know it.
+// The game program that wrote the sessions, as its developers know it.
 struct Program {
   std::string name;
   std::string version; // empty when it isn't known
@@ -122,7 +123,7 @@ bool ExportSession(const std::vector<Session>& sessions, std::size_t index, cons
 // ---- The player's name
 
 Identity CurrentIdentity();
-// The text with home folders and the user's name replaced, where they stand as such.
+// Replaces the home folders and the user's name in a text, wherever they are whole words.
 std::string Scrub(const std::string& text, const Identity& identity);
 
 } // namespace launcher::reports

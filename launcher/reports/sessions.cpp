@@ -31,7 +31,7 @@ Number NumberAt(std::string_view text) {
   return number;
 }
 
-// Local time, as seconds.
+// Turns a moment in local time into seconds.
 std::int64_t StampTime(std::string_view stamp) {
   const auto number = [&](std::size_t at) { return NumberAt<int>(stamp.substr(at)); };
   std::tm time{};
@@ -80,7 +80,7 @@ std::vector<Found> FindTraces(const fs::path& folder, std::string_view extension
   return found;
 }
 
-// -1 when it can't be told.
+// Returns when the file was last written to, or -1 when that can't be told.
 std::int64_t ChangedAt(const fs::path& file) {
   std::error_code error;
   const fs::file_time_type time = fs::last_write_time(file, error);
@@ -91,7 +91,7 @@ std::int64_t ChangedAt(const fs::path& file) {
 
 // ---- What a recording tells
 
-// Which builds it was made with.
+// Reads which builds the recording was made with.
 void ReadHead(Session& session) {
   constexpr std::uint64_t kHead = 8192;
   const std::string head = ReadPart(session.recording, 0, kHead).value_or("");
@@ -108,7 +108,7 @@ void ReadHead(Session& session) {
   }
 }
 
-// How far the game came, and whether it closed by itself.
+// Reads how far the game came, and whether it closed by itself.
 void ReadTail(Session& session) {
   constexpr std::uint64_t kTail = 1 << 18;
   constexpr std::string_view kFrame = "frame ";
@@ -151,7 +151,7 @@ Timed SessionOf(const Found& trace) {
   return {trace.time, {.name = name, .started = MomentText(name)}};
 }
 
-// The recording that the process began soon after its log, and before the next log.
+// Finds the recording that the game began soon after its log, and before the next log.
 Found* RecordingOf(const Found& log, std::int64_t next_log, std::vector<Found>& recordings) {
   const auto belongs = [&](const Found& recording) {
     return !recording.used && recording.pid == log.pid && recording.time >= log.time &&
@@ -180,7 +180,7 @@ std::vector<Timed> SessionsOf(const std::vector<Found>& logs, std::vector<Found>
   return sessions;
 }
 
-// `sessions` are in the order in which they began.
+// Expects the sessions in the order in which they began.
 void AddReports(std::vector<Timed>& sessions, const fs::path& folder) {
   constexpr std::size_t kStampAt = std::string_view("report_").size();
   for (const Report& report : List(folder)) {

@@ -1,4 +1,4 @@
-// Keeps the zip of a play session small: what one of its files holds already isn't put in again. shortened.txt tells
+// Keeps the zip of a play session small: what several of its files hold is put in once. shortened.txt tells
 // tools/unpack_export how to get every file back as it was.
 #include "base/text.h"
 #include "launcher/reports/internal.h"
@@ -56,7 +56,7 @@ private:
     }
   }
 
-  // Of equal files the one nearest to the top stays.
+  // Drops equal files but for the one nearest to the top.
   void DropCopiesOf(std::size_t first) {
     std::vector<std::size_t> equal;
     for (std::size_t i = first; i < files_.size(); ++i) {
@@ -73,7 +73,7 @@ private:
     }
   }
 
-  // How much of the report's recording the session's has too, in whole lines.
+  // Measures how much of the report's recording the session's begins with too, in whole lines.
   static std::size_t SharedLength(const std::string& recording, const std::string& session) {
     const std::size_t most = std::min(recording.size(), session.size());
     const auto end =
