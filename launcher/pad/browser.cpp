@@ -1,4 +1,4 @@
-// The controller's file browser: where it is, what it lists and what comes of it.
+// The controller's file browser: its way through the folders, its lists and its result.
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -27,7 +27,7 @@ bool IsHidden(const std::string& name) {
   return name.empty() || name[0] == '.' || name[0] == '$' || name == "System Volume Information";
 }
 
-// The folder itself, or the nearest one above that exists.
+// Returns the folder, or the nearest one above it that exists.
 fs::path ExistingFolder(fs::path folder) {
   while (!folder.empty() && !IsFolder(folder)) {
     const fs::path above = folder.parent_path();
@@ -37,13 +37,13 @@ fs::path ExistingFolder(fs::path folder) {
   return folder;
 }
 
-// Folders first, each group by name.
+// Sorts folders before files, and each group by name.
 bool ComesFirst(const FileBrowser::Entry& a, const FileBrowser::Entry& b) {
   if (a.folder != b.folder) return a.folder;
   return base::AsciiLower(a.name) < base::AsciiLower(b.name);
 }
 
-// Where the system puts disks and cards that are plugged in.
+// Lists the folders in which the system shows disks and cards that are plugged in.
 std::vector<fs::path> MountFolders() {
   const std::string user = Environment("USER");
   if (user.empty()) return {"/mnt"};

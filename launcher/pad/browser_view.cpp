@@ -33,7 +33,7 @@ bool PressedBack() {
   return ImGui::IsKeyPressed(ImGuiKey_GamepadFaceRight, false) || ImGui::IsKeyPressed(ImGuiKey_Escape, false);
 }
 
-// ImGui gives only its small popups a rim and round corners.
+// Begins a window with a rim and round corners, which ImGui gives only to small popups.
 bool BeginModal(const char* id) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding);
   ImGui::PushStyleVar(ImGuiStyleVar_WindowBorderSize, ImGui::GetStyle().PopupBorderSize);
@@ -42,7 +42,8 @@ bool BeginModal(const char* id) {
   return is_open;
 }
 
-// Where the focus is about to go from the panel beside the current one; nowhere while it isn't there.
+// Returns in which direction the focus is about to leave the panel beside the current one, or none while it isn't
+// there.
 ImGuiDir MoveFromOtherPanel() {
   const ImGuiContext& context = *ImGui::GetCurrentContext();
   const ImGuiWindow* const from = context.NavWindow;
@@ -79,7 +80,7 @@ void DrawIcon(ImDrawList* list, Icon icon, ImVec2 at, float s) {
   }
 }
 
-// What the player chose in this frame. It takes effect when all is drawn.
+// The player's choice in this frame. It takes effect when all is drawn.
 struct Choice {
   std::optional<fs::path> folder;
   std::optional<std::string> file;
@@ -136,7 +137,7 @@ private:
     ImGui::EndChild();
   }
 
-  // True when it was chosen. `detail` stands at the end of the line.
+  // Draws a row and returns whether it was chosen. `detail` stands at the end of the line.
   bool Row(const std::string& id, const std::string& label, Icon icon, const std::string& detail = {}) const {
     const float height = 1.05F * ImGui::GetFrameHeight();
     const ImVec2 top = ImGui::GetCursorScreenPos();

@@ -13,13 +13,13 @@ namespace launcher {
 
 class Gamepads {
 public:
-  // Opens and closes controllers as they come and go; true when the list has changed.
+  // Opens and closes controllers as they come and go. Returns whether the list has changed.
   bool HandleEvent(const SDL_Event& event);
 
   std::vector<engine::settings_ui::ControlsPanel::Pad> List() const;
   std::vector<pad::PadInfo> Handles() const; // in the same order
 
-  // Buttons and axes of the controller at a position of the list; any other position reads as nothing pressed.
+  // Reads the buttons and axes of the controller at a position of the list. At any other position nothing is pressed.
   engine::controls::RawInputs Read(int position) const;
   void Rumble(int position) const;
 

@@ -62,7 +62,7 @@ void AddButtons(const PadInfo& pad, Buttons& buttons) {
   std::ranges::transform(buttons, own, buttons.begin(), std::logical_or());
 }
 
-// Whether a button is down that was not down on any controller before.
+// Adds a controller's buttons. Returns whether one is down that wasn't down on any controller before.
 bool AddRawButtons(const PadInfo& pad, const RawButtons& before, RawButtons& buttons) {
   bool pressed = false;
   for (std::size_t i = 0; i < buttons.size(); ++i) {

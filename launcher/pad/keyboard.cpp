@@ -37,7 +37,7 @@ constexpr SpecialKey kSpecialKeys[] = {
 
 constexpr int kFirstRow = 1; // with the "q", which most names are nearer to than to the "1"
 
-// The middle of a key, from the row's start.
+// Measures from the row's start to the middle of a key.
 float CentreOf(const std::vector<Keyboard::Key>& row, std::size_t column) {
   float start = 0;
   for (std::size_t i = 0; i < column; ++i) start += row[i].width;
@@ -68,7 +68,7 @@ void MoveHighlight(Keyboard& keyboard, const Input& input) {
   }
 }
 
-// A press of one frame: ImGui has to see the key down before it is released.
+// Presses a key for one frame: ImGui has to see it down before it is released.
 void Tap(Keyboard& keyboard, ImGuiIO& io, ImGuiKey key) {
   io.AddKeyEvent(key, true);
   keyboard.pending.push_back({key, false});

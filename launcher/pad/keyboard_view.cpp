@@ -38,7 +38,7 @@ struct FieldText {
 
   int Inside(int position) const { return std::clamp(position, 0, static_cast<int>(characters.size())); }
 
-  // How far from the text's start a position lies.
+  // Measures from the text's start to a position.
   float WidthTo(ImFont* font, int position) const { return TextSize(font, Text(0, position)).x; }
   std::string Text(int begin, int end) const { return Utf8(characters.data() + begin, characters.data() + end); }
 
@@ -93,7 +93,7 @@ void DrawKey(ImDrawList* list, const Keyboard& keyboard, const Keyboard::Key& ke
   DrawCentred(list, font, {(top.x + bottom.x) / 2, (top.y + bottom.y) / 2}, kLabel, LabelOf(keyboard, key));
 }
 
-// Every row has its middle at `top`.
+// Draws the rows around the middle `top.x`.
 void DrawKeys(ImDrawList* list, const Keyboard& keyboard, ImVec2 top, float scale, ImFont* font) {
   for (std::size_t row = 0; row < keyboard.rows.size(); ++row) {
     const std::vector<Keyboard::Key>& keys = keyboard.rows[row];
@@ -108,7 +108,7 @@ void DrawKeys(ImDrawList* list, const Keyboard& keyboard, ImVec2 top, float scal
   }
 }
 
-// What the controller's other buttons do. Returns the row's width; without a list it only measures.
+// Tells what the controller's other buttons do. Returns the row's width; without a list it only measures.
 float DrawHints(ImDrawList* list, ImVec2 at, float scale, ImFont* font, engine::controls::Device device) {
   constexpr std::pair<Btn, const char*> kHints[] = {
       {Btn::A, TrLater("Type")}, {Btn::X, TrLater("Delete")},   {Btn::Y, TrLater("Space")}, {Btn::LT, TrLater("Shift")},

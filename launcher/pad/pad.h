@@ -16,7 +16,7 @@
 
 namespace launcher::pad {
 
-// Face buttons are those with the letter on them, wherever the controller has them.
+// A, B, X and Y are the buttons with these letters, wherever the controller has them.
 enum class Btn : std::uint8_t { Up, Down, Left, Right, A, B, X, Y, LB, RB, LT, RT, Start, Back };
 inline constexpr std::size_t kBtnCount = 14;
 // The buttons' names in launcher scripts.
@@ -28,7 +28,7 @@ struct PadInfo {
   engine::controls::Device device = engine::controls::Device::kGeneric;
 };
 
-// All controllers as one.
+// Treats all controllers as one.
 struct Input {
   std::array<bool, kBtnCount> held{};
   std::array<bool, kBtnCount> prev_held{}; // in the frame before
@@ -45,10 +45,11 @@ struct Input {
   bool device_locked = false; // keeps `last_device`
   engine::controls::Device last_device = engine::controls::Device::kKeyboard;
 
-  // Without `active` everything counts as released. `now`: in milliseconds, for the repeats of what is held.
+  // Reads the controllers, or counts all buttons as released without `active`. `now` is a time in milliseconds, for the
+  // repeats of what is held.
   void Update(const std::vector<PadInfo>& pads, bool active, std::uint64_t now);
   void Feed(ImGuiIO& io, bool suppress, bool shoulders);
-  // For two frames, as a quick press on a controller.
+  // Holds a button for two frames, like a quick press on a controller.
   void Force(Btn button) { forced_frames[Index(button)] = 2; }
 
   bool AnyDown() const;
@@ -65,19 +66,19 @@ struct Prompt {
 };
 
 std::string ButtonName(Btn button, engine::controls::Device device);
-// Returns the glyph's width. Without a list it only measures.
+// Draws a button's glyph and returns its width. Without a list it only measures.
 float DrawButton(ImDrawList* list, float x, float y, float size, Btn button, engine::controls::Device device,
                  ImFont* font);
-// Returns the row's height.
+// Draws a row of prompts and returns its height.
 float DrawPrompts(ImDrawList* list, ImVec2 position, const std::vector<Prompt>& prompts,
                   engine::controls::Device device, ImFont* font, float scale, ImU32 text_colour);
 
 void FocusLastItem();
 void EnterCurrentWindow();
 std::string FocusInfo();
-// Names the child windows that a controller can't reach, each once, on standard error.
+// Logs each child window that a controller can't reach, once.
 void WarnAboutChildWindows();
-// A text field that the confirm button starts.
+// Draws a text field that the confirm button starts.
 bool InputText(const char* label, std::string* text, ImGuiInputTextFlags flags);
 
 // Types into whatever text field is active.
@@ -100,7 +101,7 @@ public:
   // `wanted`: a text field waits for input.
   void Update(Input& input, ImGuiIO& io, bool wanted);
   void Draw(float scale, ImFont* font, ImFont* prompt_font, engine::controls::Device device);
-  // One character a frame, while the keyboard is open; a line feed is Enter.
+  // Types one character in each frame while the keyboard is open. A line feed presses Enter.
   void Type(const std::string& text);
   void Build();
   void PressKey(const Key& key, ImGuiIO& io);
@@ -141,7 +142,7 @@ public:
     std::filesystem::path path;
   };
 
-  // `done` gets the chosen path, or nothing when the player gave up, from `Poll`.
+  // `Poll` calls `done` with the chosen path, or with an empty one when the player gave up.
   void Open(const Request& wanted, std::function<void(const std::string& path)> done);
   void Draw(float scale, ImFont* title_font, const Input& input, bool prompt_bar);
   void Poll();
@@ -157,7 +158,7 @@ public:
   void Go(const std::filesystem::path& to, const std::string& highlighted);
   void GoUp();
   void NextFilter();
-  // Takes `file_name` in the folder shown. A file that is there already has to be confirmed first.
+  // Chooses `file_name` in the folder shown, but asks first if there is such a file.
   void Save();
   void Finish(const std::string& chosen);
 
