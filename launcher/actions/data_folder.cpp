@@ -1,4 +1,4 @@
-// The folder that holds all of the player's data: shown, moved to another place, or emptied.
+// Shows the folder that holds all of the player's data, moves it to another place, and empties it.
 #include "launcher/data_folder/data_folder.h"
 
 #include "base/files.h"
@@ -13,7 +13,7 @@
 namespace launcher {
 namespace {
 
-// Whether something that may write to the player's files is at work.
+// Tells whether something is at work that may write to the player's files.
 bool IsWorking(const App& app) {
   return app.play_pending || app.update_job.Running() || app.import_job.Running() || app.mod_updater.WaitPending() ||
          app.mod_tools.Busy() ||
@@ -26,7 +26,7 @@ void Refuse(App& app, const Text& reason) {
   app.Answered(Answer::kData);
 }
 
-// What became of the old folder, once the data is in the new one.
+// Moves the old folder to the trash once the data is in the new one, and says where it is now.
 Text TellOldFolder(App& app) {
   Text error;
   if (app.BinFolder(app.data_from, error, sys::OtherDisk::kNo)) { // there is a copy already
@@ -40,7 +40,7 @@ Text TellOldFolder(App& app) {
       app.data_to.string(), app.data_from.string());
 }
 
-// Where a file of the old folder is now; empty for any other. It may be named by way of links.
+// Returns the new place of a file of the old folder, or nothing for any other file. Links may lead to the file.
 std::filesystem::path MovedPlace(const DataFolderState& move, const std::filesystem::path& file) {
   using vantor::data::lies_within, vantor::data::normalized_path;
   if (lies_within(file, move.data_from)) return move.data_to / file.lexically_relative(move.data_from);
@@ -49,7 +49,7 @@ std::filesystem::path MovedPlace(const DataFolderState& move, const std::filesys
   return lies_within(place, from) ? move.data_to / place.lexically_relative(from) : std::filesystem::path();
 }
 
-// Disc images that lay in the data folder have come along.
+// Corrects the paths of disc images that lay in the data folder, and so have moved with it.
 void FollowDiscs(App& app) {
   std::vector<std::string> of_discs = {"system.disc_path"};
   for (const GameInfo::ExtraSource& source : app.info.extra.sources) of_discs.push_back(source.disc_setting);
@@ -66,7 +66,7 @@ void FollowDiscs(App& app) {
   base::ReplaceFile(moved.empty() ? memory : moved, plain_disc.string() + "\n");
 }
 
-// A chosen disc that would go with the folder; empty when there is none. A link goes alone.
+// Finds a chosen disc that would be deleted with the folder. A link's target isn't.
 std::filesystem::path DiscIn(const std::filesystem::path& folder, const App& app) {
   using vantor::data::lies_within, vantor::data::normalized_path;
   for (const std::filesystem::path& disc : app.ChosenDiscs()) {

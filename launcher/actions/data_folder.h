@@ -18,7 +18,7 @@ enum class DataPlace { kInUse, kInDoubt, kMoved };
 enum class RemoveState { kAsked, kRemoved, kSomeLeft };
 
 struct DataFolderState {
-  bool data_moved = false;                       // for good: this launcher can only start again
+  bool data_moved = false;                       // stays true: this launcher can only start again
   bool data_gone = false;                        // moved without a word on where it lies now
   std::uint64_t data_doubted_since = 0;          // 0: not in doubt
   std::optional<PortUserLocation> data_location; // as the card first saw it: each look tries to write

@@ -8,7 +8,7 @@ namespace {
 
 using Mode = pad::FileBrowser::Mode;
 
-// Lives from the question to the system's answer, which may come from another thread and after the launcher's end.
+// An open dialog of the system. The answer may come on another thread, and after the launcher's end.
 struct SystemDialog {
   SystemDialog(App& launcher, const pad::FileBrowser::Request& wanted, std::function<void(const std::string&)> then)
       : app(launcher), answers(launcher.dialog_answers), request(wanted), done(std::move(then)),

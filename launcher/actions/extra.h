@@ -1,4 +1,4 @@
-// What other games' discs can add to this one, and the converters at work on them.
+// The state of the Extra assets page: what other games' discs can add to this one, and the converters at work on them.
 #pragma once
 
 #include "engine/settings/settings.h"

@@ -1,4 +1,4 @@
-// What a new player is asked before anything else: where the data is kept, and which preset to begin with.
+// Asks a new player first of all where to keep the data, and which preset to begin with.
 #include "base/files.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
@@ -9,7 +9,7 @@
 namespace launcher {
 namespace {
 
-// Scripts are asked only when they want to be.
+// Asks a script only if the variable says so.
 bool MayAsk(const App& app, const char* variable) {
   return std::getenv(variable) != nullptr ? Environment(variable) == "1" : app.script.empty();
 }
@@ -73,7 +73,7 @@ void App::AnswerDataFirst(bool portable) {
     Log("data folder: " + data_message.English());
     return;
   }
-  // Or else it would be in the way back.
+  // Without this mark, the empty folder would be in the way if the data ever came back.
   PortUser_MarkAsUnused(PortUser_Folder(info.name.c_str()), kPortUserUnusedStart);
   // The launcher that starts there must not ask again.
   const std::filesystem::path folder = PortUser_Location(info.name.c_str()).portablePath;

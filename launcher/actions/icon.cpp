@@ -1,5 +1,5 @@
-// The icon that the player has chosen for the launcher's window. A file in the icons folder stands for it, so that
-// shortcuts can show it too.
+// Gives the launcher's window the icon that the player has chosen, and keeps it as a file, so that shortcuts can show
+// it too.
 #include "base/copy.h"
 #include "base/folders.h"
 #include "launcher/actions/disc.h"
@@ -21,7 +21,7 @@ const GameInfo::OwnIcon* FindOwnIcon(const GameInfo& info, const std::string& id
   return found != info.own_icons.end() ? &*found : nullptr;
 }
 
-// An icon of the program's resources, as a file.
+// Saves an icon of the program's resources as a file.
 std::filesystem::path SaveOwnIcon(const GameInfo& info, const std::string& id) {
   const GameInfo::OwnIcon* const icon = FindOwnIcon(info, id);
   if (icon == nullptr || icon->index == kProgramsOwn) return {};
@@ -31,7 +31,7 @@ std::filesystem::path SaveOwnIcon(const GameInfo& info, const std::string& id) {
   return PortWindowIcon_SaveResource(icon->index, file.c_str()) ? file : std::filesystem::path{};
 }
 
-// What `KeepForDisc` left in an earlier run: the disc isn't checked yet, but the window need not wait for that.
+// Finds the icon that `KeepForDisc` has left in an earlier run, so that the window needn't wait for the disc's check.
 std::filesystem::path FindLastIcon(const GameInfo& info) {
   std::filesystem::path last;
   for (const std::filesystem::directory_entry& entry : base::ListFolder(info.icons_folder)) {
@@ -44,7 +44,7 @@ std::filesystem::path FindLastIcon(const GameInfo& info) {
   return last;
 }
 
-// The icon under the disc's own name; the chosen file itself when it can't be copied.
+// Copies the icon to the disc's own name and returns the copy, or the chosen file if it can't be copied.
 std::filesystem::path KeepForDisc(const GameInfo& info, const std::string& key, const std::filesystem::path& chosen) {
   const std::filesystem::path kept = info.icons_folder / Filename(key);
   std::error_code error;

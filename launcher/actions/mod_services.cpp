@@ -1,4 +1,4 @@
-// What the launcher lends to the mod updater and the mod tools, and where it draws their windows.
+// Connects the mod updater and the mod tools to the rest of the launcher.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/mod_services/ui.h"
@@ -18,7 +18,7 @@ void Tell(ModListState& list, const Text& text, bool ok = true) {
   Log("mods: " + text.English());
 }
 
-// Each edition's saves are played with the tables that mods bring for it.
+// Lists the slots of all editions, each with the edition's name for mods.
 std::vector<modupd::SavePlace> SavePlaces(const App& app) {
   std::vector<modupd::SavePlace> places;
   const DiscVerdict* const disc = app.Verdict();

@@ -1,4 +1,4 @@
-// The mod list: read anew, and written after every change.
+// Reads the mod list, and writes it after every change.
 #include "engine/mods/games.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"

@@ -7,7 +7,7 @@
 namespace launcher {
 
 struct OpenSaveState {
-  // Names one file of a backup in `backup_choice`.
+  // Makes the text that stands for one file of a backup in `backup_choice`.
   static std::string BackupKey(const engine::memcard::backups::Backup& backup,
                                const engine::memcard::backups::File& file);
   const engine::memcard::backups::Backup* ChosenBackup() const;

@@ -1,4 +1,4 @@
-// What the player does with problem reports and play sessions.
+// The actions on problem reports and play sessions.
 #include "base/text.h"
 #include "launcher/app.h"
 
@@ -12,7 +12,7 @@ using base::Fmt;
 
 constexpr std::uint64_t kLookInterval = 2000; // milliseconds
 
-// A name without an ending gets one. The player was not asked about a file of that longer name: it stays.
+// Adds ".zip" to a name without it. The player wasn't asked about a file of the longer name, so that isn't replaced.
 fs::path ZipPath(const std::string& chosen) {
   const fs::path path = chosen;
   if (path.has_extension()) return path;

@@ -21,14 +21,14 @@ constexpr char kDataPending[] = "data_pending=yes";
 
 std::filesystem::path SettingsFile(const GameInfo& info) { return info.settings_folder / "settings.ini"; }
 
-// Nothing when it can't be read.
+// Reads settings.ini, or returns nothing when it can't be read.
 std::optional<std::string> SettingsText(const GameInfo& info) {
   constexpr std::uint64_t kLongestSettings = 16 << 20;
   std::error_code error;
   return base::ReadTextFile(SettingsFile(info), kLongestSettings, error);
 }
 
-// The running game and a second launcher write the file too: only the player's own change goes on top of theirs.
+// Adds only the player's own changes to the file: the running game and a second launcher write it too.
 bool WriteSettings(SettingsState& state) {
   if (SettingsText(state.info) != state.settings_file_text) {
     const engine::settings::SavedState before = state.settings_in_file;
@@ -56,7 +56,7 @@ void SaveOrTellWhyNot(SettingsState& state) {
 
 std::string Line(std::string_view text) { return std::string(text) + "\r\n"; }
 
-// What reports hold, and what the mods do to each other, is in words since it was looked at.
+// Makes texts anew that were put together in the language before.
 void RenewTexts(App& app) {
   app.Set(ModReviewState{});
   app.LookAtReports(true);

@@ -25,7 +25,7 @@ struct SettingsState {
   std::optional<std::string> followed_language;
 };
 
-// Kept in launcher.ini: which questions were answered, and which were closed.
+// Which questions of the first start were answered, and which were closed. launcher.ini keeps that.
 struct FirstStartState {
   void ReadLauncherState();
   void SaveLauncherState() const;

@@ -13,7 +13,7 @@ namespace store = engine::memcard::slots;
 
 constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
 
-// Changes whenever a file in the folder does.
+// Returns a text that changes whenever a file in the folder does.
 std::string StampOf(const fs::path& folder) {
   std::string stamp;
   for (const fs::directory_entry& entry : base::ListFolder(folder)) {
@@ -22,13 +22,13 @@ std::string StampOf(const fs::path& folder) {
   return stamp;
 }
 
-// Of all that a slot's row is made of. Empty where that isn't known.
+// Returns a text that changes with the files that a slot's row is made of, or nothing if these aren't known.
 std::string StampOfSlot(const App& app, const fs::path& root) {
   if (!app.info.saves.card_folder_of) return {};
   return StampOf(app.info.saves.card_folder_of(root, kGamesCard)) + StampOf(root / "playthroughs" / kGamesCard);
 }
 
-// Deciphering a save takes its time: that is done only for those that have changed.
+// Makes the rows of all slots. Only saves that have changed are read, since deciphering one takes its time.
 void ReadRows(App& app, const fs::path& folder) {
   std::map<std::string, App::KnownRow> before = std::exchange(app.known_rows, {});
   app.slot_rows.clear();

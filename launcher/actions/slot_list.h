@@ -30,7 +30,7 @@ struct SlotListState {
 
 enum class SlotQuestion { kNone, kNew, kRename, kDelete };
 
-// It stays when the list changes: a question whose save isn't open any more closes unanswered.
+// The question about a slot. It outlasts changes of the list, and closes unanswered if its save isn't open any more.
 struct SlotQuestionState {
   struct SlotSubject {
     std::string edition;

@@ -1,4 +1,4 @@
-// What the launcher has the system do with files: show them, and put the launcher within reach.
+// Opens files and folders with the system's programs, and makes shortcuts to the launcher.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"

@@ -1,4 +1,4 @@
-// What the system is asked to do with files: to let the player choose one, to open it, to make a shortcut.
+// The state of what the launcher asks the system to do: choose a file, open one, make a shortcut.
 #pragma once
 
 #include <filesystem>
@@ -11,7 +11,7 @@
 namespace launcher {
 
 struct SystemState {
-  // Outlives the launcher if a dialog does.
+  // Answers of the system's dialogs. A dialog that outlives the launcher keeps them alive.
   struct DialogAnswers {
     std::mutex mutex;
     std::vector<std::function<void()>> waiting;

@@ -1,5 +1,5 @@
-// Creatures from other saves: one traded for one, or copies into the boxes of the open save. The game's hooks read and
-// write the saves, and back them up first.
+// Brings creatures from other saves into the open one, by trades or as copies. The game's hooks read and write the
+// saves, and back them up first.
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
@@ -44,8 +44,7 @@ const auto& ImportHook(const GameInfo::Saves& saves, MonsMode mode) {
   return mode == MonsMode::kModded ? saves.mod_extract_import : saves.sibling_import;
 }
 
-// The game finds a chosen creature by its place, in the files as they are by then. That a save can't be read, it says
-// itself.
+// Compares the saves with those that the player saw: the game finds a chosen creature by its place in the files.
 bool TradeHasChanged(App& app) {
   GameInfo::Saves::TradeView now;
   Text unused;

@@ -1,4 +1,4 @@
-// What the player is choosing from other saves for the one that is open: a trade, or copies of creatures.
+// The player's choices from other saves for the one that is open: a trade, or copies of creatures.
 #pragma once
 
 #include "launcher/game/game_info.h"
