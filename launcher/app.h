@@ -1,8 +1,8 @@
-// The launcher's window with everything it knows. Pages draw from its states and record what the player chose, actions
-// do it, jobs do what is slow on threads of their own.
+// Everything that the launcher knows and does. Pages draw its states and record what the player chose, actions do that,
+// and jobs do slow work on threads of their own.
 //
-// The UI thread owns everything that has no lock named beside it and isn't atomic. It takes the jobs' results once a
-// frame.
+// The UI thread owns everything that isn't atomic and has no lock named beside it. It takes the jobs' results once in
+// each frame.
 #pragma once
 
 #include "launcher/actions/controllers.h"
@@ -32,7 +32,7 @@ class Display;
 
 inline constexpr const char* kGamesCard = "Card A";
 
-// A state is a plain struct of what belongs together, beside the actions on it.
+// Each state is a plain struct of what belongs together. Its header lies beside the actions on it.
 class App : public SettingsState,
             public FirstStartState,
             public WindowState,
@@ -67,11 +67,11 @@ public:
   using SettingsState::info;
   using SettingsState::settings;
 
-  // Start, main loop and end; returns the exit code.
+  // Shows the window until the player closes it, and returns the exit code.
   int Run();
-  void EndWork(); // of every thread, and waits for it; the game is left alone
+  void EndWork(); // stops all threads and waits for them, but leaves the game alone
 
-  // Puts a state in the place of the one that there is.
+  // Replaces a state: `Set(TradeState{})` lets one begin anew.
   template <typename State>
   void Set(State state) {
     static_cast<State&>(*this) = std::move(state);
@@ -81,19 +81,20 @@ public:
   void LoadSettings();
   void FollowLanguage();
   void ChoosePreset(engine::settings::Preset preset);
-  void AskFirstStart(); // where the data is kept, and which preset to begin with
+  void AskFirstStart(); // asks where to keep the data, and which preset to begin with
   void AnswerDataFirst(bool portable);
-  // Settings that came along name the disc. The command line would name it where it lay before.
+  // Starts the launcher again in the new data folder. Pass it no disc: the settings that came along name the disc's new
+  // place, the command line would name the old one.
   void RestartForData(const std::vector<std::string>& arguments = {});
 
   // ---- Window and frame (run.cpp, main_loop.cpp, frame.cpp, pages/)
   void LoadLook(Display& display); // fonts and style, for the scale
   void Frame();
   void ShowPage(Page wanted); // nothing else changes the page
-  // Opens a window that nobody has just asked for. False, and nothing happens, while another one is open or the player
-  // types, drags or presses something: the next key or click is meant for that.
+  // Opens a window that nobody has just asked for. Does nothing and returns false while another window is open, or
+  // while the player types, drags or presses something: the next key or click is meant for that.
   bool OpenByItself(const std::string& id) const;
-  void DrawBrowser(); // once a frame; called in a window, it leaves that open behind it
+  void DrawBrowser(); // call this once in each frame, in the window that is to stay open behind it
   void DrawDiscPage();
   void DrawExtraPage();
   void DrawExtraRow(int source);
@@ -114,8 +115,8 @@ public:
 
   // ---- Controllers (actions/controllers.cpp)
   void SetController(bool on);
-  // Escape and the controller's back button cancel the window that is in front when the frame begins, and no other. On
-  // a page itself only the button counts.
+  // Lets Escape and the controller's back button cancel the window that is in front when the frame begins, and no
+  // other. On a page itself only the button counts.
   void TakeBackPress(bool escape);
 
   // ---- Disc (jobs/disc_worker.cpp, jobs/disc_pictures.cpp, actions/disc.cpp)
@@ -134,7 +135,7 @@ public:
 
   // ---- Files and the system (actions/dialogs.cpp, actions/system.cpp)
   // Asks for a file or folder with the system's dialog, or with `browser` in controller mode and where the system has
-  // no dialog. `done` runs on the UI thread, outside the frame; when the player gives up, never.
+  // no dialog. `done` runs on the UI thread, outside the frame, but never if the player gives up.
   void BrowseFor(const pad::FileBrowser::Request& request, std::function<void(const std::string& path)> done);
   void Shortcut(bool desktop);
 
@@ -149,18 +150,18 @@ public:
   modupd::Updater mod_updater{mod_tools};
 
   // ---- Reports (actions/reports.cpp)
-  // These name the report or the session: another may have been chosen since the player was asked for a file.
+  // Name the report or the session: another may have been chosen since the player was asked for a file.
   void ExportReport(const std::string& report, const std::string& path);
   void SaveSession(std::string session, const std::string& path);
 
   // ---- Save slots (actions/slots.cpp, actions/slot_list.cpp, pages/save_*.cpp)
-  // From here on the saves are those of the disc's edition. What was chosen or offered for the others is dropped.
-  // False, and nothing happens, when they are that already, or while changes wait in the save editor.
+  // Switches to the saves of the disc's edition, and drops what was chosen or offered for the others. Does nothing and
+  // returns false when they are in use already, or while changes wait in the save editor.
   bool UseSavesOfDisc();
   void LookAtSlots(bool force);
   const engine::memcard::slots::Slot* OpenSlot() const;
-  // Why the saves may neither be changed nor played: a game has them, whoever started it, or a launcher moves or
-  // removes all of the data. Empty while they are free.
+  // Says why the saves may neither be changed nor played: a game has them, whoever started it, or a launcher moves or
+  // removes all of the data. Returns nothing while they are free.
   Text WhoHasSaves();
   bool SlotsLocked(Text& why); // as last seen: for pages, which ask with every frame
   // Call this right before a change: no other launcher then touches the data until the frame ends. False with the
@@ -170,8 +171,8 @@ public:
   void ActiveSaveChanged();
   void SaveChanged(const std::string& id); // of a slot, by something that the player did here
   bool ChooseSlot(const std::string& id);
-  // Opens a slot that was just added, and has the game load it. When only that fails, says that the slot is there: who
-  // tried again would have it twice. Empty when all is done.
+  // Opens a slot that was just added, and makes the game load it. If only that fails, the sentence says that the slot
+  // is there, so that nobody adds it twice. Returns nothing when all is done.
   Text UseNewSlot(const std::string& id);
   bool NewSlot(const std::string& name);
   bool RenameSlot(const std::string& name);
@@ -196,7 +197,7 @@ public:
   void DrawBackups(bool compact);
 
   // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp, pages/save_*.cpp)
-  // A file that was chosen for a slot stays that slot's, whatever is open by then.
+  // Pass the slot for which a file was chosen: another may be open by then.
   void ImportFind();
   void TakeImportOffers(); // once a frame
   void ImportClose();
@@ -220,7 +221,7 @@ public:
   void EditRevert();
   void EditSaveNow();
   void EditClose();
-  // Does what the player wants next: at once, or when he has agreed to lose the changes that wait.
+  // Calls `next` at once, or when the player has agreed to lose the changes that wait in the save editor.
   void LeaveEdit(std::function<void()> next);
   void AskToQuit(); // the player closes the launcher
   void DrawEditSave();
@@ -246,16 +247,16 @@ public:
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
   bool DataLocked(Text& reason);
-  // Until it is given back, no game and no converter starts, by whatever launcher or by itself. False while the data is
-  // locked, by those too.
-  bool ClaimAllData(Text& why, const std::filesystem::path& target = {}); // where it is to be moved
+  // Keeps games and converters from starting, whoever starts them, until `GiveBackAllData`. Returns false, with the
+  // reason, while the data is locked, by those too. `target` is the folder to which the data is to be moved.
+  bool ClaimAllData(Text& why, const std::filesystem::path& target = {});
   void GiveBackAllData();
   void AskMoveData(bool portable);
   void StartMoveData();
   void TakeMovedData(); // once a frame
-  // Whether the data still lies in the folder in use, whoever has moved it. Once it was moved, the launcher does
-  // nothing but start again: what it wrote would be lost, and would keep the data from coming back. While another place
-  // is only named, as by a file that is being written, nothing may be done, but nothing is lost either.
+  // Looks whether the data still lies in the folder in use. If somebody has moved it, ends all work and closes the save
+  // editor, and the launcher can only start again: what it wrote would be lost, and would keep the data from coming
+  // back. `kInDoubt`: do nothing in this frame, since a file that is being written may name another place for a moment.
   DataPlace FindData();
   void LeaveMovedData(const Text& news);
   void AskRemoveData();

@@ -1,4 +1,4 @@
-// The pieces of the launcher's frame: `App::Frame` puts them together.
+// The pieces that `App::Frame` puts together.
 #pragma once
 
 #include "launcher/app.h"

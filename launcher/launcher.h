@@ -5,7 +5,8 @@
 
 namespace launcher {
 
-// Shows the launcher's window until the player closes it, and returns the program's exit code. Once in a process.
+// Shows the launcher's window until the player closes it, and returns the program's exit code. Call it once in a
+// process.
 int Run(const GameInfo& info);
 
 } // namespace launcher

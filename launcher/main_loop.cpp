@@ -16,7 +16,7 @@ constexpr int kSettlingFrames = 4;
 constexpr float kLeastMouseMove = 3;            // that counts as somebody's hand on the mouse
 constexpr std::uint64_t kLongestCapture = 8000; // milliseconds; without a keyboard nothing else ends it
 
-// Instead of SDL_WaitEventTimeout, which looks a thousand times a second while a controller is plugged in.
+// Stands in for SDL_WaitEventTimeout, which looks a thousand times a second while a controller is plugged in.
 bool WaitForEvent(SDL_Event& event, int naps) {
   for (; !SDL_PollEvent(&event); --naps) {
     if (naps == 0) return false;
@@ -42,13 +42,13 @@ void MainLoop::Run() {
     app_.UpdatePresence(app_.game_running || app_.play_pending);
     DrawFrame();
     if (std::exchange(close_asked_, false)) app_.AskToQuit();
-    // A slider still held has not found its value yet.
+    // Don't save while a slider is being dragged.
     if (!app_.data_moved && !ImGui::IsAnyItemActive()) app_.SaveSettingsIfChanged();
     app_.saves_claim.reset();
   }
 }
 
-// What follows from them is done at once, and may change the player's files.
+// Takes the jobs' results, and acts on them at once, which may change the player's files.
 void MainLoop::TakeResults() {
   app_.browser.Poll();
   app_.TakeDialogAnswers();
@@ -111,8 +111,8 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
   display_.platform().handle_event(event);
 }
 
-// A key that is captured or tried out does nothing else when it is pressed. Its release always counts: the key that
-// opened the cell would stay held otherwise.
+// Returns whether the Controls page captures or tries out the key, which then does nothing else. A release always
+// counts elsewhere too: the key that opened the cell would stay held otherwise.
 bool MainLoop::TakeKey(const SDL_KeyboardEvent& key) {
   engine::settings_ui::ControlsPanel& controls = app_.controls;
   if (key.repeat) return true; // ImGui repeats keys by itself, and takes this for a press if the first was captured
@@ -126,7 +126,8 @@ bool MainLoop::TakeKey(const SDL_KeyboardEvent& key) {
   }
   if (key.down) LeaveControllerMode();
   escape_pressed_ |= key.down && key.scancode == SDL_SCANCODE_ESCAPE;
-  // ImGui has keys choose something only once they have moved. A question answers to Enter from the start.
+  // Makes a question answer to Enter from the start. ImGui lets keys choose something only once they have moved the
+  // focus.
   if (key.down && AnyPopupOpen() && !ImGui::IsAnyItemActive()) ImGui::GetCurrentContext()->NavDisableHighlight = false;
   return false;
 }
@@ -142,7 +143,7 @@ void MainLoop::UpdateControllers() {
   PressForScript();
 }
 
-// The next of the buttons that a script wants pressed, once the one before is released and was seen to be.
+// Presses the next button for a script, once the launcher has seen that the one before is released.
 void MainLoop::PressForScript() {
   if (app_.pad_buttons.empty() || app_.pad_input.AnyDown() || app_.pad_button_frames++ < 2) return;
   app_.pad_button_frames = 0;

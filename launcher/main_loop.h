@@ -1,4 +1,4 @@
-// What the launcher does again and again until it ends: takes input and the results of its jobs, and draws.
+// Takes input and the results of jobs, and draws, until the launcher ends.
 #pragma once
 
 #include "launcher/app.h"
@@ -28,7 +28,7 @@ private:
   App& app_;
   Display& display_;
   bool close_asked_ = false;          // by the window's button or the system
-  bool escape_pressed_ = false;       // on a real keyboard: that on the screen sends the key to end the typing
+  bool escape_pressed_ = false;       // on a real keyboard; the one on the screen uses Escape to end the typing
   int settling_frames_ = 0;           // a layout takes some to find its sizes
   std::uint64_t capture_started_ = 0; // 0: nothing is captured
 };

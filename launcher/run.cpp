@@ -1,4 +1,4 @@
-// The launcher's start, and its end.
+// Starts the launcher and ends it.
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/look/display.h"
@@ -15,7 +15,7 @@ constexpr int kOffscreen = -20000; // a window position
 constexpr int kIconSize = 128;
 constexpr float kControllerScale = 1.2F; // read from further away
 
-// Handhelds and consoles-like sessions begin with their controller.
+// Finds handhelds and sessions like a console's: on these the launcher begins in controller mode.
 bool IsControllerSystem() {
   return Environment("SteamDeck") == "1" || std::getenv("GAMESCOPE_WAYLAND_DISPLAY") != nullptr ||
          base::AsciiLower(Environment("XDG_CURRENT_DESKTOP")).find("gamescope") != std::string::npos;
@@ -43,7 +43,7 @@ void SetWindowIcon(SDL_Window* window, icon::Image& image) {
   SDL_DestroySurface(surface);
 }
 
-// The program's own icons: from its resources, or else the picture that lies beside it.
+// Makes the program's own icons from its resources, or else from the picture that lies beside it.
 void MakeIcons(App& app) {
   icon::Image image{kIconSize, kIconSize, base::Bytes(std::size_t{kIconSize} * kIconSize * 4)};
   if (PortWindowIcon_OwnRGBA(kIconSize, image.pixels.data())) app.icon_texture = MakeTexture(app.renderer, image);
@@ -74,7 +74,7 @@ void LogVersion(const VersionsState& versions) {
       "); updates " + (versions.info.updates.Available() ? "available" : "not set up in this build"));
 }
 
-// Textures and controllers belong to SDL: they have to go before it does.
+// Drops textures and controllers at the end of its scope: they have to go before SDL does.
 struct DropSdlObjects {
   App& app;
   ~DropSdlObjects() {

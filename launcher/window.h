@@ -1,4 +1,4 @@
-// The window, and what every page needs to draw itself.
+// The state of the window, which every page needs to draw itself.
 #pragma once
 
 #include "engine/i18n/i18n.h"
@@ -24,9 +24,9 @@ struct WindowState {
   void PageTitle(const char* title, const std::string& subtitle) const;
   void DrawThumbnail(const std::filesystem::path& picture, float height, float max_width);
   bool BackPressed() const; // for the window that is being drawn
-  // A result line stays in its place; while it is new, the page scrolls to it.
+  // Makes the page scroll to a result line, which says what came of the player's last action.
   void Answered(Answer line);
-  void ShowIfNew(Answer line) const; // of the item just drawn
+  void ShowIfNew(Answer line) const; // call this behind the item that shows the line
 
   SDL_Window* window = nullptr;
   SDL_Renderer* renderer = nullptr;
@@ -51,7 +51,7 @@ struct PageName {
   const char* id;    // in logs and scripts
   const char* label; // in English
 };
-// The pages that there are, in the order of the navigation.
+// All pages, in the order of the navigation.
 inline constexpr PageName kPageIds[] = {{Page::kDisc, "disc", engine::i18n::TrLater("Disc")},
                                         {Page::kExtra, "extra", engine::i18n::TrLater("Extra assets")},
                                         {Page::kPreset, "preset", engine::i18n::TrLater("Preset")},
