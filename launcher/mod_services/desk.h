@@ -1,4 +1,5 @@
-// What the parts of the mod updater work with: what the launcher lends them, and the questions to the player.
+// The things that all parts of the mod updater work with: the launcher's functions, the mod tools, and the questions to
+// the player.
 #pragma once
 
 #include "launcher/mod_services/mod_tools.h"

@@ -1,4 +1,4 @@
-// What the launcher lends to the mod updater and the mod tools.
+// The launcher's data and functions that the mod updater and the mod tools work with.
 #pragma once
 
 #include "engine/mods/mod_list.h"
@@ -21,7 +21,7 @@ struct ModHost {
   std::function<std::string()> target;                                    // empty while the disc isn't known
   std::function<std::vector<engine::modupdate::SavePlace>()> save_places; // of all editions
   std::function<std::vector<std::string>()> playthrough_mods;             // that the save in use can't go on without
-  // Why mods can't be changed, such as a game that reads them while it runs; empty when they can.
+  // Says why mods can't be changed, such as a game that reads them while it runs, or nothing when they can.
   std::function<engine::i18n::Text()> who_has_mods;
   std::function<bool(engine::i18n::Text& why)> mods_locked; // as of now; if not, they stay free until the frame ends
   std::function<void()> save_mod_list;
@@ -29,7 +29,7 @@ struct ModHost {
   std::function<void()> give_up_play;                                 // which may be waiting for mods
   std::function<bool(const std::filesystem::path& version)> to_trash; // tells the player when it can't
   std::function<std::string()> disc_path;                             // empty: no disc is chosen
-  // Both run on the thread that does the work.
+  // These two run on the thread that does the work.
   std::function<bool(const std::string& disc, engine::mods::LoadOptions& out, std::string& error)> open_disc;
   std::function<void()> close_disc;
   // The player saves a file, or opens one if no name is suggested.

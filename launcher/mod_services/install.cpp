@@ -1,4 +1,4 @@
-// What comes of the player's answers to the questions about updates.
+// Acts on the player's answers to the questions about updates.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/mod_services/updates.h"
@@ -73,7 +73,7 @@ void Updates::DropDownload() {
   desk_.questions.erase(Question::kRefused);
 }
 
-// What it means when the player closes a question or leaves it with its last button.
+// Ends a question that the player closes or leaves with its last button.
 void Updates::Dismiss(Question question) {
   desk_.questions.erase(question);
   if (question == Question::kOffers) {

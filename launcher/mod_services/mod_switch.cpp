@@ -22,7 +22,7 @@ void ModSwitch::Begin(const std::string& id) {
   });
 }
 
-// The mod is checked already.
+// Turns on a mod that is checked already, or asks about what it needs.
 void ModSwitch::TurnOn(const Wish& wish) {
   const engine::mods::ModFolder* const mod = desk_.FindMod(wish.id);
   const engine::mods::ModList::Profile* const list = desk_.mod_list->Find(wish.profile);
@@ -50,7 +50,7 @@ void ModSwitch::TurnOnWithNeeds() {
   CheckNeeded(needs_, 0);
 }
 
-// All go on together, or none does.
+// Checks the needed mods from `next` on. All go on together, or none does.
 void ModSwitch::CheckNeeded(const Needs& needs, std::size_t next) {
   if (next == needs.also_turn_on.size()) return TurnOnNow(needs.wish, needs.also_turn_on);
   desk_.tools.BeforeOn(needs.also_turn_on[next], [this, needs, next](bool may_go_on) {
@@ -112,7 +112,7 @@ void ModSwitch::Draw(const Ui& ui, Window& window) {
   if (ui.Button(TrLbl("Cancel")) || ui.BackPressed()) desk_.questions.erase(Question::kNeeds);
 }
 
-// True when the player wants to download it.
+// Draws a mod that is missing. Returns true when the player wants to download it.
 bool ModSwitch::DrawMissing(const Ui& ui, const engine::mods::Requirements::Missing& missing) const {
   const std::string need = missing.id + (missing.op.empty() ? "" : " " + missing.op + " " + missing.version);
   const engine::mods::ModFolder* const user = desk_.FindMod(missing.needed_by);

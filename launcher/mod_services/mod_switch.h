@@ -22,7 +22,7 @@ private:
     std::string profile;
   };
 
-  // What stands in its way.
+  // The mods that a wish needs, and the problems in its way.
   struct Needs {
     Wish wish;
     std::string name;

@@ -21,7 +21,8 @@ namespace {
 
 constexpr std::chrono::seconds kLongestDiscWait{10};
 
-// Whether the same files get this remark depends on the disc too. "more" may stand for what the game's loader says.
+// Tells whether the remark depends on the disc, and not on the files alone. "more" may stand for what the game's loader
+// says.
 bool NeedsDisc(std::string_view code) {
   return code == "applies-claim" || code == "game-loader" || code == "loader-not-run" || code == "more";
 }
@@ -130,7 +131,7 @@ bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
   return known_.Has(mod.manifest.id, engine::mods::ContentOf(mod.folder));
 }
 
-// Downloaded mods aren't switched on before they were looked at, however busy the launcher is.
+// Starts the check of the next mod that waits for one, unless the launcher is busy with another.
 void Tools::CheckNextWaiting() {
   while (!Busy() && !window_open_ && !waiting_.empty()) {
     const std::string id = waiting_.front().id;

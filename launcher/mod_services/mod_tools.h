@@ -78,15 +78,15 @@ public:
   void BeforeOn(const std::string& id, Checked done);           // the same for a mod that the player switches on
   bool HasPending() const { return !waiting_.empty(); }         // until each `done` was called
   std::optional<Use> UseOfPending(const std::string& id) const; // nothing for a mod that no `done` waits for
-  // The player has read remarks and wants the mod all the same: the same ones on the same files aren't asked about
-  // again.
+  // Remembers that the player has read these remarks and wants the mod all the same. The same remarks on the same files
+  // aren't asked about again.
   void Accept(const std::string& id, const std::vector<std::string>& remarks);
   std::string DiscPath() const { return host_.disc_path(); }
   // Any thread. Opens the disc for as long as the work takes. That gets null when the disc can't be used, and `why`
   // says so.
   void WithDisc(const std::string& disc, const StopFlag& stop, std::string& why,
                 const std::function<void(const engine::mods::LoadOptions* load)>& work) const;
-  // Whether the mod may be used with the files that it has now.
+  // Tells whether the mod may be used with the files that it has now.
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
 private:

@@ -22,7 +22,7 @@ namespace {
 
 constexpr char kId[] = "modtool";
 
-// What the player may answer about a mod that was checked before it is used.
+// The player's possible answers about a mod that was checked before it is used.
 struct Answers {
   const char* yes;
   const char* yes_anyway; // although there are problems
@@ -45,7 +45,7 @@ const ImVec4& ColourOf(Severity severity) {
   return kDim;
 }
 
-// By file; what was found in one file stays in its order.
+// Draws the findings of one kind by file. Those in one file keep their order.
 void DrawGroup(const modupd::Ui& ui, const Report& report, Category category, Severity severity, const char* title) {
   std::vector<const Finding*> group;
   for (const Finding& finding : report.findings) {

@@ -1,4 +1,4 @@
-// What the launcher sees of the mod updater.
+// The mod updater, as the rest of the launcher sees it.
 #pragma once
 
 #include "launcher/mod_services/mod_switch.h"
@@ -21,7 +21,7 @@ public:
   bool HasWindow() const { return !desk_.questions.empty(); } // that the player has yet to read, or waits in front of
 
   void RequestCheck() { updates_.RequestCheck(); }
-  // Whether there is an update of the mod. `text` gets the reason when it can't be trusted.
+  // Tells whether there is an update of the mod. `text` gets the reason when it can't be trusted.
   bool Offers(const std::string& id, std::string& version, std::string* text) const {
     return updates_.Offers(id, version, text);
   }
@@ -31,8 +31,8 @@ public:
   // Checks a mod and turns it on in the list that is active now, with what it needs.
   void BeginTurnOn(const std::string& id) { switch_.Begin(id); }
   bool TurnsOn() const; // until every mod that is to go on is on, or the player has kept it off
-  // Whether each mod that the game will use was checked as it is now. If not, starts the checks; `TurnsOn` is true
-  // until they are done.
+  // Tells whether each mod that the game will use was checked as it is now. If not, starts the checks; `TurnsOn` is
+  // true until they are done.
   bool ReadyToPlay() { return !TurnsOn() && play_check_.IsDone(); }
 
   void SortList();

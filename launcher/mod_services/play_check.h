@@ -9,7 +9,8 @@ class PlayCheck {
 public:
   explicit PlayCheck(Desk& desk) : desk_(desk) {}
 
-  // Whether each mod that the game will use was checked as it is now. If not, starts the checks: ask again after them.
+  // Tells whether each mod that the game will use was checked as it is now. If not, starts the checks: ask again after
+  // them.
   bool IsDone();
 
 private:

@@ -50,7 +50,7 @@ Window::Window(const Ui& ui, const std::string& title, const std::string& id)
   const float room = ImGui::GetMainViewport()->WorkSize.y - ui.prompt_bar - 5 * ImGui::GetFrameHeightWithSpacing();
   ImGui::SetNextWindowSizeConstraints({width, 0}, {width, std::max(room, 100.0F)});
   BeginArea("##texts", {width, 0}, ImGuiChildFlags_AutoResizeY);
-  // From here controllers scroll texts that are too long for the screen.
+  // This item lets controllers scroll texts that are too long for the screen.
   if (ImGui::GetScrollMaxY() > 0) ImGui::Selectable("##start", false, ImGuiSelectableFlags_None, {0, 1});
 }
 

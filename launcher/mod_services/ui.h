@@ -1,4 +1,4 @@
-// What the windows of the mod updater and the mod tools have in common.
+// Pieces for the windows of the mod updater and the mod tools.
 #pragma once
 
 #include "launcher/look/areas.h"
@@ -25,9 +25,9 @@ struct Ui {
   // Buttons stand in a row as long as there is room.
   bool Primary(const std::string& label) const;
   bool Button(const std::string& label) const;
-  // A text that the focus stops at, so that controllers can scroll to it.
+  // Draws a text that the focus stops at, so that controllers can scroll to it.
   void Row(const ImVec4& colour, const std::string& text) const;
-  // In a frame of its own, which scrolls when the text has more lines.
+  // Draws a text in a frame, which scrolls when the text has more than `most_lines`.
   void LongText(const char* id, const std::string& text, int most_lines) const;
 };
 

@@ -83,7 +83,7 @@ void Updates::StartAsking(std::vector<Item> items) {
   });
 }
 
-// From now on the player waits for what comes of the job.
+// Shows the player what the running job does, and later its result.
 void Updates::ShowProgress() {
   errand_.asked = true;
   desk_.questions.insert(Question::kOffers);
@@ -179,8 +179,8 @@ void Updates::TakeOutcome(Outcome outcome) {
   GoOn(why);
 }
 
-// What the player asked for is always shown, the check at the start only when it found something. Of a list, only what
-// can be installed is a question.
+// Shows the result of a check that the player asked for, and of the one at the start if it found something. A mod of a
+// list is shown only if it can be installed.
 void Updates::TakeOffers() {
   const std::string nothing = items_.empty() ? "" : items_.front().WhyNothing();
   if (!nothing.empty()) {

@@ -12,7 +12,7 @@ using engine::modupdate::PreviousInfo;
 // All of it belongs to the UI thread; jobs get copies.
 class Updates {
 public:
-  // What the player is in the middle of while mods are fetched.
+  // The player's aim while a mod is fetched.
   struct Errand {
     bool asked = false;   // by the player, who waits for what comes of it
     std::string name;     // of the mod that is fetched
