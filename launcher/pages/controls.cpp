@@ -43,7 +43,7 @@ engine::controls::AdapterProbe LookForAdapter(ControllerState& controllers) {
   return probe;
 }
 
-// Why a controller on the adapter doesn't show up may change at any time.
+// Asks the adapter again and again, since the reason why its controllers don't show up may change at any time.
 void UpdateAdapter(ControllerState& controllers) {
   const std::uint64_t now = SDL_GetTicks();
   if (controllers.adapter_probed_at != 0 && now - controllers.adapter_probed_at < kProbePause) return;

@@ -27,7 +27,7 @@ const char* Place(const App& app, int mode) {
   }
 }
 
-// Why the data can't be moved; empty when it can.
+// Says why the data can't be moved, or nothing when it can.
 Text ImmovableReason(const PortUserLocation& location) {
   if (!location.canChange) {
     return Text("This run keeps its data in a folder it was given (--data-folder); that can't be changed here.");
@@ -41,7 +41,7 @@ void DrawButtons(App& app, const PortUserLocation& location) {
   const bool is_locked = app.DataLocked(locked);
   const Text immovable = ImmovableReason(location);
   const bool portable = location.mode == kPortUserPortable;
-  // The user folder may be the one that names the other place: the data can't go there then.
+  // The data can't go to the user folder if that is the one that names the other place.
   const bool is_away = location.mode == kPortUserCustom && PlayerData::ChoiceIn(location.defaultPath).empty();
 
   ButtonRow row;

@@ -18,7 +18,7 @@ using engine::i18n::TrLater;
 
 constexpr float kWidth = 600;
 
-// Opens the window when that was asked for; false while it is closed.
+// Opens the window if that was asked for. Returns false while it is closed.
 bool BeginWindow(const WindowState& window, bool& wanted, const char* title, const char* id) {
   if (std::exchange(wanted, false)) ImGui::OpenPopup(("###" + std::string(id)).c_str());
   if (!BeginModal(Lbl(Tr(title), id), window.prompt_bar_height)) return false;
@@ -34,7 +34,7 @@ void EndWindow(App& app, bool close) {
   ImGui::EndPopup();
 }
 
-// For controllers, which lose the focus when a window's buttons make room for others.
+// Gives a window's new buttons the focus, which controllers lose when the old buttons go.
 void FocusNewButtons(const App& app, int state) {
   int& seen = *ImGui::GetStateStorage()->GetIntRef(ImGui::GetID("state"), state);
   if (std::exchange(seen, state) != state && app.controller_mode) pad::EnterCurrentWindow();
@@ -50,7 +50,7 @@ void DrawFolder(const char* explanation, const std::filesystem::path& folder) {
   ImGui::Spacing();
 }
 
-// True once the player has decided.
+// Draws the two places for the data. Returns true once the player has decided.
 bool DrawPlaces(App& app) {
   const PortUserLocation location = PortUser_Location(app.info.name.c_str());
   const ImVec2 size(kWidth * app.scale, 48 * app.scale);
@@ -78,7 +78,7 @@ void DrawFirstQuestion(App& app) {
   EndWindow(app, answered || app.script_close || app.BackPressed());
 }
 
-// ---- The move. What these draw is true once the window is to close.
+// ---- The move. These functions return true once the window is to close.
 
 void DrawStep(const std::string& text) {
   ImGui::Bullet();

@@ -155,7 +155,7 @@ void DrawTile(const Tile& tile, const TileLook& look, bool chosen, float scale) 
   }
 }
 
-// Tiles beside and below each other. Returns the one that the player has picked, if any.
+// Draws tiles beside and below each other. Returns the one that the player has picked, or null.
 const Tile* DrawTiles(const char* id, const std::vector<Tile>& tiles, const std::string& chosen, const TileLook& look,
                       float scale) {
   const Tile* picked = nullptr;

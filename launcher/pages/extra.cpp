@@ -82,7 +82,7 @@ void DrawTab(App& app, const Tab& tab) {
   const ImGuiTabItemFlags flags = app.extra_tab_wanted == tab.id ? ImGuiTabItemFlags_SetSelected : 0;
   if (!ImGui::BeginTabItem(TrLbl(tab.label).c_str(), nullptr, flags)) return;
   app.extra_tab = tab.id;
-  // In a low window the page scrolls as a whole: there is no room to read beside its title.
+  // In a low window the page scrolls as a whole, since its title would leave no room to read.
   const bool is_low = ImGui::GetContentRegionAvail().y < kLeastListHeight * app.scale;
   if (!is_low) BeginArea("##extrascroll");
   for (const int row : tab.rows) app.DrawExtraRow(row);

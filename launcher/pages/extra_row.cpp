@@ -72,7 +72,7 @@ private:
     return state_.looked && (state == Status::kReady || state == Status::kOutOfDate);
   }
 
-  // It names folders as Windows does.
+  // Corrects the folders in the description, which have backslashes.
   std::string Description() const {
     std::string text = source_.description.Words();
     std::ranges::replace(text, '\\', static_cast<char>(std::filesystem::path::preferred_separator));

@@ -127,7 +127,7 @@ void ChooseTarget(App& app) {
   });
 }
 
-// What came of the last one stands above them. True when the player has had enough.
+// Draws the buttons, with the last one's result above them. Returns true when the player closes the window.
 bool DrawButtons(App& app) {
   if (!app.session_message.empty()) WrappedText(app.session_message_ok ? kGood : kBad, app.session_message);
   ButtonRow row;

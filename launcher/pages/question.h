@@ -16,7 +16,7 @@ struct Question {
   bool holds = true; // false closes it: what it is about has changed
 };
 
-// Draws the window while it is open. True once the player has agreed.
+// Draws the window while it is open. Returns true once the player has agreed.
 bool Ask(const WindowState& window, const Question& question);
 
 // Opens a question about the open save. A disc of the other edition may come in while it is open, whose slots bear the
@@ -24,7 +24,7 @@ bool Ask(const WindowState& window, const Question& question);
 void AskAboutSlot(App& app, const char* id);
 bool SlotIsAsAsked(const App& app);
 
-// Between these two stands what a window holds whose texts would otherwise know no width.
+// Wrap the content of a window that sizes itself in these two, so that its texts have a width to wrap at.
 void BeginWindowTexts(const WindowState& window);
 void EndWindowTexts();
 

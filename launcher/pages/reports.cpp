@@ -100,7 +100,7 @@ void DrawRow(App& app, const Report& report) {
   list.AddText({corner.x + 6 * s, corner.y + 4 * s + line}, ImGui::GetColorU32(kDim), place.c_str());
 }
 
-// A report's time and its kind share a line.
+// Measures how wide the list has to be so that a report's time and kind fit on one line.
 float LeastListWidth(const App& app) {
   constexpr float kAroundTexts = 104; // paddings, the scroll bar, and a gap between the two
   float width = kLeastListWidth * app.scale;
@@ -147,7 +147,7 @@ void DrawExportChoices(App& app, const Report& report, bool has_dump) {
   if (row.Button(TrLbl("Delete..."))) ImGui::OpenPopup("###deletereport");
 }
 
-// True once the report is gone.
+// Asks before a report is deleted. Returns true once it is gone.
 bool AskToDelete(App& app, const Report& report) {
   const std::string text =
       Fmt(Tr("Delete the report of %s (%s)?"), report.when.c_str(), reports::KindName(report.kind));

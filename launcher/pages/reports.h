@@ -1,11 +1,11 @@
-// What the Reports page and its window of play sessions share.
+// Pieces that the Reports page and its window of play sessions share.
 #pragma once
 
 #include "launcher/app.h"
 
 namespace launcher {
 
-// The choice to leave the player's name out of exports, and what it does. `files` says where the name appears.
+// Draws the choice to leave the player's name out of exports. `explanation` says in which files the name appears.
 void DrawHideName(ReportsState& state, const char* explanation);
 
 struct FileRow {

@@ -90,7 +90,7 @@ bool AskToRestore(const App& app) {
                    .holds = backup != nullptr && SlotIsAsAsked(app)});
 }
 
-// In place of an empty list: `none_yet`, unless a folder can't be read.
+// Draws `none_yet` in place of an empty list, or says that a folder can't be read.
 void DrawNone(const OpenSaveState& open, const std::string& none_yet) {
   const std::filesystem::path& unread = open.backups_unread;
   WrappedText(kDim, unread.empty()

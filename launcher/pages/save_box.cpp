@@ -27,7 +27,7 @@ void DrawSummary(App& app, const Slot& slot, bool ready, const SaveSummary& summ
   }
 }
 
-// What the game offers for a save that can be read.
+// Draws the buttons that the game offers for a save that can be read.
 void DrawGameButtons(App& app, ButtonRow& row, const Slot& slot) {
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.sibling_import_open && row.Button(saves.sibling_import_label + "...")) {

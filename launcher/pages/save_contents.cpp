@@ -1,5 +1,5 @@
-// What one save holds: its trainer, party and playthrough, with the windows that change its looks and show its
-// spoilers.
+// Draws the content of one save: its trainer, party and playthrough, with the windows that change its looks and show
+// its spoilers.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/look/widgets.h"
@@ -32,7 +32,7 @@ void DrawPairs(const char* id, const std::vector<Fact>& pairs) {
   ImGui::EndTable();
 }
 
-// The width that a column of the party needs so that none of its words is cut.
+// Measures how wide a column of the party has to be so that none of its words is cut.
 float LongestWord(const SaveSummary& summary, std::size_t column, const std::string& label) {
   float longest = ImGui::GetFontSize();
   const auto measure = [&](std::string_view text) {

@@ -62,7 +62,7 @@ private:
     ImGui::SetCursorPosX(start + kLabelWidth * s_);
   }
 
-  // What the player types stays until the editor has another value.
+  // Keeps what the player types until the editor has another value.
   Change DrawField(float width, ImGuiInputTextFlags flags) const {
     Label();
     std::string& typed = app_.edit_typed[row_.key];

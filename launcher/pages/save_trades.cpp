@@ -11,7 +11,7 @@ namespace {
 using engine::memcard::slots::Slot;
 using Saves = GameInfo::Saves;
 
-// The buttons of a section: to choose the other save, and to close the section, which is what it returns.
+// Draws a section's buttons, one to choose the other save and one to close the section. Returns whether to close it.
 bool DrawFileButtons(App& app, bool locked, const std::string& choose, const pad::FileFilter& files,
                      const std::function<void(const std::string&)>& done) {
   ButtonRow row;
@@ -66,7 +66,7 @@ void DrawTradeView(App& app, bool locked) {
 
 // ---- Copies
 
-// The game's, for the kind of save that the creatures come from.
+// The game's texts for the kind of save that the creatures come from.
 struct MonsTexts {
   const std::string &title, &text, &choose, &source, &stays, &confirm;
 };

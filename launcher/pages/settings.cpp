@@ -14,7 +14,7 @@ using engine::settings::Category;
 using engine::settings::Preset;
 using engine::settings_ui::PresetName;
 
-// Controls have a page of their own.
+// All categories but the controls, which have a page of their own.
 constexpr Category kCategories[] = {Category::kVideo, Category::kAudio, Category::kGameplay, Category::kAccessibility,
                                     Category::kSystem};
 
@@ -28,7 +28,7 @@ void DrawResetButton(App& app, Category category) {
 
 void DrawFileNotes(const App& app) {
   std::vector<std::string> notes = app.settings_messages;
-  // Not put into words before now: the language is known only once the file is read.
+  // Put this into words only now: the language isn't known before the file is read.
   for (const std::string& id : app.settings.report.unknown_ids) {
     notes.push_back(Fmt(Tr("settings.ini has \"%s\", which this version doesn't know (kept as it is)"), id.c_str()));
   }

@@ -18,18 +18,18 @@ constexpr float kWidth = 560;
 constexpr float kMostNotesHeight = 220;
 constexpr float kMostNotesLines = 12;
 constexpr float kLeastNotesLines = 2.75F;
-// About what an offer needs besides its notes.
+// Roughly the height of an offer without its notes.
 constexpr float kOfferHeight = 290;
 constexpr float kNewFolderOfferHeight = 500;
 
-// What the window shows, as the job last left it.
+// A copy of the job's state, for one frame of the window.
 struct Offer {
   UpdateState state;
   Manifest manifest;
   Text message;
 };
 
-// Windows that take their size from their texts need to know where those wrap.
+// Draws a text with a fixed width: a window that takes its size from its texts has to know where those wrap.
 void Paragraph(const WindowState& window, const ImVec4& colour, const std::string& text) {
   WrappedText(colour, text, kWidth * window.scale);
 }
@@ -40,7 +40,7 @@ void Heading(const WindowState& window, const std::string& text) {
   ImGui::PopFont();
 }
 
-// False while the window is closed.
+// Begins a window. Returns false while it is closed.
 bool BeginWindow(const WindowState& window, const char* title, const char* id) {
   if (!BeginModal(Lbl(Tr(title), id), window.prompt_bar_height)) return false;
   if (window.script_close) ImGui::CloseCurrentPopup();
@@ -98,7 +98,7 @@ void DrawNotes(const App& app, const Manifest& manifest, float other_height) {
   ImGui::EndChild();
 }
 
-// Where a copy that lies in no player's folder is set up anew; empty for every other.
+// Suggests a folder for a copy that lies in no player's folder, and nothing for any other copy.
 std::filesystem::path NewFolder(const VersionsState& versions) {
   if (versions.layout.ok || versions.layout.mac || versions.layout.suggested_folder.empty()) return {};
   return versions.update_folder.empty() ? versions.layout.suggested_folder

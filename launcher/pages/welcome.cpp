@@ -1,4 +1,5 @@
-// The windows in front of the pages: what the presets are, the launcher's menu, and what the system couldn't open.
+// Draws three windows in front of the pages: the one about presets, the launcher's menu, and the one with a path that
+// the system couldn't open.
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/look/areas.h"
@@ -83,7 +84,7 @@ void ScrollWithKeys() {
   if (step != 0) ImGui::SetScrollY(ImGui::GetScrollY() + static_cast<float>(4 * step) * ImGui::GetTextLineHeight());
 }
 
-// True once the player has decided, or wants no other preset.
+// Returns true once the player has decided, or wants no other preset.
 bool DrawPresetButtons(App& app) {
   const std::string close_label = TrLbl("Close");
   const float height = 52 * app.scale;
