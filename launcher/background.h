@@ -1,4 +1,4 @@
-// What the launcher knows of the work on the player's disc.
+// The state of the work on the player's disc.
 #pragma once
 
 #include "launcher/game/game_info.h"

@@ -16,7 +16,7 @@ using engine::memcard::slots::Slot;
 
 constexpr std::uint64_t kPause = 2000; // milliseconds between two looks that nobody asked for
 
-// Whose backups are listed: the open slot, or else the one that the game loads.
+// Returns the slot whose backups are listed: the open one, or else the one that the game loads.
 const Slot& ListedSlot(const App& app) {
   const Slot* const slot = app.OpenSlot();
   return slot != nullptr ? *slot : app.slots.Active();
@@ -31,8 +31,8 @@ fs::path CardFolder(const GameInfo& info, const fs::path& card_root, const std::
   return info.saves.card_folder_of ? info.saves.card_folder_of(card_root, card) : fs::path{};
 }
 
-// A backup goes back to the card root in which it lies, whatever the game loads. It takes the place of the save that is
-// loaded from there, under the name that this has; the card's other files are none of its business.
+// Puts a backup back into the card root in which it lies, in the place of the save that is loaded from there. Keeps
+// that save's file name, and leaves the card's other files alone.
 bool Restore(const App& app, const store::Backup& backup, Text& message) {
   const fs::path card_root = backup.folder.parent_path().parent_path().parent_path();
   const fs::path folder = CardFolder(app.info, card_root, backup.save);
@@ -46,7 +46,7 @@ bool Restore(const App& app, const store::Backup& backup, Text& message) {
   return true;
 }
 
-// The folder of all backups or that of one card, when it is there but can't be read; empty when there is none such.
+// Finds a folder of backups that is there but can't be read: the one of all cards, or that of one card.
 fs::path UnreadFolder(const fs::path& backups) {
   std::error_code unread;
   const std::vector<fs::directory_entry> cards = base::ListFolder(backups, unread);

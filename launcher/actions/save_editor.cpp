@@ -22,7 +22,7 @@ void ForgetTyped(SaveEditorState& state) {
   state.edit_seen.clear();
 }
 
-// Why the edited save must not be written now; empty when it may.
+// Says why the edited save must not be written now, or nothing when it may.
 Text Refusal(App& app) {
   Text why;
   if (!app.TakeSaves(why)) return why;

@@ -1,4 +1,4 @@
-// How this copy of the program is installed, and what the player wants done about new versions.
+// Finds out how this copy of the program is installed, and does what the player wants about new versions.
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/update/mac.h"
@@ -50,7 +50,7 @@ void App::FindVersions() {
   const std::filesystem::path program_folder = sys::ProgramFolder();
   layout = engine::update::FindLayout(program_folder, info.updates.start_files);
   if (layout.ok || layout.mac) return;
-  // Nothing is offered that would be refused.
+  // Don't offer what would be refused.
   if (engine::update::WouldLeaveData(DataOfPlayer(), program_folder, layout.refusal)) layout.suggested_folder.clear();
 }
 

@@ -1,4 +1,5 @@
-// What the launcher knows of the game: names, folders and hooks. The program fills it in once; then it only is read.
+// Names the game, its folders and its hooks for the launcher. The program fills this in once, and nobody changes it
+// later.
 //
 // A hook that isn't set means that the game has no such feature. Hooks return false with one sentence for the player in
 // `error`. Those with a `stop` run on threads that somebody may have to wait for: they end soon after it is set.
@@ -43,7 +44,7 @@ struct DiscVerdict {
   std::string edition; // empty for the plain game
 };
 
-// What one save holds, for the Save page.
+// The content of one save, for the Save page.
 struct SaveSummary {
   enum State : std::int32_t { kNone, kRead, kUnreadable };
 
@@ -114,13 +115,13 @@ struct GameInfo {
 
   // Another game's disc or dump from which a converter makes assets for this game.
   struct ExtraSource {
-    // Whether what was made fits what else is there.
+    // Tells whether what was made fits the other assets.
     struct Fit {
       bool works = true;
       Text note; // what the player should know; also of what works
     };
 
-    // Something more that the same run makes, in a folder of its own.
+    // A by-product of the same run, in a folder of its own.
     struct Product {
       std::string folder;
       std::string file; // which describes it
@@ -165,7 +166,7 @@ struct GameInfo {
     std::vector<std::string> arguments;
     std::vector<Product> products;
 
-    // Null without one.
+    // Returns the product that takes long, or null if there is none.
     const Product* LongWork() const {
       const auto product = std::ranges::find_if(products, [](const auto& one) { return !one.long_work_note.empty(); });
       return product == products.end() ? nullptr : &*product;
@@ -282,8 +283,8 @@ struct GameInfo {
     std::vector<std::string> other_editions; // besides the plain game
     std::function<void(const std::string& edition)> use_saves_of;
     std::function<void()> forget_active_save;
-    // A save may be named for one run; the game then loads it in place of the active one. The first gives its id among
-    // the saves of a folder, or an empty one; the second names another, or none.
+    // For one run, another save than the active one can be named for the game to load. `named_slot` gives that save's
+    // id if it is in the folder, or an empty one; `name_slot` names another, or none.
     std::function<std::string(const Path& saves_folder)> named_slot;
     std::function<void(const std::string& name)> name_slot;
     std::string edition_question;
@@ -325,9 +326,9 @@ struct GameInfo {
     std::string mod_extract_confirm;
 
     std::function<bool(const Path& slot, const std::string& disc, EditView& view, Text& error)> edit_open;
-    // Returns why the value isn't taken.
+    // Returns why the value can't be used, or nothing when it is taken.
     std::function<Text(const std::string& key, const std::string& value, EditView& view)> edit_set;
-    std::function<void(EditView& view)> edit_reword; // in the language of now; the changes stay
+    std::function<void(EditView& view)> edit_reword; // puts the texts into the current language, and keeps the changes
     std::function<void(EditView& view)> edit_revert;
     std::function<TradeResult(EditView& view)> edit_save;
     std::function<void()> edit_close;
@@ -369,7 +370,7 @@ struct GameInfo {
 
   std::function<void(engine::settings::Registry& registry)> register_settings; // always set
 
-  // `progress` gets bytes read and in all; false stops the check.
+  // `progress` gets the bytes read so far and those in all, and stops the check by returning false.
   std::function<DiscVerdict(const std::string& disc, const std::function<bool(std::uint64_t, std::uint64_t)>& progress)>
       check_disc;                                                                      // always set
   std::function<SaveSummary(const std::string& disc, const StopFlag& stop)> read_save; // always set
@@ -385,7 +386,7 @@ struct GameInfo {
   std::function<bool(const std::string& disc, std::vector<DiscPicture>& pictures, icon::Image& banner,
                      const StopFlag& stop, std::string& error)>
       read_disc_pictures;
-  // `start` is called before the game program is, hidden.
+  // Starts the game program hidden, and calls `start` before it does.
   std::function<bool(const std::string& disc, const std::string& disc_id, const std::function<void()>& start,
                      const Stopped& stop, std::string& error)>
       render_pictures;

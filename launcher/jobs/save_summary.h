@@ -1,4 +1,4 @@
-// What the open save holds, unless it is the active one.
+// The summary of the open save, unless that is the active one.
 #pragma once
 
 #include "launcher/game/game_info.h"

@@ -1,4 +1,4 @@
-// What the controller's prompts, keyboard and file browser draw with.
+// Drawing helpers for the controller's prompts, keyboard and file browser.
 #pragma once
 
 #include "launcher/look/style.h"

@@ -64,7 +64,8 @@ public:
     stop_ = false;
   }
 
-  // Once the work has ended, calls one of the three, which may start the next. False while there is nothing to take.
+  // Calls one of the three functions once the work has ended. It may start the next work. Returns false while there is
+  // nothing to take.
   bool Take(const std::function<void(Result result)>& done,
             const std::function<void(const engine::i18n::Text& sentence)>& failed,
             const std::function<void()>& stopped) {

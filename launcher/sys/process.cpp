@@ -77,7 +77,7 @@ std::vector<std::string> MakeEnvironment(const StartRequest& request) {
 
 // The program's standard files, open until it runs.
 struct StandardFiles {
-  // False when there is no room for the output.
+  // Returns false when there is no room for the output.
   bool Open(const StartRequest& request) {
     if (!request.keep_output && request.inherit_output) {
       // The launcher's own lead into its log, and would break when the launcher ends before the program.

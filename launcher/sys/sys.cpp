@@ -1,4 +1,4 @@
-// Where the system keeps things, and what it does with files.
+// Finds the system's folders, fonts and programs, and opens files with them.
 #include "launcher/sys/sys.h"
 
 #include "base/environment.h"

@@ -1,5 +1,5 @@
-// What the launcher asks of the operating system: to start and watch programs, to name its folders, fonts and words,
-// to open files and to move them to the trash.
+// Asks the operating system to start and watch programs, to name its folders, fonts and words, to open files, and to
+// move them to the trash.
 #pragma once
 
 #include "engine/i18n/text.h"
