@@ -11,16 +11,17 @@ void Choice::Add(const ModFolder& mod) {
   if (places_.emplace(base::AsciiLower(mod.manifest.id), mods_.size()).second) mods_.push_back(&mod);
 }
 
-std::vector<Unfit> Choice::DropIdlePatches() {
-  return Drop(&Manifest::only_with, [&](std::size_t place) { return JudgePatch(place); });
-}
-
-std::vector<Unfit> Choice::DropUnmet() {
-  const std::vector<Places> objectors = NamedBy(&Manifest::conflicts);
-  return Drop(&Manifest::requires_, [&](std::size_t place) {
-    const std::optional<Unfit> unfit = JudgeRequirements(place);
+// Patches for mods that are off go first, so that no mod is dropped for a conflict with one.
+std::vector<Unfit> Choice::DropUnfit() {
+  std::vector<Unfit> dropped = Drop([&](std::size_t place) { return JudgePatch(place); });
+  const std::vector<Places> objectors = NamedBy({&Manifest::conflicts});
+  const std::vector<Unfit> others = Drop([&](std::size_t place) {
+    std::optional<Unfit> unfit = JudgePatch(place);
+    if (!unfit) unfit = JudgeRequirements(place);
     return unfit ? unfit : JudgeConflicts(place, objectors[place]);
   });
+  dropped.insert(dropped.end(), others.begin(), others.end());
+  return dropped;
 }
 
 std::vector<const ModFolder*> Choice::Used() const {
@@ -53,19 +54,21 @@ std::optional<std::size_t> Choice::PlaceOf(std::string_view id) const {
   return found->second;
 }
 
-std::vector<Choice::Places> Choice::NamedBy(Ids ids) const {
+std::vector<Choice::Places> Choice::NamedBy(std::initializer_list<Ids> lists) const {
   std::vector<Places> named_by(mods_.size());
   for (std::size_t place = 0; place < mods_.size(); ++place) {
     if (mods_[place] == nullptr) continue;
-    for (const std::string& id : At(place).*ids) {
-      if (const std::optional<std::size_t> named = PlaceOf(id)) named_by[*named].push_back(place);
+    for (const Ids ids : lists) {
+      for (const std::string& id : At(place).*ids) {
+        if (const std::optional<std::size_t> named = PlaceOf(id)) named_by[*named].push_back(place);
+      }
     }
   }
   return named_by;
 }
 
-std::vector<Unfit> Choice::Drop(Ids needs, const std::function<std::optional<Unfit>(std::size_t place)>& judge) {
-  const std::vector<Places> needed_by = NamedBy(needs);
+std::vector<Unfit> Choice::Drop(const std::function<std::optional<Unfit>(std::size_t place)>& judge) {
+  const std::vector<Places> needed_by = NamedBy({&Manifest::requires_, &Manifest::only_with});
   std::set<std::size_t> in_doubt;
   for (std::size_t place = 0; place < mods_.size(); ++place) in_doubt.insert(in_doubt.end(), place);
 

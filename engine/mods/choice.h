@@ -32,9 +32,8 @@ public:
   // Puts the mod at the end, unless it is there.
   void Add(const ModFolder& mod);
 
-  // Each drops the first mod that doesn't fit, again and again until all do, and gives them in that order.
-  std::vector<Unfit> DropIdlePatches();
-  std::vector<Unfit> DropUnmet(); // by requirements and conflicts
+  // Drops the first mod that doesn't fit, again and again until all do, and gives them in that order.
+  std::vector<Unfit> DropUnfit();
 
   bool IsUsed(std::string_view id) const { return PlaceOf(id).has_value(); }
   std::vector<const ModFolder*> Used() const;
@@ -49,10 +48,10 @@ private:
 
   const Manifest& At(std::size_t place) const { return mods_[place]->manifest; }
   std::optional<std::size_t> PlaceOf(std::string_view id) const; // of a mod in use
-  // For each mod, those that name it in that list, from the top down.
-  std::vector<Places> NamedBy(Ids ids) const;
-  // `judge` may change its mind about a mod only when one drops out that the mod names in `needs`.
-  std::vector<Unfit> Drop(Ids needs, const std::function<std::optional<Unfit>(std::size_t place)>& judge);
+  // For each mod, those that name it in one of these lists.
+  std::vector<Places> NamedBy(std::initializer_list<Ids> lists) const;
+  // `judge` may change its mind about a mod only when one drops out that the mod needs.
+  std::vector<Unfit> Drop(const std::function<std::optional<Unfit>(std::size_t place)>& judge);
 
   std::optional<Unfit> JudgePatch(std::size_t place) const;
   std::optional<Unfit> JudgeRequirements(std::size_t place) const;

@@ -86,8 +86,9 @@ Loader::UsedMods Loader::Choose(const ModList::Profile& profile) {
     }
   }
 
-  for (const Unfit& unfit : choice.DropIdlePatches()) Say(Message::Note, UnfitText(unfit, installed_));
-  for (const Unfit& unfit : choice.DropUnmet()) Say(Message::Problem, UnfitText(unfit, installed_));
+  for (const Unfit& unfit : choice.DropUnfit()) {
+    Say(unfit.reason == Unfit::kLacksPatchedMod ? Message::Note : Message::Problem, UnfitText(unfit, installed_));
+  }
   WarnOfOrder(choice);
   return choice.Used();
 }

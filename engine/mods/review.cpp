@@ -98,9 +98,7 @@ public:
   std::vector<ReviewRow> Review() {
     // The rows stay where they are from here on, so that they can be pointed at.
     for (ReviewRow& row : rows_) JudgeAlone(row);
-    Tell(choice_.DropIdlePatches());
-    Tell(choice_.DropUnmet());
-    Tell(choice_.DropIdlePatches());
+    for (const Unfit& unfit : choice_.DropUnfit()) row_of_.at(unfit.mod)->problems.push_back(ProblemOf(unfit));
     for (const ModFolder* const mod : choice_.Used()) used_.push_back(row_of_.at(mod));
     AdviseOnOrder();
     FindFileClashes();
@@ -140,10 +138,6 @@ private:
                                  : Tr("This mod has nothing for this game, so it changes nothing."));
       return;
     }
-  }
-
-  void Tell(const std::vector<Unfit>& dropped) {
-    for (const Unfit& unfit : dropped) row_of_.at(unfit.mod)->problems.push_back(ProblemOf(unfit));
   }
 
   std::string ProblemOf(const Unfit& unfit) const {

@@ -20,7 +20,7 @@ std::vector<std::string> Dropped(const std::vector<ModFolder>& mods) {
   Choice choice;
   for (const ModFolder& mod : mods) choice.Add(mod);
   std::vector<std::string> lines;
-  for (const Unfit& unfit : choice.DropUnmet()) {
+  for (const Unfit& unfit : choice.DropUnfit()) {
     lines.push_back(unfit.mod->manifest.id + (unfit.reason == Unfit::kConflict
                                                   ? " against " + unfit.other->id + ", says " + unfit.objector->id
                                                   : " lacks " + *unfit.lacking));
@@ -66,6 +66,14 @@ TEST(Choice, DropsTheFirstUnfitModUntilAllFit) {
     }
     ASSERT_EQ(Dropped(mods), DroppedFromTheTopEachTime(mods)) << round;
   }
+}
+
+TEST(Choice, DropsThePatchOfAModThatDropsOut) {
+  std::vector<ModFolder> mods = Mods(3);
+  mods[0].manifest.only_with = {Id(1)};
+  mods[1].manifest.requires_ = {"library"};
+  mods[2].manifest.conflicts = {Id(1)};
+  EXPECT_EQ(Dropped(mods), std::vector<std::string>({"m1 lacks library", "m0 lacks m1"}));
 }
 
 // Starting from the top each time, this would take hours.

@@ -82,20 +82,20 @@ TEST_F(Loading, LeavesOutModsThatCantBeUsedTogether) {
   WriteMod("A", R"(, "requires": ["b"])");
   WriteMod("B", R"(, "conflicts": ["c"])");
   WriteMod("C");
-  WriteMod("patch", R"(, "only_with": ["a"], "after": "c", "before": "c")");
+  WriteMod("patch", R"(, "only_with": ["a"])");
+  WriteMod("late", R"(, "after": "c", "before": "c")");
   const std::pair<const char*, const char*> cases[] = {
       {"C = on\nB = on\nA = on\n", "C"},
       {"A = on\nB = on\nC = on\n", "A, B"},
       {"A = on\nB = off\n", ""},
-      {"C = on\nc = on\nC = on\n", "C"},                    // one mod, three lines
-      {"patch = on\nC = on\nB = on\nA = on\n", "patch, C"}, // what it patches drops out later
+      {"C = on\nc = on\nC = on\n", "C"},             // one mod, three lines
+      {"patch = on\nC = on\nB = on\nA = on\n", "C"}, // what it patches drops out later
       {"patch = on\nC = on\n", "C"},
   };
   for (const auto& [list, used] : cases) EXPECT_EQ(LoadMods(list).ActiveText(), used) << list;
-  EXPECT_THAT(
-      Show(LoadMods("patch = on\nC = on\nA = on\nB = on\n").messages),
-      HasSubstr("The mod \"patch\" should come after \"C\" (it says so): move the line \"patch = on\" below \"C "
-                "= on\" in mods.ini. Until then the list's order is used.\n"));
+  EXPECT_THAT(Show(LoadMods("late = on\nC = on\n").messages),
+              HasSubstr("The mod \"late\" should come after \"C\" (it says so): move the line \"late = on\" below \"C "
+                        "= on\" in mods.ini. Until then the list's order is used.\n"));
 }
 
 TEST_F(Loading, KeepsAPlaythroughsMods) {
