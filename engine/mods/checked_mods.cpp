@@ -46,7 +46,7 @@ std::string ContentOf(const fs::path& mod) {
         if (IsJunkPath(is_folder ? name + "/" : name)) continue; // the endings are those of files
         std::error_code error;
         if (base::IsFile(entry)) {
-          count(entry, base::StampOf(entry));
+          count(entry, base::LastingStampOf(entry));
         } else if (is_folder && entry.is_symlink(error)) {
           const fs::path target = fs::canonical(entry, error);
           count(entry, target.string());
