@@ -21,7 +21,7 @@ bool IsPackedFile(const std::filesystem::path& file) {
 
 class Finder {
 public:
-  Finder(std::vector<Notice>& notices, std::vector<BrokenFolder>& broken) : notices_(notices), broken_(broken) {}
+  explicit Finder(std::vector<Notice>& notices) : notices_(notices) {}
 
   void AddFolder(const std::filesystem::path& folder) {
     const std::string name = folder.filename().string();
@@ -36,19 +36,14 @@ public:
     Manifest manifest;
     Text fault;
     if (!ReadManifest(folder, manifest, fault)) {
-      Say(Message::Problem, Text("The mod in \"%s\" can't be used: its %s %s.", name, kManifestFile, fault));
-      broken_.push_back({name, std::string(kManifestFile) + " " + fault.Words()});
-      return;
+      return Say(Message::Problem, Text("The mod in \"%s\" can't be used: its %s %s.", name, kManifestFile, fault));
     }
     if (const auto [other, is_new] = folder_names_.try_emplace(base::AsciiLower(manifest.id), name); !is_new) {
       const char* const other_name = other->second.c_str();
-      Say(Message::Problem, Text("The folders \"%s\" and \"%s\" both hold a mod with the id \"%s\"; only \"%s\" is "
-                                 "used. Remove one of them.",
-                                 other_name, name, manifest.id, other_name));
-      broken_.push_back(
-          {name,
-           Text("the same id \"%s\" as the mod in \"%s\", which is used instead", manifest.id, other_name).Words()});
-      return;
+      return Say(Message::Problem,
+                 Text("The folders \"%s\" and \"%s\" both hold a mod with the id \"%s\"; only \"%s\" is "
+                      "used. Remove one of them.",
+                      other_name, name, manifest.id, other_name));
     }
     found_.push_back({.manifest = std::move(manifest), .folder = folder, .folder_name = name});
   }
@@ -59,7 +54,6 @@ public:
     Say(Message::Warning, Text("\"%s\" in the mods folder is a packed file: unpack it into its own folder there (the "
                                "folder with mod.json in it).",
                                name));
-    broken_.push_back({name, Text("a packed file: unpack it into its own folder in the mods folder").Words()});
   }
 
   void AddTexturePacks() { std::ranges::move(FindTexturePacks(), std::back_inserter(found_)); }
@@ -70,14 +64,14 @@ private:
   void Say(Message::Level level, Text text) { notices_.push_back({level, std::move(text)}); }
 
   std::vector<Notice>& notices_;
-  std::vector<BrokenFolder>& broken_;
   std::vector<ModFolder> found_;
   std::unordered_map<std::string, std::string> folder_names_; // by the ids in small letters
 };
 
-std::vector<ModFolder> Find(const std::filesystem::path& mods_folder, std::vector<Notice>& notices,
-                            std::vector<BrokenFolder>& broken) {
-  Finder finder(notices, broken);
+} // namespace
+
+std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices) {
+  Finder finder(notices);
   for (const auto& entry : base::ListFolder(mods_folder)) {
     std::error_code error;
     if (entry.is_directory(error)) {
@@ -90,24 +84,11 @@ std::vector<ModFolder> Find(const std::filesystem::path& mods_folder, std::vecto
   return finder.Take();
 }
 
-} // namespace
-
-std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages,
-                                std::vector<BrokenFolder>& broken) {
+std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages) {
   std::vector<Notice> notices;
-  std::vector<ModFolder> found = Find(mods_folder, notices, broken);
+  std::vector<ModFolder> found = FindMods(mods_folder, notices);
   for (const Notice& notice : notices) messages.push_back(MakeMessage(notice.level, notice.text.Words()));
   return found;
-}
-
-std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages) {
-  std::vector<BrokenFolder> broken;
-  return FindMods(mods_folder, messages, broken);
-}
-
-std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices) {
-  std::vector<BrokenFolder> broken;
-  return Find(mods_folder, notices, broken);
 }
 
 const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_view id) {

@@ -20,16 +20,8 @@ struct ModFolder {
   bool loose_pictures = false; // a texture pack without a folder of its own
 };
 
-// Something in the mods folder that isn't used.
-struct BrokenFolder {
-  std::string folder_name;
-  std::string reason;
-};
-
 // The mods by folder name, each id once, then the texture packs.
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages);
-std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages,
-                                std::vector<BrokenFolder>& broken);
 
 // The mod of that id, in whatever case; null when there is none.
 const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_view id);

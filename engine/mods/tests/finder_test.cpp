@@ -32,8 +32,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
   Write("mods/folder.zip/mod.json", R"({"id": "folder", "game": "zorv"})");
 
   std::vector<Message> messages;
-  std::vector<BrokenFolder> broken;
-  EXPECT_THAT(Ids(FindMods(root_ / "mods", messages, broken)), ElementsAre("twice", "folder"));
+  EXPECT_THAT(Ids(FindMods(root_ / "mods", messages)), ElementsAre("twice", "folder"));
 
   std::string text;
   for (const Message& message : messages) text += std::to_string(message.level) + " " + message.text + "\n";
@@ -44,12 +43,6 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
 2 The mod in "broken" can't be used: its mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?)).
 1 The folder "nested" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "no-file" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
-)");
-  std::string reasons;
-  for (const BrokenFolder& folder : broken) reasons += folder.folder_name + ": " + folder.reason + "\n";
-  EXPECT_EQ(reasons, R"(Pack.ZIP: a packed file: unpack it into its own folder in the mods folder
-b-mod: the same id "TWICE" as the mod in "A-mod", which is used instead
-broken: mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?))
 )");
 }
 
