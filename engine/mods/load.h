@@ -74,6 +74,7 @@ struct RowsJob {
     std::string path;
     base::Bytes bytes;
     std::string mods;
+    std::filesystem::path file = {}; // holds the content in place of `bytes`, unless it is empty
   };
 
   std::vector<AddedRow>* rows = nullptr;
@@ -85,7 +86,8 @@ struct RowsJob {
   std::vector<std::string> disc_files;
   EntryCheck check_entry;
   SayFunction say;
-  std::function<bool()> stop; // as the loader's
+  std::function<bool()> stop;                          // as the loader's
+  std::function<std::filesystem::path()> cache_folder; // likewise
   std::vector<OutFile> out;
 
   bool IsStopped() const { return stop && stop(); }
@@ -115,6 +117,8 @@ struct LoadOptions {
                      std::string& error)>
       generate;
   std::function<void(RowsJob& job)> build_rows;
+  // Where to keep what takes long to make and may be needed again.
+  std::function<std::filesystem::path()> cache_folder;
   bool check_tables = false; // look for the game's tables also when no mod needs them, to tell whether they survive
   // Once it says so, work that takes long is left undone, and the result is only good for throwing away.
   std::function<bool()> stop;

@@ -57,6 +57,7 @@ void Loader::FinishRows(const UsedMods& used) {
   job.catalog = result_.catalog.get();
   job.disc_files = options_.disc.files;
   job.check_entry = options_.check_entry;
+  job.cache_folder = options_.cache_folder;
   job.say = say_;
   job.stop = options_.stop;
   options_.build_rows(job);
@@ -72,8 +73,8 @@ void Loader::FinishRows(const UsedMods& used) {
     }
     Replacement& made = result_.replacements[place->second];
     made.bytes = std::move(file.bytes);
-    made.has_bytes = true;
-    made.file.clear();
+    made.has_bytes = file.file.empty();
+    made.file = std::move(file.file);
     made.entry_files.clear();
     made.entry_bytes.clear();
     AddIds(made.mods, file.mods);

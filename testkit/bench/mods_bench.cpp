@@ -1,12 +1,14 @@
 // Times the mod loader on a folder of many small mods, and measures the memory that it takes on a large disc.
 #include "engine/formats/fsys_write.h"
 #include "engine/mods/load.h"
+#include "games/zorv/content/load_options.h"
 #include "games/zorv/data/catalog.h"
 #include "platform/disc/disc.h"
 #include "testkit/bench.h"
 #include "testkit/game_disc.h"
 #include "testkit/noise.h"
 #include "testkit/scratch.h"
+#include "testkit/sound.h"
 
 namespace {
 
@@ -58,6 +60,28 @@ double MegabytesForALargeDisc(LoadOptions options) {
   return testkit::PeakMegabytes() - before;
 }
 
+// How much longer the second load takes once one of the mods brings songs, which the first one has encoded.
+double TimesLongerWithMusic(const testkit::ScratchFolder& home) {
+  constexpr int kSongs = 20;
+  constexpr std::size_t kSize = 4 << 20; // as much as three minutes take in an Ogg file
+  LoadOptions options = zorv::content::GameLoadOptions();
+  options.mods_folder = home / "mods";
+  options.list_file = home / "mods.ini";
+  options.cache_folder = [&] { return home / "cache"; };
+  const double without = testkit::BestSeconds([&] { Load(options); });
+
+  std::string songs;
+  for (int i = 0; i < kSongs; ++i) {
+    const std::string name = std::to_string(i);
+    songs += (i == 0 ? "" : ", ") + (R"({"name": ")" + name + R"(", "file": ")" + name + ".wav\"}");
+    home.Write("mods/mod-0/sounds/" + name + ".wav",
+               testkit::WavFile{.channels = 2, .rate = 44100, .data = testkit::Noise(kSize, i)}.Make());
+  }
+  home.Write("mods/mod-0/sounds/songs.json", "{\"songs\": [" + songs + "]}");
+  if (Load(options).replacements.size() < kSongs) std::abort();
+  return testkit::BestSeconds([&] { Load(options); }) / without;
+}
+
 } // namespace
 
 int main() {
@@ -75,5 +99,6 @@ int main() {
   });
   testkit::ExpectAtMost("loading 200 small mods (ms)", seconds * 1000, 300);
   testkit::ExpectAtMost("memory on an 800 MB disc (MB)", MegabytesForALargeDisc(options), 150);
+  testkit::ExpectAtMost("second load with 20 songs / without", TimesLongerWithMusic(home), 2);
   PortDisc_Close();
 }

@@ -105,7 +105,8 @@ private:
     engine::audio::Pcm pcm;
     engine::audio::LoopPoints loop;
     std::string reason;
-    if (!sounds_.Read(entry.mod, *path, pcm, loop, reason)) {
+    const std::optional<SoundFile> sound = budgets_.Of(entry.mod).Read(*path, reason);
+    if (!sound || !engine::audio::ReadSoundFile(sound->bytes, pcm, loop, reason)) {
       error = Fmt(Tr("\"%s\" can't be used (%s)."), file->text.c_str(), reason.c_str());
       return false;
     }
@@ -280,7 +281,7 @@ private:
   }
 
   RowsJob& job_;
-  SoundReader sounds_{job_, SoundBudget::kEffects};
+  SoundBudgets budgets_{job_, SoundBudget::kEffects};
   base::Bytes common_;
   FsysArchive archive_{};
   std::optional<LoadedBank> banks_[std::size(kBanks)]; // read when they are needed

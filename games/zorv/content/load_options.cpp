@@ -5,6 +5,9 @@
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/port/main_program.h"
 #include "platform/disc/disc_file.h"
+#include "platform/user_folder.h"
+
+#include <cstdlib>
 
 namespace zorv::content {
 namespace {
@@ -19,6 +22,12 @@ bool BuildCatalog(const engine::mods::EntryReader& read_entry, engine::mods::Dat
   }
 }
 
+std::filesystem::path CacheFolder() {
+  const std::filesystem::path data = PortUser_Folder("Vorling ZORV"); // first: it may set the variable
+  const char* const chosen = std::getenv("ZORV_CACHE_DIR");
+  return chosen != nullptr && *chosen != '\0' ? std::filesystem::path(chosen) : data / "cache";
+}
+
 } // namespace
 
 engine::mods::LoadOptions GameLoadOptions() {
@@ -29,6 +38,7 @@ engine::mods::LoadOptions GameLoadOptions() {
   options.build_catalog = BuildCatalog;
   options.check_entry = data::CheckModEntry;
   options.build_rows = data::BuildRooms;
+  options.cache_folder = CacheFolder;
   return options;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/audio/stream.h"
 #include "engine/formats/fsys_write.h"
 #include "engine/i18n/i18n.h"
+#include "games/zorv/content/made_songs.h"
 #include "games/zorv/content/sounds_step.h"
 
 #include <algorithm>
@@ -74,6 +75,16 @@ engine::audio::BuildOptions ReadOptions(const Entry& entry, const engine::audio:
           .trim_intro = is_true("trim_intro")};
 }
 
+// Whatever an archive depends on beside the sound. The first number goes up when the encoder makes other streams.
+std::string SettingsOf(const Entry& entry, std::uint32_t group) {
+  std::string settings = Fmt("1 %u", group);
+  for (const char* const key : {"loop", "loop_start", "loop_end", "trim_intro"}) {
+    const json::Value* const value = json::Find(entry.value, key);
+    settings += value == nullptr ? " -" : Fmt(" %d %d %.17g", value->kind, int{value->boolean}, value->number);
+  }
+  return settings;
+}
+
 class Songs {
 public:
   Songs(RowsJob& job, content::Archives archives, const content::GameTable& sound_table, base::Bytes like_song,
@@ -91,6 +102,7 @@ public:
 
   SongNumbers Finish() {
     archives_.Write(job_, "");
+    made_songs_.ForgetUnused();
     std::ranges::move(new_rows_, std::back_inserter(*job_.rows));
     return std::move(numbers_);
   }
@@ -106,31 +118,50 @@ private:
       error = Tr("the game's sound tables are full.");
       return false;
     }
-    engine::audio::Pcm pcm;
-    engine::audio::LoopPoints loop;
-    std::string reason;
-    if (!sounds_.Read(mod, song.file, pcm, loop, reason)) {
-      error = Fmt(Tr("the file can't be used (%s)."), reason.c_str());
-      return false;
-    }
-    engine::audio::BuildResult stream;
-    if (!engine::audio::BuildStream(pcm, ReadOptions(*song.entry, loop), stream, reason)) {
-      error = reason + ".";
-      return false;
-    }
-    Store(song, std::move(stream));
-    return true;
+    std::optional<MadeSong> made = ArchiveOf(song, error);
+    if (made) Store(song, std::move(*made));
+    return made.has_value();
   }
 
-  void Store(const Song& song, engine::audio::BuildResult stream) {
-    const std::string& mod = song.entry->mod;
-    const std::uint32_t group = archives_.NextId();
-    const std::string archive = "stm_modsong" + std::to_string(group);
+  // From an earlier load, or newly encoded.
+  std::optional<MadeSong> ArchiveOf(const Song& song, std::string& error) {
+    const std::string name = MadeSongs::NameOf(song.file, SettingsOf(*song.entry, archives_.NextId()));
+    std::optional<MadeSong> made = made_songs_.Find(name);
+    SoundBudget& budget = budgets_.Of(song.entry->mod);
+    std::string reason;
+    const std::optional<SoundFile> sound = made ? std::nullopt : budget.Read(song.file, reason);
+    if (made ? !budget.Count(made->length, reason) : !sound) {
+      error = Fmt(Tr("the file can't be used (%s)."), reason.c_str());
+      return std::nullopt;
+    }
+    if (!made && (made = Encode(song, *sound, error))) made_songs_.Keep(name, *made);
+    return made;
+  }
+
+  std::optional<MadeSong> Encode(const Song& song, const SoundFile& sound, std::string& error) const {
+    engine::audio::Pcm pcm;
+    engine::audio::LoopPoints loop;
+    engine::audio::BuildResult stream;
+    if (!engine::audio::ReadSoundFile(sound.bytes, pcm, loop, error) ||
+        !engine::audio::BuildStream(pcm, ReadOptions(*song.entry, loop), stream, error)) {
+      error += ".";
+      return std::nullopt;
+    }
     const engine::formats::FsysMember members[] = {
         {.id = kHeaderId, .type = kHeaderType, .name = "(null)", .stored = std::move(stream.header)},
         {.id = kDataId, .type = kDataType, .name = "(null)", .stored = std::move(stream.body)},
     };
-    content::WriteDiscFile(job_, archive + ".fsys", engine::formats::MakeFsys(group, members), mod);
+    return MadeSong{.length = sound.length,
+                    .notes = std::move(stream.notes),
+                    .file = {},
+                    .archive = engine::formats::MakeFsys(archives_.NextId(), members)};
+  }
+
+  void Store(const Song& song, MadeSong made) {
+    const std::string& mod = song.entry->mod;
+    const std::uint32_t group = archives_.NextId();
+    const std::string archive = "stm_modsong" + std::to_string(group);
+    job_.out.push_back({.path = archive + ".fsys", .bytes = std::move(made.archive), .mods = mod, .file = made.file});
     archives_.Add(archive);
     AddRows(song, group);
 
@@ -141,8 +172,8 @@ private:
                  "[mods] song \"%s\" (%s): archive %s.fsys (group %u), snd_file row %u, snd_data row (the song's "
                  "number) %u; %s\n",
                  song.name.c_str(), mod.c_str(), archive.c_str(), group, next_file_, next_song_,
-                 stream.notes.empty() ? "" : stream.notes.front().c_str());
-    for (const std::string& note : stream.notes) {
+                 made.notes.empty() ? "" : made.notes.front().c_str());
+    for (const std::string& note : made.notes) {
       content::SayNote(job_,
                        Fmt(Tr("The song \"%s\" of the mod \"%s\": %s."), song.name.c_str(), mod.c_str(), note.c_str()));
     }
@@ -168,7 +199,8 @@ private:
   }
 
   RowsJob& job_;
-  SoundReader sounds_{job_, SoundBudget::kSongs};
+  SoundBudgets budgets_{job_, SoundBudget::kSongs};
+  const MadeSongs made_songs_{job_.cache_folder ? job_.cache_folder() : std::filesystem::path()};
   content::Archives archives_;
   const content::GameTable& sound_table_;
   const base::Bytes like_song_;

@@ -44,6 +44,12 @@ std::optional<SoundFile> SoundBudget::Read(const std::filesystem::path& file, st
   return SoundFile{std::move(*bytes), length};
 }
 
+bool SoundBudget::Count(const SoundLength& length, std::string& error) {
+  error = Refusal(Weight(length));
+  spent_ += std::min(Weight(length), kLongestSound);
+  return error.empty();
+}
+
 std::string SoundBudget::Refusal(std::uint64_t samples) const {
   if (stop_ && stop_()) return Tr("stopped");
   if (samples > kLongestSound) return Tr("a sound of a mod may last 20 minutes at most");

@@ -27,6 +27,8 @@ public:
 
   // Nothing, with a phrase in `error`, for a file that is no sound, too long or more than is left, and after a stop.
   std::optional<SoundFile> Read(const std::filesystem::path& file, std::string& error);
+  // Counts a sound that needn't be read again. False, with a phrase in `error`, where `Read` would refuse it.
+  bool Count(const engine::audio::SoundLength& length, std::string& error);
 
 private:
   // Empty when there is room for so many samples.

@@ -74,12 +74,6 @@ std::optional<std::filesystem::path> FindSoundFile(const RowsJob& job, const Ent
   return file ? file : content::FindModFile(job, entry.mod, "sounds/" + name);
 }
 
-bool SoundReader::Read(const std::string& mod, const std::filesystem::path& file, engine::audio::Pcm& pcm,
-                       engine::audio::LoopPoints& loop, std::string& error) {
-  const std::optional<SoundFile> sound = budgets_.try_emplace(mod, kind_, job_.stop).first->second.Read(file, error);
-  return sound && engine::audio::ReadSoundFile(sound->bytes, pcm, loop, error);
-}
-
 std::int64_t WholePart(double number) {
   constexpr double kEnd = 9e18; // both it and the numbers below fit 64 bits
   return static_cast<std::int64_t>(std::trunc(std::fmin(std::fmax(number, -kEnd), kEnd)));

@@ -35,14 +35,12 @@ std::string Place(const Entry& entry, const std::string& member);
 // A sound file may be named as it lies in the mod or in its folder "sounds".
 std::optional<std::filesystem::path> FindSoundFile(const RowsJob& job, const Entry& entry, const std::string& name);
 
-// Reads the sounds of one kind, each mod's within a budget of its own.
-class SoundReader {
+// Each mod has a budget of its own for the sounds of one kind.
+class SoundBudgets {
 public:
-  SoundReader(const RowsJob& job, SoundBudget::Kind kind) : job_(job), kind_(kind) {}
+  SoundBudgets(const RowsJob& job, SoundBudget::Kind kind) : job_(job), kind_(kind) {}
 
-  // False with a reason.
-  bool Read(const std::string& mod, const std::filesystem::path& file, engine::audio::Pcm& pcm,
-            engine::audio::LoopPoints& loop, std::string& error);
+  SoundBudget& Of(const std::string& mod) { return budgets_.try_emplace(mod, kind_, job_.stop).first->second; }
 
 private:
   const RowsJob& job_;

@@ -52,6 +52,7 @@ protected:
     engine::mods::LoadOptions options = GameLoadOptions();
     options.mods_folder = home_ / "mods";
     options.list_file = home_ / "mods.ini";
+    options.cache_folder = [&] { return home_ / "cache"; };
     result_ = engine::mods::Load(options);
   }
 

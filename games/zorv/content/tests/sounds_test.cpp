@@ -1,5 +1,6 @@
 #include "games/zorv/content/tests/loaded_mods.h"
 
+#include "base/files.h"
 #include "engine/audio/sfx.h"
 #include "engine/formats/fsys_write.h"
 #include "games/zorv/content/sounds.h"
@@ -95,6 +96,28 @@ TEST_F(ModSounds, AddSongsThatScriptsNameBeforeTheyHaveNumbers) {
   script.code[1] = 1508;
   EXPECT_EQ(Entry("common.fsys", "common"), testkit::MakeScript(script));
   EXPECT_EQ(File("common.fsys")->mods, "two");
+}
+
+TEST_F(ModSounds, KeepSongsForTheNextLoad) {
+  const auto load = [&](const std::string& loop) {
+    Write("one/sounds/songs.json", "{'songs': [{'name': 'tune', 'file': 'tune.ogg'" + loop + "}]}");
+    Load({"one"});
+    const engine::mods::Replacement* const song = File("stm_modsong5001.fsys");
+    return song == nullptr ? std::filesystem::path() : song->file;
+  };
+  Write("one/sounds/tune.ogg", testkit::SmallOgg());
+  const std::filesystem::path made = load("");
+  const std::vector<std::string> told = Told("The song");
+  EXPECT_THAT(told, testing::Not(IsEmpty()));
+  std::error_code error;
+  ASSERT_FALSE(base::ReplaceFile(made, std::string_view("kept")));
+  EXPECT_EQ(load(""), made);
+  EXPECT_EQ(base::ReadTextFile(made, 100, error), "kept");
+  EXPECT_EQ(Told("The song"), told);
+
+  std::filesystem::last_write_time(made, std::filesystem::file_time_type::clock::now() - std::chrono::days(31));
+  EXPECT_NE(load(", 'loop': false"), made);
+  EXPECT_FALSE(std::filesystem::exists(made)) << "nobody has used it for a month";
 }
 
 TEST_F(ModSounds, SayWhichSongsAreTooMany) {
