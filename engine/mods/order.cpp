@@ -72,10 +72,14 @@ private:
 
   void Require(const Manifest& mod, const std::string& id, const VersionNeed& need) {
     const ModFolder* const found = FindById(folders_, id);
-    if (found == nullptr) return AddMissing(mod, id, need, "");
+    if (found == nullptr) {
+      const auto link = mod.links.find(id);
+      return AddMissing(mod, id, need, "", link == mod.links.end() ? "" : link->second);
+    }
     const Manifest& other = found->manifest;
     if (!need.SatisfiedBy(other.version)) {
-      return AddMissing(mod, id, need, other.version.empty() ? "?" : other.version);
+      // Only its own address counts: another author's could put another mod in its place.
+      return AddMissing(mod, id, need, other.version.empty() ? "?" : other.version, other.updates);
     }
     if (!SupportsGame(other, target_)) {
       result_.problems.push_back(
@@ -88,10 +92,9 @@ private:
     if (std::find(needed.begin(), needed.end(), found) == needed.end()) needed.push_back(found);
   }
 
-  void AddMissing(const Manifest& mod, const std::string& id, const VersionNeed& need, const std::string& found) {
-    const auto link = mod.links.find(id);
-    result_.missing.push_back(
-        {id, need.op, need.version, found, link == mod.links.end() ? std::string() : link->second, mod.id});
+  void AddMissing(const Manifest& mod, const std::string& id, const VersionNeed& need, const std::string& found,
+                  const std::string& link) {
+    result_.missing.push_back({id, need.op, need.version, found, link, mod.id});
   }
 
   const Manifest& mod_; // the one to be turned on

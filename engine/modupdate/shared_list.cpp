@@ -1,6 +1,7 @@
 #include "engine/modupdate/shared_list.h"
 
 #include "base/fail.h"
+#include "base/printable.h"
 #include "base/text.h"
 #include "engine/json/json.h"
 #include "engine/mods/games.h"
@@ -33,6 +34,7 @@ ImportRow PlanFor(const SharedMod& mod, const std::vector<ModFolder>& folders) {
     row.link = LinkIfAllowed(mod.updates);
     return row;
   }
+  row.mod.name = installed->manifest.name;
   row.installed_version = installed->manifest.version;
   const bool is_same = mod.version.empty() || mod.version == row.installed_version;
   row.state = is_same ? ImportRow::present : ImportRow::other_version;
@@ -83,7 +85,7 @@ bool ParseList(const std::string& text, SharedList& list, std::string& why) {
   for (const Value& item : items->items) {
     const std::string id = TextIn(item, "id");
     if (!mods::ValidModId(id)) return Fail(why, "a mod in the list has no usable id");
-    list.mods.push_back({id, TextIn(item, "name").substr(0, 100), TextIn(item, "version").substr(0, 40),
+    list.mods.push_back({id, base::Printable(TextIn(item, "name"), 100), base::Printable(TextIn(item, "version"), 40),
                          TextIn(item, "updates").substr(0, 400)});
   }
   return true;

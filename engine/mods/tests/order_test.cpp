@@ -43,10 +43,10 @@ TEST(ModOrder, PutsWhatIsNeededFirst) {
 TEST(ModRequirements, NameAllThatTurningOnBrings) {
   const std::vector<ModFolder> folders = {
       Mod(R"("id": "a", "name": "A", "requires": ["b", "gone >= 2", "old >= 2", "unversioned > 0", "other", "on"],
-             "links": {"gone": "https://example.org"})"),
+             "links": {"gone": "https://a.org", "old": "https://a.org"})"),
       Mod(R"("id": "b", "requires": ["c", "a"])"),
       Mod(R"("id": "c", "name": "C", "conflicts": "A")"),
-      Mod(R"("id": "old", "version": "1.5")"),
+      Mod(R"("id": "old", "version": "1.5", "updates": "https://old.org")"),
       Mod(R"("id": "unversioned")"),
       Mod(R"("id": "other", "name": "Other", "game": "brimhall")"),
       Mod(R"("id": "On", "requires": "never-looked-at")"),
@@ -59,7 +59,7 @@ TEST(ModRequirements, NameAllThatTurningOnBrings) {
   for (const auto& row : found.missing) {
     missing.push_back(row.needed_by + ": " + row.id + row.op + row.version + ", found " + row.found_version + row.link);
   }
-  EXPECT_THAT(missing, ElementsAre("a: gone>=2, found https://example.org", "a: old>=2, found 1.5",
+  EXPECT_THAT(missing, ElementsAre("a: gone>=2, found https://a.org", "a: old>=2, found 1.5https://old.org",
                                    "a: unversioned>0, found ?"));
   EXPECT_THAT(found.problems, ElementsAre(R"("Other" is made for another game, so it can't be used here.)",
                                           R"("A" can't be used together with "C".)"));
