@@ -42,6 +42,8 @@ has_line answer "species:base/mossling-1 1"
 has_line answer "species:base/mossling-6 6"
 gives 0 "$disc" --text 0 0xFFFFF
 has_line answer '    "#900": "A \"quoted\"\nback\\slash"'
+gives 0 "$disc" --effects
+has_line answer "  fx 10 plays 6 5"
 
 gives 2 "$disc"
 has_line complaint "Usage: $tool <disc> --tables | --fields <table> | --show <table> <entry> | --names <list> |"

@@ -194,14 +194,14 @@ private:
       }
     }
     if (!found) {
-      error = Fmt(Tr("this disc has no effect %lld (zorv_audio_tool sfx-list shows them)."),
+      error = Fmt(Tr("this disc has no effect %lld (zorv_data_mods --effects shows them)."),
                   static_cast<long long>(number));
     } else if (found->samples.empty()) {
-      error = Fmt(Tr("effect %lld does not start a sample itself; use \"sample\" (zorv_audio_tool sfx-list)."),
+      error = Fmt(Tr("effect %lld does not start a sample itself; use \"sample\" (zorv_data_mods --effects)."),
                   static_cast<long long>(number));
     } else if (found->samples.size() > 1 && !all) {
       error = Fmt(Tr("effect %lld plays %zu different samples; name one with \"sample\", or add \"all\": true to "
-                     "replace all of them with this sound (zorv_audio_tool sfx-list)."),
+                     "replace all of them with this sound (zorv_data_mods --effects)."),
                   static_cast<long long>(number), found->samples.size());
     } else {
       return found;

@@ -129,8 +129,8 @@ private:
   void CheckEffect(const Value& entry) {
     const Value* const numbers[] = {engine::json::Find(entry, "fx"), engine::json::Find(entry, "sample")};
     if ((numbers[0] == nullptr) == (numbers[1] == nullptr)) {
-      Invalid(entry, "give exactly one of \"fx\" (an effect number) or \"sample\" (a sample number): zorv_audio_tool "
-                     "sfx-list shows them");
+      Invalid(entry, "give exactly one of \"fx\" (an effect number) or \"sample\" (a sample number): zorv_data_mods "
+                     "--effects shows them");
     }
     for (const Value* const value : numbers) {
       if (value == nullptr) continue;

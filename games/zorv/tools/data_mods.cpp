@@ -1,5 +1,5 @@
 // zorv_data_mods: shows the game's tables, names and texts as data mods see them, and checks mods and saves against
-// them. It writes no file.
+// them. It writes no file but songs into the cache.
 #include "games/zorv/data/catalog.h"
 #include "games/zorv/port/main_program.h"
 #include "games/zorv/tools/listings.h"
@@ -16,9 +16,9 @@
 namespace zorv::tools {
 namespace {
 
-constexpr char kUsage[] =
-    "Usage: %s <disc> --tables | --fields <table> | --show <table> <entry> | --names <list> |\n"
-    "                 --mods [mods folder] [mods.ini] | --labels <species|move|item> | --selftest\n";
+constexpr char kUsage[] = "Usage: %s <disc> --tables | --fields <table> | --show <table> <entry> | --names <list> |\n"
+                          "                 --mods [mods folder] [mods.ini] | --labels <species|move|item> |\n"
+                          "                 --effects | --selftest\n";
 
 bool OpenDisc(const char* path) {
   char error[512] = "";
@@ -73,6 +73,7 @@ int Run(std::span<const char* const> arguments) {
     run.ids = command == "--ids";
     return RunMods(tool, run);
   }
+  if (command == "--effects") return ListEffects(tool);
   if (command == "--check-saves") return CheckSaves(tool, rest);
   return RunOnCatalog(tool, command, rest);
 }

@@ -1,7 +1,10 @@
 #include "games/zorv/tools/listings.h"
 
 #include "base/text.h"
+#include "engine/audio/sfx.h"
 #include "engine/mods/labels.h"
+#include "games/zorv/content/sounds.h"
+#include "games/zorv/tools/pc_tables.h"
 #include "games/zorv/tools/value_checks.h"
 
 #include <algorithm>
@@ -11,6 +14,8 @@
 
 namespace zorv::tools {
 namespace {
+
+namespace sfx = engine::audio::sfx;
 
 using base::Fmt;
 using engine::mods::DataCatalog;
@@ -166,6 +171,33 @@ int ShowNames(const DataCatalog& catalog, const char* list_name) {
     const std::string check =
         i < list->checks.size() && !list->checks[i].empty() ? "    (check: " + list->checks[i] + ")" : "";
     std::printf("%5u  %s%s\n", list->entries[i].number, list->entries[i].name.c_str(), check.c_str());
+  }
+  return 0;
+}
+
+int ListEffects(Tool& tool) {
+  for (const sound::Bank& bank : sound::kBanks) {
+    const auto read = [&](const char* entry) {
+      const base::Bytes* const content = tool.entries.Find(kCommonArchive, entry);
+      return content == nullptr ? base::Bytes() : *content;
+    };
+    std::vector<sfx::Sample> samples;
+    std::vector<sfx::Effect> effects;
+    std::string error;
+    if (!sfx::ParseSdir(read(bank.directory), samples, error)) {
+      std::fprintf(stderr, "FAILED: the bank \"%s\": %s\n", bank.name, error.c_str());
+      return 1;
+    }
+    sfx::ParseEffects(read(bank.project), read(bank.pool), effects, error); // some banks have none
+    std::printf("%s: %s\n", bank.name, bank.description);
+    for (const sfx::Effect& effect : effects) {
+      std::printf("  fx %u plays", effect.id);
+      for (const std::uint16_t sample : effect.sample_ids) std::printf(" %u", sample);
+      std::printf("\n");
+    }
+    std::printf("  samples:");
+    for (const sfx::Sample& sample : samples) std::printf(" %u", sample.id);
+    std::printf("\n");
   }
   return 0;
 }

@@ -11,6 +11,7 @@ int ShowEntry(Tool& tool, const engine::mods::DataCatalog& catalog, const char* 
 int ShowRange(Tool& tool, const engine::mods::DataCatalog& catalog, const char* table, int first, int last);
 int ListLabels(const engine::mods::DataCatalog& catalog, const char* list);
 int ShowNames(const engine::mods::DataCatalog& catalog, const char* list);
+int ListEffects(Tool& tool); // the disc's sound effects with their samples
 int ShowTexts(Tool& tool, const engine::mods::DataCatalog& catalog, std::uint32_t first, std::uint32_t last);
 
 // "12", or "12 (Name)" when the field's values have names.
