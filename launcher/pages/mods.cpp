@@ -211,8 +211,7 @@ private:
 
   void DrawMod(const ReviewRow& row, const ModFolder& mod) {
     const engine::mods::Manifest& manifest = mod.manifest;
-    if (app_.mod_tools.UseOfPending(row.id))
-      WrappedText(kBusy, Tr("It is being checked before it is used."));
+    if (app_.mod_tools.UseOfPending(row.id)) WrappedText(kBusy, Tr("It is being checked before it is used."));
     if (!manifest.description.empty()) WrappedText(kDim, manifest.description);
     if (manifest.scripts) DrawScripts(row.id);
     if (const auto applies = app_.review_applies.find(manifest.id); applies != app_.review_applies.end()) {
