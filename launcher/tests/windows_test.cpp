@@ -90,6 +90,29 @@ TEST_F(WindowsTest, OneEscapeCancelsTheWindowInFrontAlone) {
   Play(steps);
 }
 
+TEST_F(WindowsTest, EscapeFromAModThatPlayAsksAboutGivesUpPlayAndChangesNoMod) {
+  const std::vector<std::pair<std::string, bool>> mods = {{"a", true}, {"b", true}};
+  for (const auto& [id, on] : mods) {
+    folder_.Write("data/mods/" + id + "/mod.json", R"({"id": ")" + id + R"(", "game": "GQVE01"})");
+    folder_.Write("data/mods/" + id + "/run.exe", std::string("MZ")); // the checker warns of it
+  }
+  Play({[&] { app_.SelectDisc("plain.iso"); },
+        [&] {
+          app_.mods.Active().entries = mods;
+          app_.Play(false);
+          while (app_.mod_tools.WaitPending()) app_.mod_tools.Poll();
+        },
+        [&] {
+          EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("modtool")));
+          Escape();
+        },
+        [&] {
+          EXPECT_THAT(OpenWindows(), IsEmpty());
+          EXPECT_FALSE(app_.play_pending || app_.game_running);
+          EXPECT_EQ(app_.mods.Active().entries, mods);
+        }});
+}
+
 TEST_F(WindowsTest, AWindowThatNobodyHasJustAskedForWaitsForTheOthers) {
   HaveUpdates();
   Play({[&] { app_.page = Page::kSave, app_.slot_question = SlotQuestion::kRename; },
