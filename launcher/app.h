@@ -257,7 +257,7 @@ public:
   // Looks whether the data still lies in the folder in use. If somebody has moved it, ends all work and closes the save
   // editor, and the launcher can only start again: what it wrote would be lost, and would keep the data from coming
   // back. `kInDoubt`: do nothing in this frame, since a file that is being written may name another place for a moment.
-  DataPlace FindData();
+  DataPlace LeaveIfDataIsGone();
   void LeaveMovedData(const Text& news);
   void AskRemoveData();
   void RemoveAllData();

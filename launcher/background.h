@@ -18,6 +18,10 @@ struct Progress {
   void Reset() { done = total = 0; }
 };
 
+// The disc worker's phases, in their order. The first lasts until there are a verdict, a summary and the first
+// pictures.
+enum class DiscPhase : std::uint8_t { kReading, kShaders, kPictures, kDone };
+
 // The disc worker: judges the disc, reads the active save, then makes pictures and prepares the game.
 struct Background {
   struct IconChoice {
@@ -37,10 +41,8 @@ struct Background {
   bool verdict_ready = false;  // `verdict` is that of `disc`
   DiscVerdict verdict;
 
-  std::atomic<bool> busy{false};          // until there are a verdict, a summary and the first pictures
-  std::atomic<bool> preparing{false};     // more pictures or shaders are still to be made
-  std::atomic<bool> skip_pictures{false}; // Play doesn't wait for the game's pictures
-  std::atomic<bool> shaders_pending{false};
+  std::atomic<DiscPhase> phase{DiscPhase::kDone};
+  std::atomic<bool> skip_pictures{false};   // Play doesn't wait for the game's pictures
   std::atomic<bool> shader_reported{false}; // there is progress to show
   Progress<std::uint64_t> check_progress;   // bytes
   Progress<std::uint32_t> shader_progress;

@@ -31,7 +31,7 @@ void MainLoop::Run() {
   while (!app_.quit) {
     HandleEvents();
     app_.TakeMovedData();
-    const DataPlace data = app_.FindData();
+    const DataPlace data = app_.LeaveIfDataIsGone();
     if (data == DataPlace::kInDoubt) continue; // for a moment all waits, the player's clicks too
     if (app_.rebuild_fonts) app_.LoadLook(display_);
     UpdateControllers();
@@ -63,9 +63,9 @@ void MainLoop::TakeResults() {
 }
 
 bool MainLoop::Lively() const {
-  return settling_frames_ > 0 || app_.background.busy || app_.background.save.Running() || app_.update_job.Running() ||
-         app_.data_job.Running() || !app_.script.empty() || ImGui::IsAnyItemActive() || app_.page == Page::kControls ||
-         app_.pad_input.AnyDown() || app_.keyboard.open || !app_.pad_buttons.empty();
+  return settling_frames_ > 0 || app_.background.phase == DiscPhase::kReading || app_.background.save.Running() ||
+         app_.update_job.Running() || app_.data_job.Running() || !app_.script.empty() || ImGui::IsAnyItemActive() ||
+         app_.page == Page::kControls || app_.pad_input.AnyDown() || app_.keyboard.open || !app_.pad_buttons.empty();
 }
 
 void MainLoop::HandleEvents() {

@@ -131,7 +131,7 @@ void RunWindow(App& app) {
 
   MainLoop(app, display).Run();
 
-  if (app.FindData() == DataPlace::kInUse) app.SaveAgain();
+  if (app.LeaveIfDataIsGone() == DataPlace::kInUse) app.SaveAgain();
   app.StopWorker();
   sys::Close(std::exchange(app.game, nullptr)); // it goes on
   sys::End();

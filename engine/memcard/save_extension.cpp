@@ -91,7 +91,7 @@ bool Write(const fs::path& path, const File& file) {
 
 // Puts a staged file into place when it belongs to the save, and removes it when it belongs to another one. One that
 // can't be read or comes from a newer version is left for those who can.
-bool SettleStaged(const fs::path& folder, std::string_view id, std::uint64_t save_hash) {
+bool PromoteStaged(const fs::path& folder, std::string_view id, std::uint64_t save_hash) {
   const std::optional<base::Bytes> bytes = Read(StagedFor(folder, id));
   if (!bytes) return false;
   File staged;
@@ -221,7 +221,7 @@ void DropStaged(const fs::path& folder, std::string_view id) {
 
 Loaded Load(const fs::path& folder, std::string_view id, std::uint64_t save_hash) {
   Loaded loaded;
-  loaded.promoted = SettleStaged(folder, id, save_hash);
+  loaded.promoted = PromoteStaged(folder, id, save_hash);
   const fs::path path = FileFor(folder, id);
   const std::optional<base::Bytes> bytes = Read(path);
   if (!bytes) {

@@ -97,7 +97,7 @@ bool App::DataLocked(Text& reason) {
     reason = holder;
   } else if (info.player_files_read_only) {
     reason = Text("Test run on the player's own files: the data is not changed.");
-  } else if (background.preparing || background.shaders_pending) {
+  } else if (background.phase == DiscPhase::kShaders || background.phase == DiscPhase::kPictures) {
     reason = Text("The launcher is still preparing pictures for your disc; try again in a minute.");
   } else if (vantor::data::is_inside(sys::ProgramFolder(), PortUser_Folder(info.name.c_str()))) {
     reason =
@@ -155,7 +155,7 @@ void App::TakeMovedData() {
   }
 }
 
-DataPlace App::FindData() {
+DataPlace App::LeaveIfDataIsGone() {
   constexpr std::uint64_t kPatience = 3000; // milliseconds
   if (data_moved) return DataPlace::kMoved;
   const char* const name = info.name.c_str();

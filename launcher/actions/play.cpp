@@ -126,9 +126,9 @@ void App::Play(bool warning_read) {
   if (!play_error.empty()) return Log("play refused: " + play_error.English());
   // Nobody gives up his changes for a game that doesn't start.
   if (!edit.changes.empty()) return LeaveEdit([this, warning_read] { Play(warning_read); });
-  if (background.preparing) {
-    Log(background.shaders_pending ? "play: starts once the shaders are prepared"
-                                   : "play: stopping the game's picture drawing first");
+  if (background.phase != DiscPhase::kDone) {
+    Log(background.phase != DiscPhase::kPictures ? "play: starts once the shaders are prepared"
+                                                 : "play: stopping the game's picture drawing first");
     background.skip_pictures = true;
     return PlayLater(*this);
   }
@@ -149,7 +149,7 @@ void App::WatchGame() {
     makes_room_at = 0;
     quit |= !HasMoreToDo(*this);
   }
-  if (!play_pending || background.busy || background.preparing || mod_updater.TurnsOn()) return;
+  if (!play_pending || background.phase != DiscPhase::kDone || mod_updater.TurnsOn()) return;
   play_pending = false;
   // What the player agreed to holds for that disc alone.
   Play(settings.Text("system.disc_path") == play_pending_disc);

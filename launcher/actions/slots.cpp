@@ -41,7 +41,7 @@ void StopReaders(App& app, bool also_active) {
   app.open_summary_stale = true;
   if (!also_active) return;
   Background& work = app.background;
-  const bool busy = work.busy || work.preparing || work.shaders_pending;
+  const bool busy = work.phase != DiscPhase::kDone;
   app.StopWorker();
   work.verdict_ready &= !busy;
 }

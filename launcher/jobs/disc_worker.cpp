@@ -28,9 +28,9 @@ public:
 
   void Prepare() {
     if (!stop_) state_.MakeDiscIcon(disc_, disc_id_, stop_);
-    work_.busy = false;
+    work_.phase = DiscPhase::kShaders;
     if (!stop_ && info_.prepare_shaders) PrepareShaders();
-    work_.shaders_pending = false;
+    work_.phase = DiscPhase::kPictures;
     if (!stop_ && !work_.skip_pictures && info_.render_pictures) RenderPictures();
   }
 
@@ -72,8 +72,6 @@ private:
   const StopFlag& stop_;
 };
 
-void Rest(Background& work) { work.busy = work.preparing = work.shaders_pending = false; }
-
 void RememberPlainDisc(const DiscState& state, const std::string& disc) {
   if (state.info.player_files_read_only || state.RememberedPlainDisc() == disc) return;
   std::error_code error;
@@ -93,7 +91,10 @@ void TakeVerdict(App& app, DiscVerdict verdict) {
 
 void Prepare(DiscState& state) {
   const std::string disc = state.NamesDisc();
-  if (disc.empty()) return Rest(state.background);
+  if (disc.empty()) {
+    state.background.phase = DiscPhase::kDone;
+    return;
+  }
   state.background.work.Start([&state, disc, disc_id = state.background.verdict.disc_id](const StopFlag& stop) {
     DiscWork(state, disc, disc_id, stop).Prepare();
     return JobDone{};
@@ -112,10 +113,8 @@ void App::StartWorker(const std::string& disc) {
   background.check_progress.Reset();
   background.shader_progress.Reset();
   background.shader_reported = false;
-  background.shaders_pending = info.prepare_shaders != nullptr;
-  background.preparing = info.prepare_shaders || info.render_pictures;
   background.skip_pictures = play_pending;
-  background.busy = true;
+  background.phase = DiscPhase::kReading;
   if (disc.empty()) return StartDiscWork();
   background.check.Start([this, disc](const StopFlag& stop) {
     return info.check_disc(disc, [&](std::uint64_t done, std::uint64_t total) {
@@ -128,7 +127,8 @@ void App::StartWorker(const std::string& disc) {
 
 void DiscState::StartDiscWork() {
   background.work.Drop();
-  background.busy = background.to_prepare = true;
+  background.phase = DiscPhase::kReading;
+  background.to_prepare = true;
   ReadActiveSave();
 }
 
@@ -142,13 +142,13 @@ void DiscState::StopWorker() {
   background.save.Drop();
   background.work.Drop();
   background.to_prepare = false;
-  Rest(background);
+  background.phase = DiscPhase::kDone;
 }
 
 void App::TakeWorkerEnd() {
   background.check.Take([this](DiscVerdict verdict) { TakeVerdict(*this, std::move(verdict)); },
                         [this](const Text& sentence) { TakeVerdict(*this, {.message = sentence}); },
-                        [this] { Rest(background); });
+                        [this] { background.phase = DiscPhase::kDone; });
   const auto read = [this](SaveSummary summary) {
     background.summary = std::move(summary);
     background.summary_ready = true;
@@ -160,7 +160,7 @@ void App::TakeWorkerEnd() {
     background.icons_made = true;
     background.status = sentence;
   };
-  if (background.work.Take([](JobDone) {}, failed, [] {})) Rest(background);
+  if (background.work.Take([](JobDone) {}, failed, [] {})) background.phase = DiscPhase::kDone;
 }
 
 std::string DiscState::RememberedPlainDisc() const { return FirstLine(info.settings_folder / kPlainDiscFile); }

@@ -97,7 +97,7 @@ void DrawVerdict(App& app, const DiscVerdict& verdict) {
   WrappedText(kText, verdict.message);
   const GameInfo::ExtraAssets& extra = app.info.extra;
   if (verdict.type != DiscVerdict::kUnusable) {
-    if (app.background.shaders_pending && app.background.shader_reported) DrawShaderProgress(app);
+    if (app.background.phase == DiscPhase::kShaders && app.background.shader_reported) DrawShaderProgress(app);
   } else if (extra.makes_languages && extra.is_other_edition && extra.is_other_edition(verdict.disc_id)) {
     Gap(4 * app.scale);
     if (ImGui::Button(TrLbl("Go to the Extra assets page").c_str())) app.ShowLanguagePacks();

@@ -61,8 +61,8 @@ Status CurrentStatus(const App& app) {
   if (!app.play_error.empty()) return {app.play_error.Words(), kBad};
   if (!app.settings_error.empty()) return {app.settings_error.Words(), kBad};
   if (!app.info.stand_in_folder.empty()) return {app.DataFolderProblem().Words(), kBad};
-  if (background.shaders_pending && background.shader_reported) return {ShaderProgress(background), kBusy};
-  if (background.preparing && !background.shaders_pending && !background.busy && !app.play_pending) {
+  if (background.phase == DiscPhase::kShaders && background.shader_reported) return {ShaderProgress(background), kBusy};
+  if (background.phase == DiscPhase::kPictures && !app.play_pending) {
     return {Tr("Drawing pictures from your disc (once, about a minute). Play stops this and finishes it another time."),
             kBusy};
   }

@@ -42,11 +42,14 @@ struct Wait {
   bool (*is_over)(App& app);
 };
 constexpr Wait kWaits[] = {
-    {"disc", [](App& app) { return !app.background.busy && !app.settings.Text("system.disc_path").empty(); }},
-    {"save", [](App& app) { return !app.background.busy && SummaryRead(app); }},
+    {"disc",
+     [](App& app) {
+       return app.background.phase != DiscPhase::kReading && !app.settings.Text("system.disc_path").empty();
+     }},
+    {"save", [](App& app) { return app.background.phase != DiscPhase::kReading && SummaryRead(app); }},
     {"import", [](App& app) { return !app.import_job.Running(); }},
-    {"pictures", [](App& app) { return !app.background.preparing && PicturesTaken(app); }},
-    {"shaders", [](App& app) { return !app.background.busy && !app.background.shaders_pending; }},
+    {"pictures", [](App& app) { return app.background.phase == DiscPhase::kDone && PicturesTaken(app); }},
+    {"shaders", [](App& app) { return app.background.phase > DiscPhase::kShaders; }},
     {"data", [](App& app) { return !app.data_job.Running(); }},
     {"update", [](App& app) { return !app.update_job.Running(); }},
     {"modupdate", [](App& app) { return !app.mod_updater.WaitPending(); }},
@@ -60,7 +63,8 @@ constexpr Wait kWaits[] = {
      }},
     {"icon",
      [](App& app) {
-       return !app.background.busy && PicturesTaken(app) && app.settings.Text("system.app_icon") == app.applied_icon;
+       return app.background.phase != DiscPhase::kReading && PicturesTaken(app) &&
+              app.settings.Text("system.app_icon") == app.applied_icon;
      }},
 };
 

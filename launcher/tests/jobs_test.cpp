@@ -101,7 +101,7 @@ TEST_F(JobsTest, ThatThrowEndInASentence) {
   SaveSummary summary;
   EXPECT_TRUE(app_.OpenSummary(summary));
   EXPECT_EQ(summary.message.Words(), sentence);
-  EXPECT_FALSE(app_.background.busy);
+  EXPECT_NE(app_.background.phase, DiscPhase::kReading);
 }
 
 TEST_F(JobsTest, ReadTheSaveAnewWhilePicturesAreDrawn) {
@@ -116,7 +116,7 @@ TEST_F(JobsTest, ReadTheSaveAnewWhilePicturesAreDrawn) {
   while (runs == 0) app_.TakeWorkerEnd();
   app_.RereadSave();
   while (!app_.background.summary_ready) app_.TakeWorkerEnd();
-  EXPECT_TRUE(app_.background.preparing);
+  EXPECT_EQ(app_.background.phase, DiscPhase::kPictures);
   drawn = true;
   Finish();
   EXPECT_EQ(runs, 1);

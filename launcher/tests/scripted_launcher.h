@@ -89,7 +89,7 @@ protected:
     std::size_t next = 0;
     const std::function<void()> look = [&] {
       InNextFrame(app, look);
-      frames = app.background.busy ? 0 : frames + 1;
+      frames = app.background.phase == DiscPhase::kReading ? 0 : frames + 1;
       if (frames < kFramesToRest) return;
       frames = 0;
       if (next == steps.size()) {
