@@ -387,9 +387,10 @@ void App::DrawBottomBar() {
   DrawKeepOpen(*this);
   DrawPlayButton(*this, {play_x, play_y}, play);
 
-  ImGui::SetCursorScreenPos({start.x, std::max(play_y + StackHeight(*this) + kRowGap * s, rows_end)});
-  const Status status = CurrentStatus(*this);
-  if (!status.text.empty()) WrappedText(status.colour, status.text);
+  if (const Status status = CurrentStatus(*this); !status.text.empty()) {
+    ImGui::SetCursorScreenPos({start.x, std::max(play_y + StackHeight(*this) + kRowGap * s, rows_end)});
+    WrappedText(status.colour, status.text);
+  }
   ImGui::EndChild();
   ImGui::PopStyleVar(2);
 }

@@ -8,6 +8,7 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 #include <optional>
@@ -74,7 +75,11 @@ protected:
     SDL_SetHint(SDL_HINT_RENDER_DRIVER, SDL_SOFTWARE_RENDERER);
     info_.launcher_script = script;
     testing::internal::CaptureStderr();
+    // Should the launcher crash, another program shows what it had said.
+    std::FILE* const witness = popen("read ended || cat /proc/self/fd/2", "we");
     const int exit_code = app.Run();
+    std::fputs("ended\n", witness);
+    pclose(witness);
     const std::string log = testing::internal::GetCapturedStderr();
     EXPECT_EQ(exit_code, 0) << log;
     return log;
