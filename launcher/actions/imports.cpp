@@ -109,6 +109,7 @@ void App::ImportChooseFile() {
 bool App::ImportPick(const std::string& text) {
   import_open = true;
   import_error = {};
+  Answered(Answer::kImport);
   if (IsNumber(text)) return ChooseFound(*this, text);
 
   import_choice = kNoImport;
@@ -133,6 +134,7 @@ bool App::ImportConfirm(int edition) {
     const Text refusal = info.saves.edition_refusal ? info.saves.edition_refusal(edition) : Text();
     if (!refusal.empty()) {
       import_error = refusal;
+      Answered(Answer::kImport);
       Log("import refused: " + refusal.English());
       return false;
     }

@@ -21,6 +21,12 @@ bool DrawChoice(const char* id, const std::string& text, bool is_chosen) {
   return clicked;
 }
 
+void Choose(App& app, int choice) {
+  app.import_choice = choice;
+  app.import_error = {};
+  app.Answered(Answer::kImport);
+}
+
 void DrawOffers(App& app) {
   if (app.import_scanned && app.import_offers.empty()) {
     WrappedText(kDim, app.info.saves.nothing_to_import);
@@ -30,9 +36,7 @@ void DrawOffers(App& app) {
     const SaveSummary& summary = offer.check.summary;
     const std::string text =
         FactOf(summary, "Trainer") + "  -  " + FactOf(summary, "Play time") + "  -  " + offer.label;
-    if (!DrawChoice(("##" + std::to_string(i)).c_str(), text, app.import_choice == i)) continue;
-    app.import_choice = i;
-    app.import_error = {};
+    if (DrawChoice(("##" + std::to_string(i)).c_str(), text, app.import_choice == i)) Choose(app, i);
   }
 }
 
@@ -52,17 +56,18 @@ void DrawConfirmation(App& app, const GameInfo::ImportCheck& check) {
 void DrawContents(App& app, const GameInfo::ImportCheck& check, bool locked) {
   namespace slots = engine::memcard::slots;
   const std::string name = slots::CleanName(check.trainer).empty() ? slots::NextName(app.slots) : check.trainer;
+  ImGui::BeginGroup();
   ImGui::Spacing();
   ImGui::Separator();
-  WrappedText(app.fonts.heading, kText, "What is in it");
-  app.DrawSaveContents(check.summary);
-  ImGui::Spacing();
   ImGui::BeginDisabled(locked);
   DrawConfirmation(app, check);
   ImGui::EndDisabled();
   ImGui::SameLine();
   WrappedText(kDim, "It will be called \"" + name + "\" (rename it afterwards if you like).");
+  WrappedText(app.fonts.heading, kText, "What is in it");
+  app.DrawSaveContents(check.summary);
   ImGui::Separator();
+  ImGui::EndGroup();
 }
 
 void DrawButtons(App& app) {
@@ -87,12 +92,18 @@ void DrawImportPanel(App& app, bool locked) {
   } else if (app.info.saves.find_importable) {
     DrawOffers(app);
   }
-  if (!app.import_error.empty()) WrappedText(kBad, app.import_error);
+  if (!app.import_error.empty()) {
+    WrappedText(kBad, app.import_error);
+    app.ShowIfNew(Answer::kImport);
+  }
   if (app.import_file) {
     const std::string text = "The file you chose: " + app.import_file->check.trainer;
-    if (DrawChoice("##file", text, app.import_choice == App::kImportFile)) app.import_choice = App::kImportFile;
+    if (DrawChoice("##file", text, app.import_choice == App::kImportFile)) Choose(app, App::kImportFile);
   }
-  if (const std::optional<GameInfo::ImportOffer> offer = app.ChosenImport()) DrawContents(app, offer->check, locked);
+  if (const std::optional<GameInfo::ImportOffer> offer = app.ChosenImport()) {
+    DrawContents(app, offer->check, locked);
+    if (app.import_error.empty()) app.ShowIfNew(Answer::kImport);
+  }
   ImGui::PopID();
 }
 

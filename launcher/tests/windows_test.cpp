@@ -55,11 +55,12 @@ protected:
     return (*page)->Scroll.y;
   }
 
+  // Where they end.
   static float EditorsRows() {
     const auto rows = std::ranges::find_if(GImGui->Windows, [](const ImGuiWindow* window) {
       return window->Active && std::string_view(window->Name).find("##editbody") != std::string_view::npos;
     });
-    return (*rows)->Pos.y;
+    return (*rows)->Pos.y + (*rows)->ContentSize.y;
   }
 
   App app_{info_};
@@ -297,6 +298,16 @@ TEST_F(WindowsTest, APageOpensAtItsTopAndScrollsToANewAnswer) {
           app_.page = Page::kControls;
         },
         [] { EXPECT_EQ(PageScroll(), 0); }});
+}
+
+TEST_F(WindowsTest, AnImportShowsWhatIsInTheFileOrWhyItIsRefused) {
+  for (const std::string save : {"ROSE", "damaged"}) {
+    WriteMadeUpSave(folder_ / save, save);
+    App app(info_);
+    ScriptedLauncher::Play(app, {[&] { app.DoStep("size:820x560"), app.DoStep("page:save"); },
+                                 [&] { EXPECT_EQ(app.ImportPick(folder_ / save), save == "ROSE"); },
+                                 [&] { EXPECT_GT(PageScroll(), 100) << save; }});
+  }
 }
 
 } // namespace

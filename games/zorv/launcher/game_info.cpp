@@ -173,7 +173,7 @@ void DescribeImport(GameInfo::Saves& saves) {
            "as a NEW save: your other saves are never replaced, and the file is only copied.");
   saves.nothing_to_import =
       "No Vorling ZORV save found in Dolphin's folders (this PC has no Dolphin, or none of its cards holds one). If "
-      "Dolphin keeps its files somewhere else, use Choose a file....";
+      "Dolphin keeps its files somewhere else, use \"Choose a file...\".";
 }
 
 void DescribeSaves(GameInfo& info) {
