@@ -81,7 +81,7 @@ void ShortText(const ImVec4& colour, const std::string& text, float room) {
   ImGui::PushStyleColor(ImGuiCol_Text, colour);
   ImGui::TextUnformatted(shown.c_str());
   ImGui::PopStyleColor();
-  if (shown != text && ImGui::IsItemHovered()) ImGui::SetTooltip("%s", text.c_str());
+  if (shown != text) Explain(text);
 }
 
 void PathField(std::string path, float width) {
@@ -116,13 +116,22 @@ bool ItemHasCursor() { return ImGui::IsItemFocused() && !ImGui::GetCurrentContex
 bool ItemIsLit() { return ImGui::IsItemHovered() || ItemHasCursor(); }
 
 void Explain(const std::string& text) {
-  // Beside an item that has the cursor, ImGui shows the text only until the mouse moves; then it would follow the
-  // mouse.
+  // Of the mouse and the cursor, the one that has moved last counts: only one text is shown at a time.
   const bool is_chosen = ItemHasCursor() && ImGui::GetCurrentContext()->NavDisableMouseHover;
   if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || is_chosen)) return;
-  if (!ImGui::BeginTooltip()) return;
-  WrappedText(kText, text, 24 * ImGui::GetFontSize());
-  ImGui::EndTooltip();
+  // Above the item, as the answer to a button stands below it.
+  const ImRect& item = ImGui::GetCurrentContext()->LastItemData.Rect;
+  const bool is_right = item.GetCenter().x > ImGui::GetMainViewport()->GetCenter().x;
+  const ImGuiStyle& style = ImGui::GetStyle();
+  ImGui::SetNextWindowPos({is_right ? item.Max.x : item.Min.x, item.Min.y - style.ItemSpacing.y / 2}, ImGuiCond_Always,
+                          {is_right ? 1.0F : 0.0F, 1});
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, style.FramePadding);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, style.PopupRounding);
+  if (ImGui::BeginTooltip()) {
+    WrappedText(kText, text, 24 * ImGui::GetFontSize());
+    ImGui::EndTooltip();
+  }
+  ImGui::PopStyleVar(2);
 }
 
 bool BeginModal(const std::string& title, float prompt_bar, const ImVec2& size) {
