@@ -18,9 +18,9 @@ using engine::i18n::Tr;
 using engine::i18n::TrLater;
 using EditView = GameInfo::Saves::EditView;
 
-constexpr float kLeastBody = 240;
+constexpr float kLeastPage = 560;   // for the rows to scroll alone
 constexpr float kLeastColumn = 360; // a label, a number and its two buttons
-constexpr float kLongestNote = 640; // what saving does to the playthrough, in any language
+constexpr float kLongestLine = 800; // the note or the buttons, in any language
 
 void DrawChanges(const EditView& edit, bool locked, const Text& why) {
   const std::size_t count = edit.changes.size();
@@ -29,6 +29,9 @@ void DrawChanges(const EditView& edit, bool locked, const Text& why) {
   WrappedText(edit.will_mark ? kWarn : kGood,
               Fmt(count == 1 ? Tr("%d change waiting.") : Tr("%d changes waiting."), static_cast<int>(count)));
 }
+
+// How many lines the note and the buttons each need.
+float Lines(const App& app) { return ImGui::GetContentRegionAvail().x < kLongestLine * app.scale ? 2 : 1; }
 
 void DrawHead(App& app, const std::string& name, bool locked, const Text& why) {
   if (!app.edit.picture.empty()) {
@@ -60,8 +63,8 @@ void DrawTabs(SaveEditorState& state) {
 // What came of the last change, or what saving would do. Its room is kept while there is nothing to say: if the rows
 // below moved, the next click would hit another one.
 void DrawNote(const App& app) {
-  const float lines = ImGui::GetContentRegionAvail().x < kLongestNote * app.scale ? 2 : 1;
-  const float below = ImGui::GetCursorPosY() + lines * ImGui::GetTextLineHeight() + ImGui::GetStyle().ItemSpacing.y;
+  const float below =
+      ImGui::GetCursorPosY() + Lines(app) * ImGui::GetTextLineHeight() + ImGui::GetStyle().ItemSpacing.y;
   if (!app.edit_message.empty()) {
     WrappedText(app.edit_message_ok ? kGood : kBad, app.edit_message);
   } else if (!app.edit.changes.empty()) {
@@ -155,21 +158,24 @@ bool DrawButtons(App& app, bool locked) {
 } // namespace
 
 void App::DrawEditSave() {
-  Text why;
-  const bool locked = SlotsLocked(why);
-  PageTitle(Tr("Edit save"), Tr("Change Vorling, the trainer and the bag. Nothing is written until you press Save "
-                                "changes, and a backup of the save as it is goes first."));
   const engine::memcard::slots::Slot* const slot = slots.Find(edit_slot);
   if (slot == nullptr) return EditClose();
 
+  Text why;
+  const bool locked = SlotsLocked(why);
   ImGui::PushID("editsave");
+  // The buttons stay in sight. In a low window, what stands above the rows scrolls with them.
+  const auto begin_area = [buttons = Lines(*this) * ImGui::GetFrameHeightWithSpacing()] {
+    BeginArea("##editbody", {0, ImGui::GetContentRegionAvail().y - buttons});
+  };
+  const bool is_low = ImGui::GetContentRegionAvail().y < kLeastPage * scale;
+  if (is_low) begin_area();
+  PageTitle(Tr("Edit save"), Tr("Change Vorling, the trainer and the bag. Nothing is written until you press Save "
+                                "changes, and a backup of the save as it is goes first."));
   DrawHead(*this, slot->name, locked, why);
   DrawTabs(*this);
   DrawNote(*this);
-  // The buttons stay in sight, unless the window is too low for that.
-  const float room = ImGui::GetContentRegionAvail().y - 2 * ImGui::GetFrameHeightWithSpacing();
-  const bool is_low = room < kLeastBody * scale;
-  BeginArea("##editbody", {0, is_low ? 0 : room}, is_low ? ImGuiChildFlags_AutoResizeY : 0);
+  if (!is_low) begin_area();
   DrawSections(*this, locked);
   EndArea();
   if (DrawButtons(*this, locked)) LeaveEdit([this] { EditClose(); });
