@@ -184,8 +184,10 @@ void DrawNavigation(App& app, float height) {
   const std::size_t items = PagesOf(app.info).size() + (app.controller_mode ? 1 : 0);
   const float share = ImGui::GetContentRegionAvail().y / static_cast<float>(items) - 2 * s;
   const float item_height = std::floor(std::clamp(share, 24 * s, (app.controller_mode ? 38 : 44) * s));
-  // Out of the controller's way while its focus is elsewhere, or every step to the left would end here.
-  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, app.controller_mode && !app.nav_focused && !app.focus_nav);
+  // Out of the way while the focus is elsewhere, or a controller's steps to the left would end here, and the keyboard's
+  // steps down from the last item of a page.
+  const bool moves_down = ImGui::GetCurrentContext()->NavMoveDir == ImGuiDir_Down;
+  ImGui::PushItemFlag(ImGuiItemFlags_NoNav, (app.controller_mode || moves_down) && !app.nav_focused && !app.focus_nav);
   app.nav_focused = false;
   for (const PageName& name : PagesOf(app.info)) DrawPageItem(app, name, item_height);
   if (app.controller_mode) DrawQuitItem(app, item_height);
