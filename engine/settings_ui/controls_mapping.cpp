@@ -103,7 +103,7 @@ public:
     const auto column = [](const char* name, float weight) {
       ImGui::TableSetupColumn(TrLbl(name).c_str(), ImGuiTableColumnFlags_WidthStretch, weight);
     };
-    column(TrLater("GameCube"), 0.8F);
+    column(TrLater("GameCube"), 0.9F);
     column(TrLater("Keyboard"), 1.0F);
     column(TrLater("PC controller"), 1.2F);
     ImGui::TableHeadersRow();

@@ -50,7 +50,7 @@ Text Problem(const fs::path& folder, const std::string& mod_id, engine::mods::Ma
 
 Status NotMade(const Text& problem, bool converter_present) {
   const Text advice = converter_present
-                          ? Text("Choose the disc below to make them.")
+                          ? Text("Choose the disc or dump below to make them.")
                           : Text("The program that makes the models isn't next to the game, so they can't be "
                                  "made. Reinstall the game, or get the newest version.");
   return {.state = converter_present ? Status::kNotMade : Status::kNoConverter,
@@ -108,7 +108,7 @@ Status ComputeProductStatus(const fs::path& folder, const GameInfo::ExtraSource:
   const json::Value description = ReadJsonFile(folder / product.file);
   if (json::TextIn(description, "id") != product.mod_id) {
     return {.short_line = Text("%s: not made yet", title),
-            .explanation = Text("It is made together with the models: choose the disc below to make them.")};
+            .explanation = Text("It is made together with the models: choose the disc or dump below to make them.")};
   }
   const std::int64_t version = CountIn(description, "version", -1);
   Status status{.state = Status::kOutOfDate,

@@ -54,8 +54,8 @@ std::string SoundBudget::Refusal(std::uint64_t samples) const {
   if (stop_ && stop_()) return Tr("stopped");
   if (samples > kLongestSound) return Tr("a sound of a mod may last 20 minutes at most");
   if (spent_ + samples <= (kind_ == kSongs ? kAllSongs : kAllEffects)) return "";
-  return kind_ == kSongs ? Tr("the songs of a mod may last six hours together")
-                         : Tr("the effects of a mod may last an hour together");
+  return kind_ == kSongs ? Tr("the songs of a mod may last six hours at most, all together")
+                         : Tr("the sound effects of a mod may last an hour at most, all together");
 }
 
 } // namespace zorv::sound

@@ -300,7 +300,7 @@ protected:
 
 TEST_F(StatusTest, TellsWhatIsMade) {
   EXPECT_EQ(Told(ComputeStatus(folder_ / "out", source_, true, "")),
-            "0 Not set up|Choose the disc below to make them.");
+            "0 Not set up|Choose the disc or dump below to make them.");
   EXPECT_THAT(Told(ComputeStatus(folder_ / "out", source_, false, "")), StartsWith("3 Converter missing|"));
   EXPECT_EQ(Look(R"(, "count": 1)"), "1 Ready: 1 model|");
   engine::i18n::SetLanguage("ge");

@@ -179,7 +179,7 @@ TEST_F(ModRules, ReadEachSoundOnceAndWithinABudget) {
   };
   EXPECT_FALSE(check({"a.wav", "./a.wav", "sounds/a.wav", "sounds//a.wav", "b.wav"}).Has("sound-unreadable"));
   EXPECT_THAT(TextOf(check({"a.wav", "b.wav", "c.wav", "d.wav"}), "sound-unreadable"),
-              testing::StartsWith("\"d.wav\" can't be read as a sound (the effects of a mod may last an hour"));
+              testing::StartsWith("\"d.wav\" can't be read as a sound (the sound effects of a mod may last an hour"));
 }
 
 TEST_F(ModRules, AStoppedCheckNeverPasses) {
