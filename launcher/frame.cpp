@@ -101,7 +101,6 @@ void DrawHeader(const App& app, float alpha) {
                app.info.subtitle.Words().c_str());
   list.PopClipRect();
   list.PopClipRect();
-  ImGui::SetCursorScreenPos({start.x + padding, end.y + 14 * s});
 }
 
 // Displays of 4K often tell no scale. What fills one has to be readable all the same. In steps, as each needs new
@@ -159,6 +158,8 @@ void DrawPageArea(App& app, float height) {
 void DrawPages(App& app) {
   const float scale = app.scale;
   const ImGuiStyle& style = ImGui::GetStyle();
+  const ImVec2 corner = ImGui::GetMainViewport()->WorkPos;
+  ImGui::SetCursorScreenPos({corner.x + style.WindowPadding.x, corner.y + (kHeaderHeight + 14) * scale});
   const float hidden =
       app.controller_mode ? std::max(app.prompt_bar_height + 8 * scale - style.WindowPadding.y, 0.0F) : 0;
   const float height = ImGui::GetContentRegionAvail().y - hidden - PlayBarHeight(app) - style.ItemSpacing.y;
