@@ -1,5 +1,6 @@
 // Checks each file by its kind and counts what the mod consists of.
 #include "base/text.h"
+#include "engine/hdtex/pack.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/contents.h"
 #include "engine/modcheck/internal.h"
@@ -44,11 +45,11 @@ public:
       break;
     case Kind::PngPicture:
       CheckPng(path_, bytes_, check_.limits, report_);
-      if (lower_top_ == "textures") Count("textures", tally_.texture_files);
+      if (lower_top_ == "textures") RunTexture();
       break;
     case Kind::DdsPicture:
       CheckDds(path_, bytes_, check_.limits, report_);
-      Count("textures", tally_.texture_files);
+      RunTexture();
       break;
     case Kind::Sound:
       Count("sounds", tally_.sound_files);
@@ -69,6 +70,14 @@ private:
   void Count(const char* kind, std::uint64_t& files) {
     tally_.kind_games[kind].insert(game_);
     ++files;
+  }
+
+  // The mod's data files may use the picture in another way: whoever checks them takes the remark back.
+  void RunTexture() {
+    if (engine::hdtex::PictureName(path_)) return Count("textures", tally_.texture_files);
+    report_.Warn("unknown-kind", path_, 0,
+                 "the name doesn't say which texture this picture replaces, as \"tex1_128x64_00a1b2c3d4e5f607_14.png\" "
+                 "does; it is ignored");
   }
 
   void RunJson() {

@@ -6,6 +6,7 @@
 #include "engine/modcheck/safety.h"
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -84,7 +85,7 @@ void CheckContentAsWhole(Check& check);
 void CheckLayout(Check& check);
 void CheckNeededMods(Check& check);
 void ListPermissions(Check& check);
-void TryLoader(Check& check);
+std::optional<engine::mods::LoadResult> TryLoader(Check& check);
 
 // A game's word, its id or the start of that, in whatever case.
 bool IsGameFolderName(std::string_view name);

@@ -108,10 +108,10 @@ class Trial {
 public:
   explicit Trial(Check& check)
       : options_(check.options), report_(check.report),
-        replaces_files_(check.tally.whole_files + check.tally.entry_files > 0),
+        needs_tables_(check.tally.whole_files + check.tally.entry_files + check.tally.story_files > 0),
         mods_folder_(options_.folder.parent_path()), mods_(engine::mods::FindMods(mods_folder_, of_finder_)) {}
 
-  void Run() {
+  std::optional<engine::mods::LoadResult> Run() {
     const auto mod = std::find_if(mods_.begin(), mods_.end(),
                                   [&](const ModFolder& other) { return IsSameFolder(other.folder, options_.folder); });
     if (mod == mods_.end()) {
@@ -125,9 +125,9 @@ public:
     load.list_file = list.path();
     load.read_only = true;
     load.playthrough = false;
-    load.check_tables = replaces_files_;
+    load.check_tables = needs_tables_;
     load.stop = options_.stop;
-    const engine::mods::LoadResult result = engine::mods::Load(load);
+    engine::mods::LoadResult result = engine::mods::Load(load);
     report_.loader_ran = true;
     for (const Message& message : result.messages) {
       if (IsAbout(*mod, message.text)) Keep(message);
@@ -135,10 +135,14 @@ public:
     if (!result.added_rows.empty() && !report_.HasPermission("adds-rows")) {
       report_.permissions.push_back({"adds-rows", "Adds new entries to the game's tables"});
     }
+    return result;
   }
 
 private:
-  void NotRun(const char* text) { report_.Warn("loader-not-run", "", 0, text); }
+  std::nullopt_t NotRun(const char* text) {
+    report_.Warn("loader-not-run", "", 0, text);
+    return std::nullopt;
+  }
 
   // The loader tells of every folder beside the mod too. What names nobody is about the mod.
   bool IsAbout(const ModFolder& mod, const std::string& text) const {
@@ -158,7 +162,7 @@ private:
 
   const Options& options_;
   Report& report_;
-  bool replaces_files_;
+  bool needs_tables_; // or may spoil them
   fs::path mods_folder_;
   std::vector<Message> of_finder_;
   std::vector<ModFolder> mods_;
@@ -166,6 +170,6 @@ private:
 
 } // namespace
 
-void TryLoader(Check& check) { Trial(check).Run(); }
+std::optional<engine::mods::LoadResult> TryLoader(Check& check) { return Trial(check).Run(); }
 
 } // namespace engine::modcheck

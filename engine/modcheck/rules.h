@@ -25,6 +25,8 @@ struct GameRules {
   struct Context {
     const Options& options;
     const engine::mods::Manifest& manifest;
+    // What the game's loader made of the mod and of those that it needs. Null when it didn't try.
+    const engine::mods::LoadResult* loaded = nullptr;
   };
 
   // A check of the whole mod.

@@ -41,6 +41,8 @@ TEST_F(ModCheck, TellsWhereTheManifestIs) {
   EXPECT_THAT(TextOf(check("mods"), "no-manifest"), HasSubstr("in the folder \"a\": the mod is one folder further in"));
   WriteManifest("mods/b", "");
   EXPECT_THAT(TextOf(check("mods"), "no-manifest"), testing::EndsWith("directly in its folder"));
+  Write("mods/c/Mod.json.txt", "{}");
+  EXPECT_THAT(TextOf(check("mods/c"), "no-manifest"), HasSubstr("(rename \"Mod.json.txt\" to mod.json)"));
 }
 
 TEST_F(ModCheck, FindsWhatMustNotBeInAMod) {
@@ -119,7 +121,10 @@ TEST_F(ModCheck, ListsWhatTheModCanDo) {
   Write("mods/a/games/zorv/data/a.json", R"({"moves": {}, "add": {"b": {}, "a": {}}})");
   Write("mods/a/fsys/pack.fsys/a.bin", "a");
   Write("mods/a/files/a.bin", "a");
-  scratch_.Write("mods/a/textures/a.png", testkit::MakePng(testkit::DrawFace(8, 8, {1, 2, 3, 255})));
+  for (const char* const name : {"a", "tex1_8x8_0123456789abcdef_14"}) {
+    scratch_.Write("mods/a/textures/" + std::string(name) + ".png",
+                   testkit::MakePng(testkit::DrawFace(8, 8, {1, 2, 3, 255})));
+  }
 
   std::vector<std::string> seen;
   const GameRules rules = {
@@ -129,7 +134,7 @@ TEST_F(ModCheck, ListsWhatTheModCanDo) {
                  {"nothing", {}}}};
   const Report report = Check(&rules);
   EXPECT_THAT(seen, ElementsAre("fsys/pack.fsys/a.bin", "a"));
-  EXPECT_THAT(Places(report), ElementsAre("lua-old-name games/zorv/scripts/a.lua"));
+  EXPECT_THAT(Places(report), ElementsAre("lua-old-name games/zorv/scripts/a.lua", "unknown-kind textures/a.png"));
   std::vector<std::string> texts;
   for (const Permission& permission : report.permissions) texts.push_back(permission.code + ": " + permission.text);
   EXPECT_THAT(texts, ElementsAre(testing::EndsWith("nothing else [only for ZORV]"),

@@ -84,6 +84,21 @@ TEST(ManifestCheck, JudgesEveryKey) {
   }
 }
 
+TEST(ManifestCheck, KnowsTheKeysThatTheGameReads) {
+  for (const std::string key : {"id",        "name",      "version",    "author",     "description",     "game",
+                                "requires",  "conflicts", "after",      "before",     "works_with",      "recommends",
+                                "only_with", "updates",   "links",      "author_key", "label_namespace", "priority",
+                                "format",    "scripts",   "script_api", "applies"}) {
+    const std::string wrong = "\"" + key + "\": {\"b\": 5}";
+    mods::Manifest unused;
+    std::string error;
+    EXPECT_FALSE(mods::ParseManifest(R"({"id": "a", "game": "zorv", )" + wrong + "}", unused, error)) << key;
+    EXPECT_THAT(Places(With(wrong)),
+                ElementsAre(testing::AnyOf("manifest-type mod.json:2", "manifest-links mod.json:2")))
+        << key;
+  }
+}
+
 TEST(ManifestCheck, GuessesWhatAWordWasMeantToBe) {
   EXPECT_THAT(TextOf(With(R"("verison": "1")"), "manifest-unknown-field"), HasSubstr("(did you mean \"version\"?)"));
   EXPECT_THAT(TextOf(With(R"("Name": "1")"), "manifest-unknown-field"), HasSubstr("\"name\""));

@@ -73,7 +73,7 @@ bool CheckWhatTheGameReads(const std::filesystem::path& mods_folder, const LoadR
   engine::modcheck::Report report;
   for (const engine::mods::Manifest& manifest : result.active) {
     const engine::mods::ModFolder* const mod = engine::mods::FindById(mods, manifest.id);
-    if (mod != nullptr) modrules::CheckBattleEffects({{.folder = mod->folder}, manifest}, report);
+    if (mod != nullptr) modrules::CheckBattleEffects({{.folder = mod->folder}, manifest, &result}, report);
   }
   for (const engine::mods::ScriptFile& script : result.scripts) {
     std::string error;

@@ -149,7 +149,9 @@ TEST_F(ModRules, LetTheGamesLoaderTryTheMod) {
   const std::filesystem::path tessiv = scratch_ / "tessiv.iso";
   MakeDiscImage(testkit::GameDisc()).Write(disc);
   MakeDiscImage(testkit::TessivDisc()).Write(tessiv);
-  Write("data/moves.json", "{\"moves\": {\"#1\": {\"pp\": 5,\n\"no such field\": 1}}}");
+  Write("data/moves.json", "{\"moves\": {\"#1\": {\"pp\": 5,\n\"no such field\": 1}}, \"add\": {\"moves\": {\"Leaf "
+                           "Storm\": {\"copy\": 1}}}}");
+  Write("battle/a.json", "{\"moves\": {\"Tackle\": {}, \"leaf storm\": {},\n\"Tackel\": {}}}");
 
   engine::mods::LoadOptions load;
   std::string error;
@@ -158,7 +160,9 @@ TEST_F(ModRules, LetTheGamesLoaderTryTheMod) {
   const Report report = Check(&load);
   CloseDisc();
   EXPECT_TRUE(report.loader_ran);
-  EXPECT_THAT(Places(report), ElementsAre("game-loader", "game-loader data/moves.json:2"));
+  EXPECT_THAT(Places(report), ElementsAre("battle-effects battle/a.json", "game-loader", "game-loader",
+                                          "game-loader data/moves.json:2"));
+  EXPECT_THAT(TextOf(report, "battle-effects"), HasSubstr("line 2: no move called \"Tackel\""));
   EXPECT_THAT(TextOf(report, "game-loader"), HasSubstr("has no field \"no such field\""));
 
   ASSERT_TRUE(OpenDisc(tessiv, load, error)) << error;
