@@ -144,6 +144,8 @@ public:
   void SaveMods();
   void SaveAgain(); // the player's changes that couldn't be saved before
   void RebuildReview();
+  // The name of the save that the game loads, when it goes on without the mod whatever the list says. Else empty.
+  std::string SaveBegunWithout(const std::string& mod) const;
   void InitModServices();
 
   modtools::Tools mod_tools;

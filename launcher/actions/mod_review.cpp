@@ -32,14 +32,15 @@ std::string TellNeeds(const App& app, const ModFolder& mod, const std::vector<st
   return base::Join(needs, " ");
 }
 
-std::string TellApplies(const App& app, const ModFolder& mod) {
+std::string TellApplies(App& app, const ModFolder& mod) {
   const engine::mods::AppliesVerdict verdict = engine::mods::CheckApplies(mod, app.info.looks_or_sound, nullptr);
+  const bool at_new_game = verdict.effective == engine::mods::Applies::NewPlaythrough;
+  if (at_new_game) app.review_at_new_game.insert(mod.manifest.id);
   const char* const effective = Tr(engine::mods::AppliesName(verdict.effective));
   if (verdict.declared != verdict.effective) {
     return Fmt(Tr("Applies: %s (it says %s, but %s)"), effective, Tr(engine::mods::AppliesName(verdict.declared)),
                verdict.why.c_str());
   }
-  const bool at_new_game = verdict.effective == engine::mods::Applies::NewPlaythrough;
   return Fmt(at_new_game ? Tr("Applies: %s (chosen at New Game)") : Tr("Applies: %s"), effective);
 }
 
@@ -54,6 +55,13 @@ void ReadFolders(App& app) {
 }
 
 } // namespace
+
+std::string App::SaveBegunWithout(const std::string& mod) const {
+  const auto known = known_rows.find(slots.Active().id);
+  const bool is_without = known != known_rows.end() && known->second.row.keeps_mods &&
+                          review_at_new_game.contains(mod) && !engine::mods::ContainsId(known->second.row.mods, mod);
+  return is_without ? slots.Active().name : "";
+}
 
 void App::RebuildReview() {
   review_target = ModTarget();

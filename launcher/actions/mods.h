@@ -8,6 +8,7 @@
 #include "launcher/mod_services/mod_updater.h"
 
 #include <map>
+#include <set>
 
 namespace launcher {
 
@@ -35,6 +36,7 @@ struct ModReviewState {
   std::map<std::string, std::string> review_needs;
   std::map<std::string, std::string> review_support;
   std::map<std::string, std::string> review_applies; // when their changes take effect
+  std::set<std::string> review_at_new_game;          // those that only a new playthrough takes
   std::map<std::string, modupd::PreviousInfo> review_previous;
   std::vector<float> mod_row_heights;    // as last drawn, 0 where they aren't known
   std::pair<float, float> mod_rows_room; // the width and scale for which they hold

@@ -92,7 +92,8 @@ struct GameInfo {
     std::string edition;
     Text wrong_edition; // why the chosen disc won't load it
     std::filesystem::path picture;
-    std::vector<std::string> mods; // ids of those that it can't go on without
+    bool keeps_mods = false;       // it goes on with the mods with which it was begun
+    std::vector<std::string> mods; // their ids, without those that may change at any time
   };
 
   struct ImportCheck {

@@ -217,6 +217,9 @@ private:
     if (const auto applies = app_.review_applies.find(manifest.id); applies != app_.review_applies.end()) {
       WrappedText(kDim, applies->second);
     }
+    if (const std::string save = app_.SaveBegunWithout(manifest.id); row.on && !save.empty()) {
+      WrappedText(kWarn, Fmt(Tr("\"%s\" was begun without it, so it changes nothing there."), save.c_str()));
+    }
     if (!engine::mods::SupportsGame(manifest, target_)) {
       WrappedText(kWarn,
                   engine::mods::NotForTargetText(manifest, target_) + " " + Tr("It won't be used with this disc."));
@@ -328,9 +331,9 @@ void DrawMessages(const App& app) {
 
 void App::DrawModsPage() {
   PageTitle(Tr("Mods"),
-            Tr("Mods change the game's files (on top of your disc; the disc itself is never changed). A mod "
-               "is only used when it is switched on here. Further down the list wins when two mods change "
-               "the same thing."));
+            Tr("The game uses the mods that are switched on here, but a playthrough keeps those with which it was "
+               "begun. Mods change the game's files on top of your disc; the disc itself is never changed. Further "
+               "down the list wins when two mods change the same thing."));
   DrawTools(*this);
   ImGui::Spacing();
   if (review_dirty || review_target != ModTarget()) RebuildReview();

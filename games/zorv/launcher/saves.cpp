@@ -99,6 +99,7 @@ bool AddPlaythrough(const playthrough::SaveId& id, GameInfo::SaveRow& row) {
   row.setup = Text("its setup file can't be read");
   if (!engine::playthrough::ReadFile(file, setup, error)) return false;
   row.setup = LabelWithStyle(setup);
+  row.keeps_mods = true;
   row.mods = engine::playthrough::WorldModIds(setup);
   return setup.edition == "tessiv";
 }
