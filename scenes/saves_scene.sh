@@ -12,7 +12,7 @@ launch() {
 launch changes "importslot:$PWD/fixtures/saves/rose.gci|dupslot|renameslot:Travels|exportslot:$PWD/exported.gci|deleteslot"
 expect changes 'Imported as "ROSE", the save the game loads now.'
 expect changes 'Made "ROSE (copy)": a copy of "ROSE"'
-expect changes "Deleted \"Travels\" (it is in $PWD/bin as \"s4\"). \"Save 1\" is the save the game loads now."
+expect changes "Deleted \"Travels\" (it is in $PWD/bin as \"s10\"). \"Save 1\" is the save the game loads now."
 cmp exported.gci fixtures/saves/rose.gci
 cmp bin/s*_1/USA/"Card A"/*.gci fixtures/saves/rose.gci
 cat >wanted.py <<'END'
@@ -37,9 +37,10 @@ cmp "$cards/rose.gci" fixtures/saves/rose.gci
 rm "$cards/rose.gci"
 
 # All copies at once, but not into the folder that they are to be saved from.
-launch exported "data:export=$PWD/copies|data:export=$PWD/data/copies"
+launch exported "data:export=$PWD/copies|data:export=$PWD/data/copies|importslot:$PWD/copies/Trip.gci"
 expect exported "Saved 5 copies of your saves in $PWD/copies."
 cmp copies/Trip.gci oldest.gci
+diff -r data/saves/s2/playthroughs data/saves/s12/playthroughs --exclude='*.png' # how it is played
 cmp "copies/Tessiv - Save 1.gci" data/tessiv/USA/"Card A"/alex.gci
 expect exported "That place lies in your data folder"
 
