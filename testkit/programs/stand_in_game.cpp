@@ -4,6 +4,7 @@
 //
 // The orders may also come from the environment:
 //   STAND_IN_PRINT=N      prints N bytes more, in lines
+//   STAND_IN_MESSAGE=TEXT  plays until the player closes a window with this text
 //   STAND_IN_SLEEP=N      stays for N milliseconds
 //   STAND_IN_LANGUAGE=de  changes the language in settings.ini
 //   STAND_IN_DONE=FILE    writes this file as its last deed
@@ -17,6 +18,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "platform/claim/folder_claim.h"
+#include "platform/message.h"
 #include "testkit/picture.h"
 
 #include <algorithm>
@@ -112,6 +114,9 @@ private:
     const std::string line(63, '.');
     for (int left = Number(Order("STAND_IN_PRINT"), 0); left > 0; left -= 64) std::puts(line.c_str());
     std::fflush(stdout);
+    if (const std::string message = Order("STAND_IN_MESSAGE"); !message.empty()) {
+      PortMessage_Show(kPortMessageNote, "Vorling ZORV", message.c_str());
+    }
     Sleep();
   }
 
