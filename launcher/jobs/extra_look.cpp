@@ -65,7 +65,9 @@ Findings Look(const GameInfo& info, const GameInfo::ExtraSource& source) {
 
 std::string Summary(const GameInfo::ExtraSource& source, const Findings& found) {
   std::string text = "extra: " + source.id + ": " + found.status.short_line.English();
-  for (const Status& product : found.products) text += "; " + product.short_line.English();
+  for (const Status& product : found.products) {
+    if (!product.short_line.empty()) text += "; " + product.short_line.English();
+  }
   if (found.Unfinished()) text += " (unfinished work kept)";
   if (!found.converter_present) text += " (no converter at " + found.converter.string() + ")";
   if (!found.converter_version.empty()) text += " (converter " + found.converter_version + ")";
