@@ -19,13 +19,13 @@ struct Toc {
 
 bool Read(base::ByteView bytes, Toc& toc);
 
-// Without ".fsys"; empty when the list has no archive of that id.
+// Gives the name of the archive with this id, without ".fsys"; an empty one when the list has none.
 std::string ArchiveName(const Toc& toc, std::uint32_t id);
 
-// 0 for an empty list.
+// Gives 0 for an empty list.
 std::uint32_t HighestId(const Toc& toc);
 
-// The list's file with more archives, given by id and name. What the old ones say stays as it is.
+// Makes the list's file with more archives, given by id and name. What it says of the old ones stays as it is.
 base::Bytes Add(const Toc& toc, const std::vector<std::pair<std::uint32_t, std::string>>& archives);
 
 } // namespace engine::formats::toc

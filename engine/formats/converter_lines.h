@@ -27,7 +27,7 @@ inline std::string Done(std::uint64_t made, std::uint64_t not_made, std::uint64_
   return std::string(kDone) + " " + std::to_string(made) + " " + std::to_string(not_made) + " " + std::to_string(bytes);
 }
 
-// Why a run failed, for the player.
+// Says why a run failed, for the player.
 inline std::string Error(std::string_view sentence) { return std::string(kError) + " " + std::string(sentence); }
 
 } // namespace engine::formats::converter_lines

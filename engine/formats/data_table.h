@@ -9,7 +9,7 @@
 extern "C" {
 #endif
 
-// Console size and PC size in brackets.
+// Behind each kind stands its size on the console, then its size on this computer.
 enum DataFieldKind {
   kDataFieldU8 = 0,        // (1, 1)
   kDataFieldU16 = 1,       // (2, 2)
@@ -19,7 +19,7 @@ enum DataFieldKind {
   kDataFieldAddress32 = 5, // (4, 4) the pointer's low half
 };
 
-// In bytes; 0 for kinds that don't exist.
+// The sizes are in bytes, and 0 for kinds that don't exist.
 typedef struct DataFieldSizes {
   uint32_t gc;
   uint32_t pc;
@@ -38,7 +38,7 @@ typedef struct DataFieldDesc {
 
 typedef struct DataTableDesc {
   const char* name;
-  uint32_t gc_size; // of one record
+  uint32_t gc_size; // the size of one record
   uint32_t pc_size;
   const DataFieldDesc* fields;
   uint32_t field_count;

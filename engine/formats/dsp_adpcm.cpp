@@ -45,7 +45,7 @@ struct Point {
   }
 };
 
-// `samples` has the two samples before the frame in front.
+// `samples` begins with the two samples before the frame.
 Point FitPredictor(const double* samples) {
   double r11 = 0, r22 = 0, r12 = 0, r1 = 0, r2 = 0, energy = 0;
   for (std::size_t i = 2; i < kFrameSamples + 2; ++i) {
@@ -146,7 +146,7 @@ struct Candidate {
   std::uint8_t header = 0;
 };
 
-// Halves go away from zero.
+// Rounds halves away from zero.
 std::int64_t DivideByPower(std::int64_t value, int power) {
   const std::int64_t half = (std::int64_t{1} << power) >> 1;
   return value < 0 ? -((half - value) >> power) : (half + value) >> power;

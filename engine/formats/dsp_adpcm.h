@@ -22,7 +22,7 @@ struct Encoded {
   std::uint32_t samples = 0;
 };
 
-// False with a reason, in English, for a file that can't be used.
+// Gives false, with a reason in English, for a file that can't be used.
 bool ReadWav(base::ByteView file, Pcm& out, std::string& error);
 
 // Draws straight lines between the samples.

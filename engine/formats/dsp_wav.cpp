@@ -1,4 +1,4 @@
-// Reading WAV files for short sounds, and changing their rate.
+// Reads WAV files for short sounds, and changes their rate.
 #include "engine/formats/dsp_adpcm.h"
 
 #include <algorithm>

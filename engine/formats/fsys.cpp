@@ -1,4 +1,4 @@
-// Reading FSYS archives.
+// Reads FSYS archives.
 #include "engine/formats/fsys.h"
 
 #include "base/bytes.h"

@@ -23,7 +23,7 @@ typedef struct FsysEntryInfo {
   uint16_t id; // the resource id
   uint32_t type;
   const char* name;      // empty when the archive doesn't hold it whole
-  const char* full_name; // likewise, or when the entry has none
+  const char* full_name; // empty too when the entry has none
   uint32_t offset;
   uint32_t size; // unpacked
   uint32_t stored_size;
@@ -37,7 +37,7 @@ typedef struct FsysReplacement {
 } FsysReplacement;
 
 typedef struct FsysAddition {
-  uint16_t id; // no other entry's
+  uint16_t id; // an id that no other entry has
   const char* name;
   const uint8_t* data; // unpacked; null only when `size` is 0
   uint32_t size;
@@ -46,26 +46,28 @@ typedef struct FsysAddition {
 
 bool Fsys_Open(const void* data, size_t size, FsysArchive* out);
 
-// False when there is no such entry or its record lies outside the archive. Offsets and sizes are as the record says.
+// Gives false when there is no such entry or its record lies outside the archive. Offsets and sizes are as the record
+// says.
 bool Fsys_Entry(const FsysArchive* archive, uint32_t index, FsysEntryInfo* out);
 
-// The first entry of exactly this name, or -1.
+// Finds the first entry of exactly this name, or gives -1.
 int Fsys_Find(const FsysArchive* archive, const char* name);
 
-// The member's unpacked bytes; null when it is damaged or doesn't lie inside the archive.
+// Gives the member's unpacked bytes; null when it is damaged or doesn't lie inside the archive.
 uint8_t* Fsys_Extract(const FsysArchive* archive, uint32_t index, uint32_t* out_size);
 
-// The builders leave their input alone. Null when the archive or a change isn't sound, or when memory runs out.
+// The builders below leave their input alone. They return null when the archive or a change isn't sound, or when memory
+// runs out.
 
-// With new content for some members, packed where the old one was.
+// Gives some members new content, packed where the old one was.
 uint8_t* Fsys_Rebuild(const uint8_t* data, size_t size, const FsysReplacement* replacements, size_t count,
                       size_t* out_size);
 
-// With more members, always packed. Takes only archives whose records lie in order, one right after another.
+// Adds members, always packed. Takes only archives whose records lie in order, one right after another.
 uint8_t* Fsys_RebuildAdded(const uint8_t* data, size_t size, const FsysAddition* additions, size_t count,
                            size_t* out_size);
 
-// With one more member. `Fsys_RebuildAdded` doesn't take the result.
+// Adds one member. `Fsys_RebuildAdded` doesn't take the result.
 uint8_t* Fsys_AddEntry(const uint8_t* data, size_t size, uint16_t id, uint32_t type, const char* name,
                        const uint8_t* payload, uint32_t payload_size, bool packed, size_t* out_size);
 

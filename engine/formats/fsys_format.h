@@ -35,7 +35,7 @@ inline constexpr std::uint8_t kPackedFlag = 0x80;
 // Members begin at multiples of this.
 inline constexpr std::uint64_t kMemberAlignment = 32;
 
-// 28 zeros and "FSYS"; not every archive has one.
+// The footer is 28 zeros and "FSYS"; not every archive has one.
 inline constexpr std::uint64_t kFooterSize = 32;
 
 } // namespace fsys

@@ -19,13 +19,13 @@ struct Member {
   std::uint64_t offset = 0;
 };
 
-// Nothing when there is no data or no memory.
+// Gives nothing when there is no data or no memory.
 std::optional<Member> MakeMember(const std::uint8_t* data, std::uint32_t size, bool pack);
 
 // Places the members one after another behind `end` and returns where the last of them ends.
 std::uint64_t Place(std::span<Member> members, std::uint64_t end);
 
-// Where the last member's data ends, at least `start`. Nothing when an entry can't be read.
+// Finds where the last member's data ends, at least `start`. Gives nothing when an entry can't be read.
 std::optional<std::uint64_t> DataEnd(const FsysArchive& archive, std::uint64_t start);
 
 bool EndsWithMark(const base::BigEndian& archive);
@@ -35,7 +35,7 @@ std::uint64_t SizeWithoutFooter(const base::BigEndian& archive, std::uint64_t da
 
 std::uint64_t RecordOf(const FsysArchive& archive, std::uint32_t index);
 
-// The archive that is being made: zeros at first.
+// The archive that is being made, at first all zeros.
 class Output {
 public:
   Output(std::uint64_t data_end, bool footer)
@@ -43,7 +43,7 @@ public:
     if (size_ <= 0xFFFFFFFF) bytes_ = base::AllocateCBuffer<std::uint8_t>(size_);
   }
 
-  // False when the archive would be too long or memory ran out.
+  // Is false when the archive would be too long or memory ran out.
   bool ready() const { return bytes_ != nullptr; }
   std::uint64_t size() const { return size_; }
 

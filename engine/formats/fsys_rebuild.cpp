@@ -1,4 +1,4 @@
-// Replacing members of an FSYS archive, and adding a single one.
+// Replaces members of an FSYS archive, and adds a single one.
 #include "engine/formats/fsys_output.h"
 
 #include <set>

@@ -1,4 +1,4 @@
-// Adding several members to an FSYS archive whose tables lie one behind another.
+// Adds several members to an FSYS archive whose tables lie one behind another.
 #include "engine/formats/fsys_output.h"
 
 #include <set>
@@ -31,7 +31,7 @@ bool RecordsLieInOrder(const FsysArchive& archive, const Layout& at) {
   return true;
 }
 
-// Nothing when anything lies elsewhere than in the archives that this system and the game's makers built.
+// Gives nothing when anything lies elsewhere than in the archives that this system and the game's makers built.
 std::optional<Layout> ReadLayout(const BigEndian& in, const FsysArchive& archive, std::uint64_t size_without_footer) {
   Layout at;
   at.count = archive.count;
@@ -63,7 +63,7 @@ Layout Grown(const Layout& old, std::uint64_t more_entries, std::uint64_t more_n
   return grown;
 }
 
-// The new members, packed; nothing when one of them isn't sound.
+// Packs the new members; gives nothing when one of them isn't sound.
 std::optional<std::vector<Member>> MakeMembers(const FsysArchive& archive, std::span<const FsysAddition> additions) {
   std::set<std::uint16_t> ids;
   FsysEntryInfo entry;

@@ -11,8 +11,8 @@ using base::RoundUp;
 
 struct Names {
   std::string text;
-  std::vector<std::size_t> at;      // of the members' names in the text
-  std::vector<std::size_t> full_at; // 0 for a member without a full name
+  std::vector<std::size_t> at;      // where the members' names begin in the text
+  std::vector<std::size_t> full_at; // where their full names begin; 0 for a member without one
 };
 
 Names CollectNames(std::span<const FsysMember> members) {

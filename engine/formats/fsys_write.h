@@ -14,11 +14,11 @@ struct FsysMember {
   std::uint32_t type = 0;
   std::string name{};
   std::string full_name{};                      // most members have none
-  base::Bytes stored{};                         // as the archive keeps it
-  std::optional<std::uint32_t> unpacked_size{}; // for an LZSS container
+  base::Bytes stored{};                         // the content as the archive keeps it
+  std::optional<std::uint32_t> unpacked_size{}; // only for an LZSS container
 };
 
-// The same member with its content packed.
+// Gives the same member with its content packed.
 FsysMember Packed(FsysMember member);
 
 base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> members);

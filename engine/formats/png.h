@@ -9,7 +9,7 @@ namespace engine::formats {
 
 inline constexpr std::array<std::uint8_t, 8> kPngSignature = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
 
-// As PNG numbers them; both with 8 bits a part.
+// The numbers are those of PNG files; both kinds have 8 bits a part.
 enum class PngColour : std::uint8_t { kRgb = 2, kRgba = 6 };
 
 // `data` is a zlib stream of the rows, each behind the number of its filter.

@@ -1,4 +1,4 @@
-// Parsing REL modules.
+// Parses REL modules.
 #include "engine/formats/rel.h"
 
 #include "base/bytes.h"
@@ -46,7 +46,7 @@ struct SectionEntry {
       : offset_word(in.U32(header.sections + kSectionEntrySize * index)),
         size(in.U32(header.sections + kSectionEntrySize * index + 4)) {}
 
-  std::uint32_t offset() const { return offset_word & ~3U; } // 0 without bytes in the file
+  std::uint32_t offset() const { return offset_word & ~3U; } // 0 when the section has no bytes in the file
   bool executable() const { return (offset_word & 1) != 0; }
 
   std::uint32_t offset_word;
@@ -71,7 +71,7 @@ RelSection ReadSection(const BigEndian& in, const SectionEntry& entry) {
   };
 }
 
-// Adds the import's relocations. False when all lists together have more entries than fit in the file, which only
+// Adds the import's relocations. Gives false when all lists together have more entries than fit in the file, which only
 // happens when lists overlap.
 bool ReadImport(const BigEndian& in, const Import& import, std::uint64_t& entries_left, std::vector<RelReloc>& relocs) {
   std::uint8_t section = 0;

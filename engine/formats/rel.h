@@ -21,7 +21,7 @@ typedef struct RelReloc {
   uint8_t section; // the patched section
   uint8_t type;
   uint8_t target_section;
-  uint32_t offset; // of the patched place in its section
+  uint32_t offset; // where the patched place lies in its section
   uint32_t addend; // the address: an offset in the target section, or absolute in the main program
 } RelReloc;
 
@@ -39,7 +39,7 @@ typedef struct RelModule {
 
 // One variable of the main program that the prolog sets.
 typedef struct RelPrologStore {
-  uint32_t address;   // of the variable
+  uint32_t address;
   uint8_t is_address; // 1: it gets the address of `offset` in `section` of this module; 0: it gets `value`
   uint8_t section;
   uint32_t offset;
@@ -53,10 +53,10 @@ enum { kRelMostPrologStores = 512 };
 bool Rel_Parse(const uint8_t* data, size_t size, RelModule* module);
 void Rel_Free(RelModule* module);
 
-// The relocation that patches exactly this place, or null.
+// Finds the relocation that patches exactly this place, or gives null.
 const RelReloc* Rel_FindReloc(const RelModule* module, int section, uint32_t offset);
 
-// How long the file is of a module that lies in memory as a whole; 0 when its header makes no sense.
+// Tells how long the file is of a module that lies in memory as a whole; 0 when its header makes no sense.
 uint64_t Rel_FileExtent(const uint8_t* data);
 
 // Stores what the prolog sets in `out`, at most `max` of them, and returns how many there are; -1 when the prolog can't

@@ -1,4 +1,4 @@
-// Reading what a REL module's prolog stores, by following its instructions in a straight line.
+// Reads what a REL module's prolog stores, by following its instructions in a straight line.
 #include "base/bytes.h"
 #include "engine/formats/rel.h"
 
@@ -49,7 +49,7 @@ struct Value {
 
   Kind kind = kUnknown;
   std::uint32_t constant = 0;
-  const RelReloc* reloc = nullptr; // for the two kinds of addresses
+  const RelReloc* reloc = nullptr; // only for the two kinds of addresses
 };
 
 bool SameTarget(const RelReloc& a, const RelReloc& b) {
@@ -62,7 +62,7 @@ public:
 
   int count() const { return count_; }
 
-  // False when the prolog stores something that can't be told beforehand.
+  // Gives false when the prolog stores something that can't be told beforehand.
   bool Follow(Instruction in, const RelReloc* reloc) {
     Value& d = registers_[in.d()];
     switch (in.opcode()) {
@@ -160,7 +160,7 @@ int Rel_ReadPrologStores(const RelModule* module, RelPrologStore* out, int max) 
   PrologReader reader(*module, out, max);
   for (std::uint64_t at = module->prolog_offset; code.Holds(at, 4); at += 4) {
     const auto offset = static_cast<std::uint32_t>(at);
-    const RelReloc* reloc = Rel_FindReloc(module, section, offset + 2); // most patch the immediate half
+    const RelReloc* reloc = Rel_FindReloc(module, section, offset + 2); // most relocations patch the immediate half
     if (reloc == nullptr) reloc = Rel_FindReloc(module, section, offset);
     if (!reader.Follow({code.U32(at)}, reloc)) return -1;
   }

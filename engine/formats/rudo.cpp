@@ -24,7 +24,7 @@ constexpr std::uint64_t kArrayElementSize = 8;
 enum Tag { kFtbl, kHead, kCode, kGvar, kStrg, kVect, kGiri, kArry, kTagCount };
 constexpr std::array<const char*, kTagCount> kTags = {"FTBL", "HEAD", "CODE", "GVAR", "STRG", "VECT", "GIRI", "ARRY"};
 
-// A sub-chunk; offsets count from the start of its header.
+// A sub-chunk, whose offsets count from the start of its header.
 struct Chunk {
   std::uint64_t place = 0; // in the file; 0 when the file has no such chunk
   BigEndian in;
@@ -51,7 +51,7 @@ Chunk ReadChunk(const BigEndian& file, std::uint64_t place, std::uint32_t size) 
   return chunk;
 }
 
-// The checks return what is wrong, or nothing.
+// These checks return what is wrong, or nothing.
 
 std::string FindChunks(const BigEndian& file, Chunks& chunks) {
   if (file.size() < kFileHeaderSize || file.Text(0, 4) != "TCOD") return "it does not start with a TCOD chunk";

@@ -23,17 +23,17 @@ uint32_t Rudo_ItemPlaceholder(const char* name);
 uint32_t Rudo_SpeciesPlaceholder(const char* name);
 uint32_t Rudo_SongPlaceholder(const char* name);
 
-// Both replace every number that equals one of the `count` values of `from` by the value at the same place of `to`, and
-// return how many they replaced. A damaged file is left alone.
+// These two replace every number that equals one of the `count` values of `from` by the value at the same place of
+// `to`, and return how many they replaced. A damaged file is left alone.
 
-// In the integer literals of the code.
+// Replaces integer literals of the code.
 size_t Rudo_ReplaceInts(uint8_t* data, size_t size, const uint32_t* from, const uint32_t* to, size_t count);
 
-// In the first (`which` 0) or second (1) id of the people that the script refers to.
+// Replaces the first (`which` 0) or second (1) id of the people that the script refers to.
 size_t Rudo_RemapPeople(uint8_t* data, size_t size, unsigned which, const uint32_t* from, const uint32_t* to,
                         size_t count);
 
-// The index of the function of exactly this name, or -1.
+// Gives the index of the function of exactly this name, or -1.
 int Rudo_FindFunction(const uint8_t* data, size_t size, const char* name);
 
 #ifdef __cplusplus

@@ -6,10 +6,10 @@
 
 namespace engine::formats {
 
-// Red, green, blue, alpha.
+// The parts are red, green, blue and alpha.
 using Texel = std::array<std::uint8_t, 4>;
 
-// The `kBits` from `shift` on, spread over the whole range of a byte.
+// Spreads the `kBits` from `shift` on over the whole range of a byte.
 template <int kBits>
 constexpr std::uint8_t TexelPart(unsigned colour, int shift) {
   const unsigned top = (colour >> shift & ((1U << kBits) - 1)) << (8 - kBits);
@@ -25,7 +25,7 @@ constexpr Texel FromRgb5a3(unsigned colour) {
   return {TexelPart<4>(colour, 8), TexelPart<4>(colour, 4), TexelPart<4>(colour, 0), TexelPart<3>(colour, 12)};
 }
 
-// As the tools for menu pictures read the same colours: each field is scaled to 255 and rounded down.
+// Reads a colour like the tools for menu pictures: each field is scaled to 255 and rounded down.
 constexpr Texel FromRgb5a3Scaled(unsigned colour) {
   const auto part = [colour](int shift, unsigned most) {
     return static_cast<std::uint8_t>((colour >> shift & most) * 255 / most);
@@ -39,7 +39,7 @@ constexpr Texel FromIa8(unsigned colour) {
   return {intensity, intensity, intensity, TexelPart<8>(colour, 8)};
 }
 
-// What the 16 texels of a compressed block choose from: its two colours, and two between them or one and "clear".
+// Gives what the 16 texels of a compressed block choose from: its two colours, and two between them or one and "clear".
 constexpr std::array<Texel, 4> FromCompressed(unsigned first, unsigned second) {
   const Texel a = FromRgb565(first);
   const Texel b = FromRgb565(second);

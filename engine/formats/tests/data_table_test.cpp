@@ -8,7 +8,7 @@ namespace {
 
 using base::Bytes;
 
-// What is wrong with a description of these fields, or nothing.
+// Says what is wrong with a description of these fields, or nothing.
 std::string Problem(std::uint32_t gc_size, const std::vector<DataFieldDesc>& fields) {
   const DataTableDesc table = {"items", gc_size, 64, fields.data(), static_cast<std::uint32_t>(fields.size())};
   char error[160] = "";

@@ -14,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testkit::WavFile;
 
-// The first channel, or why there is none.
+// Gives the first channel, or says why there is none.
 std::vector<std::int16_t> Read(const WavFile& wav) {
   Pcm pcm;
   std::string error;
@@ -77,7 +77,7 @@ TEST(DspAdpcm, SoundsLikeTheOriginal) {
     noise += std::pow(samples[i] - decoded[i], 2);
   }
   EXPECT_GT(10 * std::log10(signal / noise), 30);
-  // Players compare what their mods made, so this may never change.
+  // These bytes may never change: players compare what their mods made.
   EXPECT_EQ(base::Fnv1a(base::kFnvStandardStart, base::ByteView(encoded.data)), 16300363989952151218U);
 }
 

@@ -180,7 +180,7 @@ TEST(Fsys, AddsSingleMembersOneAfterAnother) {
   EXPECT_EQ(RebuildAdded(one, {{0x30, "a", kRun.data(), 500, 0}}), std::nullopt) << "its records lie apart now";
 }
 
-// Meant for the sanitizers: whatever a damaged archive says, nothing outside it is touched.
+// This is for the sanitizers: whatever a damaged archive says, nothing outside it is touched.
 TEST(Fsys, SurvivesDamagedArchives) {
   const Bytes good = SampleArchive();
   const auto use = [](const Bytes& bytes) {
