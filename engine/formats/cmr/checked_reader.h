@@ -1,4 +1,4 @@
-// Reading a file that may be damaged: every field is tested against the end, and the whole read has an allowance.
+// Reads files that may be damaged: every field is tested against the end, and the whole read has an allowance.
 #pragma once
 
 #include "base/bytes.h"
@@ -26,9 +26,9 @@ public:
     left_ -= bytes;
   }
 
-  // For each step along a list or tree of records.
+  // Call this for each step along a list or tree of records.
   void visit() { draw(kVisit); }
-  // The same for a node of a tree, whose root is at level 1.
+  // Call this instead for a node of a tree, whose root is at level 1.
   void visit_at_level(int level);
 
   // Draws the item's own size, not that of what it points to.
@@ -74,7 +74,7 @@ public:
   std::int32_t i32(std::uint64_t offset) const { return holding(offset, 4).I32(offset); }
   double f32(std::uint64_t offset) const { return holding(offset, 4).F32(offset); }
 
-  // Singles that follow each other.
+  // Reads singles that follow each other.
   template <std::size_t kCount>
   std::array<double, kCount> floats(std::uint64_t offset) const {
     std::array<double, kCount> values;
@@ -85,10 +85,10 @@ public:
   base::ByteView bytes(std::uint64_t offset, std::uint64_t length) const {
     return holding(offset, length).Slice(offset, length);
   }
-  // As many of the bytes as there are; never throws.
+  // Gives as many of the bytes as there are; never throws.
   base::ByteView clipped(std::uint64_t offset, std::uint64_t length) const { return in_.Slice(offset, length); }
 
-  // The text up to its NUL; nothing when the block ends first.
+  // Gives the text up to its NUL, or nothing when the block ends first.
   std::optional<std::string_view> text(std::uint64_t offset) const {
     const std::string_view found = in_.Text(offset);
     if (!holds(offset, found.size() + 1)) return std::nullopt;

@@ -27,7 +27,7 @@ struct Json {
 
   static Json object();
   static Json array(std::vector<Json> elements = {});
-  // From any list of numbers, texts or values.
+  // Makes an array of any list of numbers, texts or values.
   template <typename List>
   static Json array_of(const List& list) {
     Json made = array();
@@ -37,7 +37,7 @@ struct Json {
   // The digits are written as they are.
   static Json number(std::string digits);
 
-  // Exactly one value, nested at most 200 levels deep. Throws `Fail` with "JSON: ", the fault and its offset.
+  // Reads exactly one value, nested at most 200 levels deep. Throws `Fail` with "JSON: ", the fault and its offset.
   static Json parse(std::string_view source);
 
   // Replaces a member in its place or appends it; what is no object becomes one first. The reference, like those of
@@ -46,21 +46,22 @@ struct Json {
   // The member, which is appended as an empty object when there is none.
   Json& member(std::string_view key);
 
-  // Null when there is no such member, or this is no object.
+  // Gives null when there is no such member, or this is no object.
   Json* find(std::string_view key);
   const Json* find(std::string_view key) const;
 
-  // On one line when `indent` is negative. `ascii` escapes all beyond ASCII. No line feed at the end.
+  // Writes the value without a line feed at the end, on one line when `indent` is negative. `ascii` escapes all beyond
+  // ASCII.
   std::string dump(int indent, bool ascii) const;
 
   // Only the field of the present kind has a meaning.
   Kind kind = Kind::null;
   bool boolean = false;
   std::int64_t integer = 0;
-  std::string text; // of a `string` or a `number_text`
+  std::string text; // the text of a `string` or a `number_text`
   std::vector<Json> items;
   std::vector<std::pair<std::string, Json>> members;
-  std::shared_ptr<const std::string> file; // that an object was read from, when a complaint is to name it
+  std::shared_ptr<const std::string> file; // the file that an object was read from, when a complaint is to name it
 };
 
 } // namespace cmr

@@ -109,7 +109,7 @@ private:
     bad("unterminated string");
   }
 
-  // The code that an escape stands for, from behind its backslash.
+  // Reads the code that an escape stands for, from behind its backslash.
   std::uint32_t escape() {
     constexpr std::string_view kLetters = "\"\\/bfnrt";
     constexpr std::string_view kMeanings = "\"\\/\b\f\n\r\t";
@@ -120,7 +120,7 @@ private:
     return static_cast<std::uint32_t>(kMeanings[letter]);
   }
 
-  // A first surrogate is joined with a second one that follows it; any other code stays.
+  // Joins a first surrogate with a second one that follows it; any other code stays.
   std::uint32_t with_second_half(std::uint32_t high) {
     const std::size_t behind_first = at_;
     if (high < 0xD800 || high > 0xDBFF || text_.size() - at_ < 6 || !take("\\u")) return high;

@@ -13,7 +13,7 @@ namespace {
 
 using Slots = std::vector<std::optional<int>>;
 
-// The slot that holds the value, or else the empty one where it belongs.
+// Finds the slot that holds the value, or else the empty one where it belongs.
 std::optional<int>& slot_for(Slots& slots, int value) {
   constexpr std::uint64_t kNeighbours = 9;
   const std::uint64_t mask = slots.size() - 1;

@@ -14,10 +14,10 @@ double py_round(double x, int digits);
 // The different values, in the order in which one particular hash set lists them.
 std::vector<int> pyset_order(const std::vector<int>& values);
 
-// Adds in blocks of eight and halves of at most 128.
+// Adds the values in blocks of eight and halves of at most 128.
 double pairwise_sum(const double* values, std::size_t count);
 
-// Cut towards zero; what the type can't hold becomes its least or greatest value, and NaN becomes 0.
+// Cuts the number towards zero. What the type can't hold becomes its least or greatest value, and NaN becomes 0.
 template <std::integral T>
 constexpr T saturated(double x) {
   using Limits = std::numeric_limits<T>;

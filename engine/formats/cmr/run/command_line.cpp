@@ -42,7 +42,7 @@ bool set_option(RunArgs& args, const std::string& option, const std::string& val
   return *end == '\0';
 }
 
-// Nothing when any argument is wrong.
+// Gives nothing when any argument is wrong.
 std::optional<CommandLine> parse(const std::vector<std::string>& args) {
   CommandLine line;
   for (std::size_t i = 0; i < args.size(); ++i) {

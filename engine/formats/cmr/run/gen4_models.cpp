@@ -23,7 +23,7 @@ std::map<std::string, int> gen4_numbers(const std::vector<PairRow>& all) {
   return numbers;
 }
 
-// National number, name and stand-in's number, with tabs between them.
+// A line has the national number, the name and the stand-in's number, with tabs between them.
 PackModel read_plan_line(const std::string& line) {
   const std::size_t first = line.find('\t');
   const std::size_t second = first == line.npos ? first : line.find('\t', first + 1);

@@ -14,16 +14,17 @@ namespace cmr {
 
 inline constexpr OwnWork kGen4ModelsWork = {"gen4_log.txt"};
 
-// The converted ones among the results. `all` are the battle game's models, whose archives bear the national numbers.
+// Gives the converted ones among the results. `all` are the battle game's models, whose archives bear the national
+// numbers.
 std::vector<PackModel> pack_models(const std::vector<Gen4Result>& results, const std::vector<PairRow>& all);
 
-// The others, with the log of each.
+// Gives the results that weren't converted, with the log of each.
 MissingModels missing_models(const std::vector<Gen4Result>& results);
 
-// Those that the folder's plan names and that can be read. Throws `Fail` for a line without its three fields.
+// Reads the models that the folder's plan names and that are there. Throws `Fail` for a line without its three fields.
 std::vector<PackModel> planned_models(const DiscSource& source_folder);
 
-// Writes the converted models and the log of all; gives the number of the first.
+// Writes the converted models and the log of all results. Returns how many were converted.
 int write_gen4_models(const std::filesystem::path& folder, std::vector<Gen4Result> results);
 
 } // namespace cmr

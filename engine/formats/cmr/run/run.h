@@ -37,7 +37,7 @@ struct Host {
 // Throws `Fail` for a refusal. An output folder is replaced only when the new one is whole.
 void run_models(const RunArgs& args, const Host& host);
 
-// From the arguments behind the program's name to its exit status. A failure becomes the line "error ...".
+// Takes the arguments behind the program's name and returns the exit status. A failure becomes the line "error ...".
 int cmr_models_main(const std::vector<std::string>& args, const Host& host);
 
 } // namespace cmr

@@ -65,7 +65,7 @@ public:
   }
 
 private:
-  // The disc layer's reason when it fails.
+  // Gives the disc layer's reason when it fails.
   std::optional<std::string> open() const {
     char reason[512] = "";
     current_ = PortDisc_Open(path_.c_str(), reason, sizeof reason) ? this : nullptr;

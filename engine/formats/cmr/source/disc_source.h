@@ -32,10 +32,10 @@ public:
   virtual base::Bytes read(const std::string& name) const = 0;
   // Makes this the disc that the disc layer has open, for code that asks the layer itself.
   virtual void activate() const {}
-  // The main program: nothing from a source that is no disc, no bytes from a disc without one.
+  // Gives the main program: nothing from a source that is no disc, no bytes from a disc without one.
   virtual std::optional<base::Bytes> dol() const { return std::nullopt; }
 
-  // 40 lower-case digits; empty without a main program.
+  // Gives 40 lower-case digits, or no text when there is no main program.
   std::string main_dol_sha1() const;
   // The paths of `files`, ascending by byte value.
   std::vector<std::string> sorted_names() const;
@@ -49,23 +49,23 @@ struct DamagedSource : Fail {
 // Calls `use`. When that comes upon something that can't be, throws `DamagedSource`: "... is damaged (...)". What isn't
 // the source's fault, or was told of already, is thrown on.
 void blame_for_damage(const std::string& suspect, const std::function<void()>& use);
-// The same for `use` that takes the disc's file `name` apart: the disc and the file are named.
+// Does the same for a `use` that takes the disc's file `name` apart: the disc and the file are named.
 void use_disc_file(const DiscSource& disc, const std::string& name, const std::function<void()>& use);
-// Reads the file first.
+// Reads the disc's file first, then does the same.
 void read_disc_file(const DiscSource& disc, const std::string& name, const std::function<void(base::ByteView)>& use);
 
-// What sentences call it.
+// Says what sentences call the disc.
 std::string disc_image_of(const DiscSource& disc);
 
-// Ends a run whose disc has a file that can't be read.
+// Makes the failure that ends a run whose disc has a file that can't be read.
 DriveFailed drive_failure(const DiscSource& disc, const port_disc::ReadFailed& failure);
 
 // Any number of images may be open and any thread may read them: they take turns at the process's one disc, whose lease
-// the program holds. Throws `Fail` for what is no disc image. Of a file that the disc lacks, `read` says `no_file` and
-// its name, or without such words that this image lacks it.
+// the program holds. Throws `Fail` for what is no disc image. When the disc lacks a file, `read` says `no_file` and the
+// file's name, or by default that this image lacks it.
 std::unique_ptr<DiscSource> open_disc_image(const std::string& path, std::string no_file = "");
 
-// The files at any depth of the folder. `read` takes no name that leads out of it.
+// Gives the files at any depth of the folder. `read` takes no name that leads out of it.
 std::unique_ptr<DiscSource> open_source_folder(const std::filesystem::path& folder);
 
 } // namespace cmr

@@ -18,13 +18,14 @@ int leading_number(std::string_view text);
 // The national number behind "pkx_" in the name of a battle-game archive; nothing for a name that begins otherwise.
 std::optional<int> archive_number(std::string_view archive);
 
-// One part of a path: not empty, overlong, "." or "..", and without separators and control characters.
+// Whether the name can be one part of a path: not empty, overlong, "." or "..", and without separators and control
+// characters.
 bool is_plain_file_name(std::string_view name);
 
-// A path that names something inside whatever folder it is joined to.
+// Whether the path names something inside whatever folder it is joined to.
 bool stays_below(std::string_view path);
 
-// The words of a text with one blank between them.
+// Gives the words of a text with one blank between them.
 std::string collapse(std::string_view text);
 
 } // namespace cmr

@@ -5,10 +5,10 @@
 
 namespace cmr {
 
-// While one exists, all that its thread counts adds up, in those made inside it too.
+// While a `ModelWork` exists, all that its thread counts adds up. One that is made inside another counts with it.
 class ModelWork {
 public:
-  explicit ModelWork(std::uint64_t attempts = 1); // each may take `kMostSteps`
+  explicit ModelWork(std::uint64_t attempts = 1); // each attempt may take `kMostSteps`
   ~ModelWork();
   ModelWork(const ModelWork&) = delete;
   ModelWork& operator=(const ModelWork&) = delete;
@@ -21,13 +21,13 @@ private:
 inline constexpr std::uint64_t kMostSteps = 5'000'000'000;
 
 // The costs of what a model can ask for again and again.
-inline constexpr std::uint64_t kStepsPerPoint = 2;       // moved by one joint
-inline constexpr std::uint64_t kStepsPerPose = 20;       // of one node in one frame
-inline constexpr std::uint64_t kStepsPerCurveValue = 30; // of a battle-game model
-inline constexpr std::uint64_t kStepsPerKey = 200;       // kept in memory, and written several times
+inline constexpr std::uint64_t kStepsPerPoint = 2;       // each point that a joint moves
+inline constexpr std::uint64_t kStepsPerPose = 20;       // each node in each frame
+inline constexpr std::uint64_t kStepsPerCurveValue = 30; // each value of a battle-game model's curve
+inline constexpr std::uint64_t kStepsPerKey = 200;       // each key, which is kept in memory and written several times
 
-// Whoever loops over what a file can ask for in plenty, or again and again, counts first. Throws when that is more than
-// any real model takes; without a `ModelWork` each call is looked at on its own.
+// Call this before a loop over what a file can ask for in plenty, or again and again. Throws when the steps are more
+// than any real model takes; without a `ModelWork` each call is looked at on its own.
 void count_work(std::uint64_t steps);
 
 } // namespace cmr

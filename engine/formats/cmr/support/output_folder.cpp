@@ -29,7 +29,7 @@ bool may_replace(const fs::path& folder, const OwnWork& own_work) {
   return mark && mark->find(own_work.text) != std::string::npos;
 }
 
-// The folder gets its place by a new name, which may be hours later.
+// Refuses a folder that couldn't be replaced at the end of the run, which may be hours later.
 void check_replaceable(const MadeFolder& folder) {
   if (folder.IsWholeDisk()) {
     throw Fail(folder.path().string() + " is a whole disk, which can't be replaced: name a folder on it.",

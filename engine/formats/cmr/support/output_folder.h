@@ -19,7 +19,7 @@ struct OwnWork {
   std::string_view text = {};
 };
 
-// `base::Resolved`; throws for a path that can't be looked at.
+// Calls `base::Resolved`, and throws for a path that can't be looked at.
 std::filesystem::path resolved(const std::filesystem::path& named);
 
 // Throws `Fail` for a folder that a run for its neighbour would remove, as it does with `OutputFolder::work`.
@@ -61,11 +61,12 @@ private:
 // Throws `Fail` when replacing one of the folders would take another of them with it, or one of the run's inputs.
 void check_apart(const std::vector<OutputFolder>& outputs, const std::vector<std::filesystem::path>& inputs = {});
 
-// Later runs trust a folder that is in its place or recorded as finished, so by then it has to outlive a power cut.
+// Flushes the folder to the disk. Later runs trust one that is in its place or recorded as finished, so by then it has
+// to outlive a power cut.
 void flush_folder(const std::filesystem::path& folder);
 
-// Makes the folders above the file too. It bears its name only when it is whole: after a `DriveFailed`, "cannot write
-// ...", the earlier file is as it was.
+// Makes the folders above the file too. The file gets its name only when it is whole: after a `DriveFailed`, "cannot
+// write ...", the earlier one is as it was.
 void write_file(const std::filesystem::path& path, base::ByteView bytes);
 void write_file(const std::filesystem::path& path, std::string_view text);
 

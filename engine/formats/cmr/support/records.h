@@ -18,7 +18,7 @@ using SharedBytes = std::shared_ptr<const base::Bytes>;
 
 // A battle-game model, and the game's model of the same name when it has one.
 struct PairRow {
-  std::string name; // whole: `model_key` gives what stand-ins and the pack know it by
+  std::string name; // the whole name: `model_key` gives what stand-ins and the pack know it by
   SharedBytes sdr;
   SharedBytes pkx;
   std::string pkx_archive;
@@ -28,7 +28,7 @@ struct PairRow {
 
 // A converted model of a creature that the game lacks.
 struct PackModel {
-  int number = 0;      // national
+  int number = 0;      // the national number
   std::string name;    // a plain file name
   std::string standin; // the key of the model that it was converted onto
   base::Bytes pkx;

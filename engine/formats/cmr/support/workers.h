@@ -11,8 +11,8 @@ namespace cmr {
 // first exception is thrown on when the running ones have ended.
 void run_jobs(std::size_t count, int workers, const std::function<void(std::size_t index)>& job);
 
-// From now on the process keeps the memory that a job has freed for the next one. Each giving back to the system, and
-// each taking anew, holds up the other workers too.
+// From now on the process keeps freed memory for its next job. Giving it back to the system and taking it anew would
+// hold up the other workers each time.
 void keep_freed_memory();
 
 } // namespace cmr

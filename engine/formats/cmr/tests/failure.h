@@ -1,4 +1,4 @@
-// For tests of the texts with which the converters fail.
+// Helps to test the texts with which the converters fail.
 #pragma once
 
 #include <exception>
@@ -6,7 +6,7 @@
 
 namespace cmr {
 
-// Empty when the work ends well.
+// Gives no text when the work ends well.
 template <typename Work>
 std::string failure_of(Work work) {
   try {

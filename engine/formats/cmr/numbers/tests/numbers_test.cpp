@@ -26,12 +26,12 @@ TEST(Arithmetic, ListsASetInTheOrderOfItsSlots) {
   EXPECT_THAT(pyset_order({5, 5, 5}), ElementsAre(5));
   EXPECT_THAT(pyset_order({10, 2, 18, 3}), ElementsAre(18, 3, 10, 2));
   EXPECT_THAT(pyset_order({7, 15, 23}), ElementsAre(15, 23, 7));
-  // The fifth makes the table grow, and in a larger one neighbours are tried first.
+  // The fifth value makes the table grow, and in a larger one neighbours are tried first.
   EXPECT_THAT(pyset_order({10, 2, 18, 3, 34, 66}), ElementsAre(2, 3, 34, 66, 10, 18));
 }
 
 TEST(Arithmetic, SumsInLanesAndHalves) {
-  // Ones that are added to it one by one are lost.
+  // Ones that are added one by one to a number like this are lost.
   constexpr double kHuge = 0x1p53;
   const auto ones_kept = [](std::size_t count) {
     std::vector<double> values(count, 1);

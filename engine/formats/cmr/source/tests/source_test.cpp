@@ -53,7 +53,7 @@ TEST(FsysMembers, ListsAndExtractsPlainPackedAndCutMembers) {
 }
 
 TEST(FsysMembers, UnpacksWhatIsThereAndBelievesNoHugeSize) {
-  // A literal, a copy that repeats it, and a copy from the part of the ring that nothing has written.
+  // The stream has a literal, a copy that repeats it, and a copy from the part of the ring that nothing has written.
   EXPECT_THAT(lzss_unpack(lzss(7, {0x01, 9, 0xEE, 0xF0, 0x00, 0x0F})), ElementsAre(9, 9, 9, 9, 0, 0, 0));
   EXPECT_THAT(lzss_unpack(lzss(10, {0xFF, 1, 2, 3, 4, 5, 6, 7, 8})), ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 0, 0));
   EXPECT_EQ(failure_of([] { lzss_unpack(lzss(4, {0x01, 9, 0xEE})); }), "index out of range");
