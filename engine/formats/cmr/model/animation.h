@@ -27,7 +27,7 @@ enum JointTrack : int { kTrackRotationX = 1, kTrackTranslationX = 5, kTrackScale
 
 struct Track {
   int type = 0;
-  double start = 0; // when the first key applies
+  double start = 0; // the frame from which the first key applies
   std::vector<Key> keys;
   // The number formats of values and slopes as read; without them the writer chooses.
   std::optional<std::pair<int, int>> formats;
@@ -73,7 +73,7 @@ struct MatAnim {
 // One entry for each mesh of a joint.
 using MatList = std::vector<std::optional<MatAnim>>;
 
-// The least x, y and z, then the greatest.
+// A box has the least x, y and z, then the greatest.
 using Box = std::array<double, 6>;
 
 // Its lists have at most one entry for a joint, in the order in which the joints were first set.
@@ -92,7 +92,7 @@ struct Animation {
   bool operator==(const Animation&) const = default;
 };
 
-// The value of a joint's first entry in one of the lists of an animation; null when it has none.
+// Gives the value of a joint's first entry in one of the lists of an animation, or null when it has none.
 template <typename Entries>
 auto* entry_of(Entries& entries, int joint) {
   for (auto& entry : entries) {
@@ -101,7 +101,7 @@ auto* entry_of(Entries& entries, int joint) {
   return decltype(&entries.front().second){};
 }
 
-// The same for each of a model's joints at once.
+// Gives the same for each of a model's joints at once.
 template <typename Value>
 std::vector<const Value*> entries_by_joint(const std::vector<std::pair<int, Value>>& entries, std::size_t joints) {
   std::vector<const Value*> found(joints);
@@ -112,7 +112,7 @@ std::vector<const Value*> entries_by_joint(const std::vector<std::pair<int, Valu
   return found;
 }
 
-// Never empty: the last segment holds the last value.
+// Gives at least one segment; the last one holds the last value.
 std::vector<Seg> track_segments(const Track& track);
 double track_value_segs(const std::vector<Seg>& segments, double start, double t);
 double track_value(const Track& track, double t);

@@ -11,8 +11,8 @@ namespace cmr {
 
 struct WriteReport {
   std::int64_t pobj = 0;           // polygon objects
-  std::int64_t reflect_pieces = 0; // those with a reflection layer
-  std::int64_t most_envelopes = 0; // of one of them
+  std::int64_t reflect_pieces = 0; // polygon objects with a reflection layer
+  std::int64_t most_envelopes = 0; // in one polygon object
   std::int64_t display_list_bytes = 0;
   std::int64_t track_bytes = 0;
   std::int64_t texture_bytes = 0;

@@ -21,13 +21,13 @@ Mat34 mat_mul(const Mat34& a, const Mat34& b);
 Mat34 mat_inv(const Mat34& m);
 
 Vec3 mat_point(const Mat34& m, const Vec3& point);
-// Without the translation.
+// Leaves out the translation.
 Vec3 mat_vec(const Mat34& m, const Vec3& direction);
 
 // Angles are radians, applied about X, then Y, then Z.
 Mat34 mat_rot(double x, double y, double z);
 Mat34 mat_srt(const Vec3& scale, const Vec3& rotation, const Vec3& translation);
-// The way back from `mat_srt`. A mirror goes into the X scale.
+// Undoes what `mat_srt` does. A mirror goes into the X scale.
 void mat_decompose(const Mat34& m, Vec3& scale, Vec3& rotation, Vec3& translation);
 
 } // namespace cmr

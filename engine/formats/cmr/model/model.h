@@ -40,7 +40,7 @@ struct Joint {
   bool operator==(const Joint&) const = default;
 };
 
-// Joints, and how much each pulls.
+// Each entry is a joint, and how much it pulls.
 using Weights = std::vector<std::pair<int, double>>;
 
 struct Vertex {
@@ -64,7 +64,7 @@ struct Mesh {
   bool rigid = false; // its vertices have no weights
   std::vector<Vertex> vertices;
   std::vector<Triangle> triangles;
-  std::optional<std::uint32_t> pobj_flags; // of its first polygon object, as read
+  std::optional<std::uint32_t> pobj_flags; // the flags of its first polygon object, as read
 
   bool operator==(const Mesh&) const = default;
 };
@@ -113,7 +113,7 @@ struct Image {
   std::uint32_t mipmap = 0;
   double min_lod = 0;
   double max_lod = 0;
-  base::Bytes data; // with its mip levels
+  base::Bytes data; // the pixels with their mip levels
 
   bool operator==(const Image&) const = default;
 };
@@ -139,13 +139,13 @@ struct Model {
   std::optional<std::vector<int>> box_words; // one for each animation
   std::vector<std::string> labels;           // the drawing pass of each image; empty when read
 
-  // Every joint's world matrix at rest.
+  // Gives every joint's world matrix at rest.
   std::vector<Mat34> world_static() const;
 
   bool operator==(const Model&) const = default;
 };
 
-// Every joint's world matrix at frame `t`; at rest without an animation.
+// Gives every joint's world matrix at frame `t`, or at rest without an animation.
 std::vector<Mat34> pose_at(const Model& model, const Animation* animation, double t);
 
 } // namespace cmr

@@ -16,7 +16,7 @@ struct Pkx {
   static constexpr std::size_t kPartRecords = 4;
   static constexpr std::size_t kPartRecordsAt = 0x1C;
   static constexpr std::size_t kPartRecordSize = 19;
-  static constexpr std::size_t kPartSlotAt = 18; // in a record, whose first byte says how it is used
+  static constexpr std::size_t kPartSlotAt = 18; // within a record, whose first byte says how it is used
 
   base::Bytes header;
   std::vector<base::Bytes> sections;
@@ -30,11 +30,11 @@ struct Pkx {
   int head_joint() const;
   void set_head_joint(int joint);
 
-  // Sixteen of them; -1 is none.
+  // A section has sixteen joints; -1 is none.
   std::vector<int> section_joints(std::size_t section) const;
   void set_section_joints(std::size_t section, const std::vector<int>& joints);
 
-  // Eight pairs: whether the motion is used, and its animation. `word` receives the section's second word.
+  // Gives eight pairs: whether the motion is used, and its animation. `word` receives the section's second word.
   std::vector<std::pair<std::uint32_t, std::uint32_t>> section_motions(std::size_t section, int* word = nullptr) const;
 
   bool operator==(const Pkx&) const = default;

@@ -1,4 +1,4 @@
-// The console's drawing commands, as triangles.
+// Turns the console's drawing commands into triangles.
 #pragma once
 
 #include <cstddef>
@@ -8,8 +8,8 @@ namespace cmr {
 
 enum DrawCommand : std::uint8_t { kDrawQuads = 0x80, kDrawTriangles = 0x90, kDrawStrip = 0x98, kDrawFan = 0xA0 };
 
-// Calls `take(a, b, c)` with the places of each triangle's corners among the `count` vertices of one draw. False for a
-// command that draws no surfaces. The command's low three bits choose a vertex format and don't matter here.
+// Calls `take(a, b, c)` with the places of each triangle's corners among the `count` vertices of one draw. Gives false
+// for a command that draws no surfaces. The command's low three bits choose a vertex format and don't matter here.
 template <typename Take>
 bool for_each_triangle(std::uint8_t command, std::size_t count, Take take) {
   switch (command & 0xF8) {

@@ -80,7 +80,7 @@ public:
 
   Blob& make(Offset size, Offset alignment = kRecordAlignment) { return add(base::Bytes(size), alignment); }
   Blob& add(base::Bytes bytes, Offset alignment = kRecordAlignment);
-  // Pointers to the records, and a 0 behind them.
+  // Writes pointers to the records, and a 0 behind them.
   Blob& list_of(const std::vector<Blob*>& records);
 
   base::Bytes finish(const std::vector<Root>& roots);

@@ -12,7 +12,7 @@ constexpr std::uint32_t kPlainScaling = 0x8;
 constexpr std::uint32_t kLit = 0x80;
 constexpr std::uint32_t kDrawsOpaque = 0x40000, kDrawsSeeThrough = 0x80000, kDrawsCutOut = 0x100000;
 constexpr std::uint32_t kDraws = kDrawsOpaque | kDrawsSeeThrough | kDrawsCutOut;
-// The same three, so much further up, say that a joint below this one draws in the pass.
+// The same three bits, so much further up, say that a joint below this one draws in the pass.
 constexpr int kBelowShift = 10;
 
 std::set<int> skin_joints(const Model& model) {

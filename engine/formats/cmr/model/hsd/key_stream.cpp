@@ -13,7 +13,7 @@ constexpr int kTypeBits = 0xE0, kFractionBits = 0x1F;
 // A run begins with its opcode and the low bits of its count less one; the higher bits may follow.
 constexpr unsigned kOpBits = 0x0F;
 constexpr int kCountShift = 4, kCountBitsInHeader = 3;
-// In a run's header and in a variable-length number: another byte follows.
+// In a run's header and in a variable-length number, this bit says that another byte follows.
 constexpr unsigned kMore = 0x80;
 
 // Keys with a value have a wait too.
@@ -44,7 +44,7 @@ public:
     return in_.u8(at_++);
   }
 
-  // Its lowest bit has the weight 2 ^ `shift`.
+  // Reads a number whose lowest bit has the weight 2 ^ `shift`.
   std::int64_t varint(int shift) {
     constexpr int kBits = 63;
     std::uint64_t number = 0;

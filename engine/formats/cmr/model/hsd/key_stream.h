@@ -12,7 +12,7 @@ namespace cmr::hsd {
 // A number format is a byte: one of these, and for the integers the count of fraction bits.
 enum NumberType : int { kSingle = 0x00, kSigned16 = 0x20, kUnsigned16 = 0x40, kSigned8 = 0x60, kUnsigned8 = 0x80 };
 
-// The finest 16-bit format that holds the values, if it rounds within the tolerance; else singles.
+// Gives the finest 16-bit format that holds the values, if it rounds within the tolerance, or else singles.
 int choose_format(const std::vector<double>& values, double tolerance);
 
 // What an integer format can't hold is clamped.

@@ -131,7 +131,7 @@ enum : Offset {
   kSize = 0x18,
 };
 inline constexpr Offset kBlockSize = 32;
-// In its flags.
+// These bits of its flags tell its kind.
 inline constexpr std::uint32_t kKindBits = 0x3000, kShapeKind = 0x1000, kEnvelopeKind = 0x2000;
 // A display list names an envelope by the first of its matrix's rows.
 inline constexpr int kRowsOfSlot = 3;

@@ -20,7 +20,7 @@ Track read_track(Reader& reader, Offset record) {
           .formats = std::pair(value_format, slope_format)};
 }
 
-// The animation object that a field points to, if it does.
+// Reads the animation object that a field points to, if it points to one.
 std::optional<AnimObj> read_motion(Reader& reader, Offset field) {
   const CheckedBigEndian& in = reader.in;
   const Offset record = in.u32(field);

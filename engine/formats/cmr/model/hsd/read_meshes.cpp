@@ -28,7 +28,7 @@ struct Layout {
   Offset element(int index) const { return array + stride * static_cast<Offset>(index); }
 };
 
-// Those that vertices have, in the order in which a display list gives them.
+// Reads the attributes that vertices have, in the order in which a display list gives them.
 std::vector<Layout> read_layouts(Reader& reader, Offset list) {
   const CheckedBigEndian& in = reader.in;
   std::vector<Layout> layouts;
@@ -105,7 +105,8 @@ void choose_root(Reader& reader, int joint) {
   reader.mesh_chose_root = true;
 }
 
-// From the space of the joint that carries a skinned mesh to the skeleton's; nothing when it is the skeleton's root.
+// Leads from the space of the joint that carries a skinned mesh to the skeleton's; nothing when it is the skeleton's
+// root.
 std::optional<Mat34> bind_transform(Reader& reader, int carrier) {
   const std::vector<Joint>& joints = reader.model.joints;
   int above = carrier;
@@ -142,7 +143,7 @@ std::vector<Weights> read_envelopes(Reader& reader, Offset list) {
   return envelopes;
 }
 
-// Adds vertices to a mesh unless it has their like. One with a NaN has none.
+// Adds vertices to a mesh unless it has their like. A vertex with a NaN is like no other.
 class VertexPool {
 public:
   VertexPool(std::vector<Vertex>& vertices, Allowance& allowance)
@@ -299,7 +300,7 @@ private:
   const CheckedBigEndian& in_;
   Mesh& mesh_;
   VertexPool& pool_;
-  Offset at_ = 0; // in the display list
+  Offset at_ = 0; // the place in the display list
   std::vector<Layout> layouts_;
   std::optional<Mat34> bind_;
   std::vector<Weights> envelopes_;

@@ -42,7 +42,7 @@ Frame read_frame(base::ByteView archive, Allowance& allowance) {
   return frame;
 }
 
-// The place of a record's item in its list, where `read` puts it the first time.
+// Gives the place of a record's item in its list, where `read` puts it the first time.
 template <typename Item>
 int read_once(Reader& reader, Offset record, std::map<Offset, int>& known, std::vector<Item>& list,
               Item (*read)(Reader&, Offset)) {
@@ -77,7 +77,7 @@ Tlut read_tlut(Reader& reader, Offset record) {
   return palette;
 }
 
-// The bytes that a field points to, if it does.
+// Copies the bytes that a field points to, if it points to any.
 std::optional<base::Bytes> verbatim(Reader& reader, Offset field, Offset size) {
   const Offset block = reader.in.u32(field);
   if (block == 0) return std::nullopt;

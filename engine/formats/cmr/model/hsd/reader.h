@@ -37,13 +37,13 @@ struct Reader {
   // Calls `take(record, number, parent's number)` depth first, and returns how many there were.
   int each_in_tree(Offset root, Links links, const std::function<void(Offset, int, int)>& take);
 
-  // Empty for no pointer.
+  // Gives no text when the pointer is 0.
   std::string cstr(Offset text);
 
   void note(std::string_view text);
   void note_once(const std::string& text);
 
-  // The place in the model of what a record describes; it is read when first asked for.
+  // These give the place in the model of what a record describes, which is read when it is first asked for.
   int material_at(Offset record);
   int image_at(Offset record);
   int tlut_at(Offset record);

@@ -15,13 +15,13 @@ constexpr std::size_t kMostTrianglesOfDraw = 65535 / 3;
 constexpr std::size_t kMostEnvelopes = 10;
 static_assert((kMostEnvelopes - 1) * pobj::kRowsOfSlot <= 255, "matrix slot too large");
 
-constexpr std::uint64_t kStepsPerVertex = 500; // of which each attribute is looked up
-constexpr std::uint64_t kStepsPerWaiting = 2;  // triangle that is looked at
+constexpr std::uint64_t kStepsPerVertex = 500; // for each vertex, whose attributes are all looked up
+constexpr std::uint64_t kStepsPerWaiting = 2;  // for each waiting triangle that is looked at
 
 constexpr std::uint32_t kDefaultFlags = 0x8000;
 constexpr std::uint32_t kSkinnedFlags = pobj::kEnvelopeKind | 0x1;
 
-// Numbers values in the order of their first use. One with a NaN equals no other.
+// Numbers values in the order of their first use. A value with a NaN equals no other.
 template <typename Value>
 struct Table {
   std::size_t index_of(const Value& value) {
@@ -80,20 +80,20 @@ Attribute colour_attribute(const std::vector<Vertex>& vertices) {
   Attribute attribute{.kind = vtx_desc::kColour, .component_type = vtx_desc::kRgba8, .stride = 4};
   const auto colour_of = [](const Vertex& vertex) { return vertex.colour.value_or(std::vector{255, 255, 255, 255}); };
   for (std::vector<int>& colour : different_values(vertices, colour_of, attribute)) {
-    // One that its file cut short would shift all behind it.
+    // A colour that its file cut short would shift all those behind it.
     colour.resize(attribute.stride, 255);
     for (const int channel : colour) attribute.array.push_back(to_colour_byte(channel));
   }
   return attribute;
 }
 
-// Set 0 is the first; a further one that the vertex lacks repeats it.
+// Set 0 is the first. A further set that the vertex lacks repeats the first.
 Vec2 uv_of(const Vertex& vertex, std::size_t set) {
   const bool has_own = set > 0 && vertex.has_extra_uvs && set <= vertex.extra_uvs.size() && vertex.extra_uvs[set - 1];
   return has_own ? *vertex.extra_uvs[set - 1] : vertex.uv.value_or(Vec2{});
 }
 
-// What one vertex has, all get.
+// All vertices get the attributes that any of them has.
 std::vector<Attribute> attributes_of(const std::vector<Vertex>& vertices) {
   bool has_normals = false, has_colours = false, has_uvs = false;
   std::size_t further_sets = 0;
@@ -125,8 +125,8 @@ void transform(Vertex& vertex, const Mat34& matrix) {
   vertex.normal = length == 0 ? Vec3{x, y, z} : Vec3{x / length, y / length, z / length};
 }
 
-// A skinned mesh's vertices in the spaces where the game expects them: that of the joint that carries the mesh, or on
-// the skeleton's root, for a vertex that follows a single joint, that joint's.
+// Gives a skinned mesh's vertices in the spaces where the game expects them. Usually that is the space of the joint
+// that carries the mesh. On the skeleton's root, a vertex that follows a single joint is in that joint's space.
 std::vector<Vertex> stored_vertices(const Writer& writer, const Mesh& mesh) {
   const Model& model = writer.model;
   std::vector<Vertex> vertices = mesh.vertices;
@@ -237,7 +237,7 @@ private:
   std::vector<Waiting> waiting_;
 };
 
-// The arrays, and behind them the list that describes them, which is returned.
+// Writes the arrays, and behind them the list that describes them. Returns that list.
 const Blob& write_attributes(Builder& builder, const std::vector<Attribute>& attributes, bool is_skinned) {
   std::vector<const Blob*> arrays;
   for (const Attribute& attribute : attributes) arrays.push_back(&builder.add(attribute.array, kGraphicsAlignment));

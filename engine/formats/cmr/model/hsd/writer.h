@@ -12,21 +12,21 @@ namespace cmr::hsd {
 struct Writer {
   explicit Writer(const Model& written) : model(written), world(written.world_static()) {}
 
-  // A record for each joint, linked as the joints are.
+  // Makes a record for each joint, linked as the joints are.
   std::vector<Blob*> tree(Links links, const std::function<Blob&(std::size_t joint)>& maker);
 
-  // Each is written once, however many use it.
+  // Each material and picture is written once, however many use it.
   const Blob* material_blob(int index);
   const Blob* image_blob(int index);
   const Blob* tlut_blob(int index);
 
-  // The first of the mesh's polygon objects; null when it has none.
+  // Gives the first of the mesh's polygon objects, or null when it has none.
   const Blob* mesh_blobs(const Mesh& mesh);
 
-  // The root of each of an animation's two trees.
+  // These give the root of each of an animation's two trees.
   Blob* joint_animation_tree(const Animation& animation);
   Blob* material_animation_tree(const Animation& animation);
-  // Null unless every animation has boxes.
+  // Gives null unless every animation has boxes.
   const Blob* boxes_blob();
 
   const Model& model;

@@ -28,14 +28,14 @@ public:
   ReadResult read(bool geometry = true) const { return hsd_read_pkx(pkx_.build(), geometry); }
   const Bytes& archive() const { return pkx_.archive; }
 
-  // Where the pointers at these offsets lead, one after the other, from the scene on.
+  // Follows the pointers at these offsets, one after the other, from the scene on.
   std::uint32_t follow(const std::vector<std::uint32_t>& fields) const {
     const base::BigEndian in(pkx_.archive);
     std::uint32_t record = in.U32(32 + in.U32(4) + 4 * in.U32(8));
     for (const std::uint32_t field : fields) record = in.U32(32 + record + field);
     return record;
   }
-  // Of a chain of joints.
+  // Finds a joint in a chain of joints, and follows the pointers in `then` from there.
   std::uint32_t joint(std::size_t index, const std::vector<std::uint32_t>& then = {}) const {
     std::vector<std::uint32_t> fields = {0, 0, 0};
     fields.insert(fields.end(), index, 8);
@@ -57,7 +57,7 @@ private:
   Pkx pkx_;
 };
 
-// Root, skeleton root, a skinning joint above it, and a plain one beside that.
+// The joints are a root, a skeleton root, a skinning joint above it, and a plain one beside that.
 Model skeleton() {
   return {.joints = {{},
                      {.parent = 0, .translation = {8, 0, 0}},
@@ -66,7 +66,7 @@ Model skeleton() {
           .skeleton_root = 1};
 }
 
-// A strip whose vertices all have other weights; the first follows one joint alone.
+// Makes a strip whose vertices all have other weights; the first follows one joint alone.
 Mesh strip(int joint, int vertices) {
   Mesh mesh{.joint = joint};
   for (int i = 0; i < vertices; ++i) {
@@ -117,7 +117,7 @@ TEST(HsdRead, MakesTrianglesOfEveryKindOfDraw) {
                                                                   {0x98, {{0, 1, 2}, {2, 1, 3}, {2, 3, 4}}},
                                                                   {0xA0, {{0, 1, 2}, {0, 2, 3}, {0, 3, 4}}}};
   for (const auto& [command, triangles] : cases) {
-    // One-byte indices of signed bytes in quarters, whose elements overlap.
+    // One-byte indices lead to signed bytes in quarters, whose elements overlap.
     File file;
     file.put(file.polygon({8}) + 4, Bytes{0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0, 1, 2, 0, 0, 1});
     file.put(file.polygon({8, 0x14}), Bytes{0xFF, 2, 3, 4, 5, 6, 7});
