@@ -17,7 +17,7 @@ struct Curve {
     std::uint32_t in_tangent = 0;
     std::uint32_t out_tangent = 0;
     double time = 0;
-    double latest = 0; // of the times up to this one, which in a damaged file go back now and then
+    double latest = 0; // the latest time up to this key; in a damaged file, times go back now and then
   };
 
   int target = 0;
@@ -28,7 +28,7 @@ struct Curve {
   std::vector<Key> keys;
   int rate = 60; // values a second, in a curve without keys
 
-  // The value at a time in seconds; 0 without values. Throws when the keys are missing or name a value that is.
+  // Gives the value at a time in seconds; 0 without values. Throws when the keys are missing or name a value that is.
   double at(double t) const;
 };
 

@@ -18,16 +18,16 @@ struct Decomp {
   std::vector<Vec3> translations;
 };
 
-// The angles of `n` rotations a frame, each as near as it can be to those of the frame before.
+// Gives the angles of `n` rotations a frame, each as near as it can be to those of the frame before.
 std::vector<Vec3> continuous_euler(std::span<const Mat3> rotations, std::size_t n);
 
 // A split node keeps its rotation and scale; its added joint takes its place and undoes the parent's scale.
 Decomp decompose(const Pose& pose, const std::set<int>& split);
 
-// The way back: one local matrix for each frame and node of the pose.
+// Puts the parts together again: one local matrix for each frame and node of the pose.
 std::vector<Mat4> compose_local(const Decomp& decomp, const std::set<int>& split);
 
-// For each node, how much of its matrix is lost without a split, as a share of its size.
+// Tells for each node how much of its matrix is lost without a split, as a share of its size.
 std::vector<double> shear_error(const Pose& pose);
 
 } // namespace cmr

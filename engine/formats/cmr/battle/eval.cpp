@@ -13,7 +13,7 @@
 namespace cmr {
 namespace {
 
-constexpr std::uint64_t kStepsPerNewPoint = 4; // whose memory must be found
+constexpr std::uint64_t kStepsPerNewPoint = 4; // a new point's memory must be found
 
 constexpr double kNan = std::numeric_limits<double>::quiet_NaN();
 constexpr Mat4 kIdentity4{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
@@ -241,14 +241,14 @@ std::vector<Mat4> Eval::world_of(std::span<const Mat4> locals, std::size_t frame
   return worlds;
 }
 
-// How many points its joints move in a frame.
+// Counts the points that the mesh's joints move in a frame.
 std::size_t Eval::moves_of(const EvMesh& mesh) {
   std::size_t moves = mesh.positions.size();
   for (const SkinGroup& group : mesh.groups) moves += group.entries.size();
   return moves;
 }
 
-// One frame. The points start as zeros.
+// Poses one frame. The points start as zeros.
 void Eval::pose_mesh(const EvMesh& mesh, std::span<const Mat4> worlds, std::span<Vec3> points) const {
   if (!mesh.skinned) {
     const Mat4 world = worlds[mesh.node];

@@ -16,7 +16,7 @@ namespace cmr {
 // Turns a time of the result into a time of the action, both in seconds.
 using TimeFunction = std::function<double(double)>;
 
-// The times at which frames 0 to `last_frame` look at an action. The function may be empty.
+// Gives the times at which frames 0 to `last_frame` look at an action. The function may be empty.
 std::vector<double> sample_times(int last_frame, const TimeFunction& time_fn);
 
 // What is given for each frame and node stands at frame * nodes + node.
@@ -29,7 +29,7 @@ struct Pose {
   std::vector<Mat4> locals;
   std::vector<char> compensated; // for each node: it was divided by its parent's scale
   std::vector<Vec3> inverse_scales;
-  std::vector<char> visible; // it and all its ancestors
+  std::vector<char> visible; // the node and all its ancestors are
   std::vector<char> own_visible;
 };
 
@@ -50,16 +50,16 @@ public:
   bool divide_translation = false; // those joints undo the scale in their translation too
 
   int frames_of(int action) const;
-  // Frames 0 to `frames` of an action, all of its own for a negative count; the rest pose for a negative action.
-  // Throws when that is more than `check_frames` allows.
+  // Samples frames 0 to `frames` of an action, all of its own for a negative count; the rest pose for a negative
+  // action. Throws when that is more than `check_frames` allows.
   Pose sample(int action, int frames = -1, const TimeFunction& time_fn = {}) const;
   Pose sample_static() const { return sample(-1); }
 
-  // Each node's matrix in the model, for the first `frames` frames.
+  // Gives each node's matrix in the model, for the first `frames` frames.
   std::vector<Mat4> world_of(std::span<const Mat4> locals, std::size_t frames) const;
   std::vector<Mat4> world(const Pose& pose) const { return world_of(pose.locals, pose.frames); }
 
-  // One set for each drawn mesh. With a mask, such as a pose's `visible`, the points of hidden meshes are NaN.
+  // Gives one set for each drawn mesh. With a mask, such as a pose's `visible`, the points of hidden meshes are NaN.
   std::vector<PointSet> points(std::span<const Mat4> worlds, std::size_t frames, std::span<const char> mask = {}) const;
 
 private:
@@ -86,7 +86,8 @@ private:
   std::vector<EvMesh> meshes_;
 };
 
-// The box around all points of each frame. NaN doesn't count, and an axis without points gives 0. Throws without sets.
+// Gives the box around all points of each frame. NaN doesn't count, and an axis without points gives 0. Throws without
+// sets.
 std::vector<Box> boxes(std::span<const PointSet> sets, std::size_t frames);
 
 } // namespace cmr

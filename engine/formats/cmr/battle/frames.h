@@ -1,4 +1,4 @@
-// Lengths stored in a file, as frame counts that are safe to allocate and to loop over.
+// Turns lengths that a file holds into frame counts that are safe to allocate and to loop over.
 #pragma once
 
 #include "engine/formats/cmr/model/animation.h"
@@ -9,13 +9,13 @@ namespace cmr {
 
 inline constexpr double kFramesPerSecond = 30.0;
 
-// The nearest integer, halves to even. What no int can hold becomes the largest or the smallest, NaN becomes 0.
+// Gives the nearest integer, halves to even. What no int can hold becomes the largest or the smallest, NaN becomes 0.
 int nearest_int(double value);
 
-// At least 1.
+// Gives at least 1.
 int frames_in(double seconds);
 
-// Until the last of its joints stops; 0 without any.
+// Gives the frame in which the last of its joints stops; 0 without joints.
 int length_in_frames(const Animation& animation);
 
 // A posed node takes some 500 bytes a frame, and a vertex 70: so many values is a node.
@@ -24,7 +24,7 @@ inline constexpr std::size_t kValuesPerNode = 7;
 // Throws when an animation is longer than a model file can hold, or when `values_per_frame` for each of its frames are
 // more than any real model has.
 void check_frames(int frames, std::size_t values_per_frame);
-// The same limit on the values of several animations.
+// Sets the same limit on the values of several animations.
 void check_frame_values(std::size_t frames, std::size_t values_per_frame);
 
 } // namespace cmr

@@ -17,7 +17,7 @@ struct Reading {
 
   std::string cstr(std::uint64_t offset);
   void note(const std::string& text);
-  // The index of the last texture or material whose record lies at the offset, or -1.
+  // These give the index of the last texture or material whose record lies at the offset, or -1.
   int tex_at(std::uint32_t offset) const;
   int mat_at(std::uint32_t offset) const;
 
@@ -30,10 +30,10 @@ struct Reading {
 
 Mesh read_mesh(Reading& file, std::uint64_t at);
 
-// The curves of a node, from the first of its track entries on.
+// Reads the curves of a node, from the first of its track entries on.
 OrderedMap read_node_anims(Reading& file, std::uint64_t first_entry);
 
-// The curves of one layer of a material; none when the list isn't one, or doesn't fit the model's actions.
+// Reads the curves of one layer of a material; none when the list isn't one, or doesn't fit the model's actions.
 OrderedMap read_layer_anims(Reading& file, std::uint64_t list, int material, int layer);
 
 } // namespace cmr::sdr

@@ -14,16 +14,16 @@ using Mat4 = std::array<double, 16>;
 
 inline constexpr Mat3 kIdentity3{1, 0, 0, 0, 1, 0, 0, 0, 1};
 
-// Products whose entries are chains of fused multiply-adds.
+// These two sum up each entry by a chain of fused multiply-adds.
 Mat4 mm4(const Mat4& a, const Mat4& b);
 Vec3 fused_product(const Mat3& m, const Vec3& v);
-// `left` times each of the matrices.
+// Gives `left` times each of the matrices.
 std::vector<Mat4> mul_all(const Mat4& left, std::vector<Mat4> matrices);
 
 // Turns about x, then y, then z.
 Mat3 rot3(double x, double y, double z);
 double det3(Mat3 m);
-// The x of m x = b. Throws "Singular matrix".
+// Gives the x of m x = b. Throws "Singular matrix".
 Vec3 solve3(Mat3 m, Vec3 b);
 
 inline Mat3 scale_columns(Mat3 m, const Vec3& scale) {

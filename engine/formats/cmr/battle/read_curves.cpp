@@ -1,4 +1,4 @@
-// The curves of a battle-game file, and the lists in which nodes and material layers keep them.
+// Reads the curves of a battle-game file, and the lists in which nodes and material layers keep them.
 #include "base/text.h"
 #include "engine/formats/cmr/battle/internal.h"
 
@@ -11,7 +11,7 @@ namespace {
 constexpr std::uint64_t kCurveSize = 16;
 constexpr std::uint64_t kKeySize = 12;
 
-// In an entry of either list; only those of materials have a length.
+// These fields are in an entry of either list; only those of materials have a length.
 constexpr std::uint64_t kCurveCount = 2, kCurves = 4, kLength = 8, kNextEntry = 12;
 
 enum NumberKind : std::uint8_t { kFloat = 0, kByte = 5, kSignedByte = 6, kShort = 7, kSignedShort = 8 };

@@ -1,4 +1,4 @@
-// The meshes of a battle-game file: vertices, texture coordinates, skin weights and triangles.
+// Reads the meshes of a battle-game file: vertices, texture coordinates, skin weights and triangles.
 #include "base/text.h"
 #include "engine/formats/cmr/battle/internal.h"
 #include "engine/formats/cmr/model/primitives.h"
@@ -8,16 +8,16 @@
 namespace cmr::sdr {
 namespace {
 
-// In a mesh's record.
+// These fields are in a mesh's record.
 constexpr std::uint64_t kFlags = 1, kVertexCount = 2, kUvListCount = 4, kVertices = 8, kWeightBlock = 12, kUvTable = 20,
                         kFirstPart = 24;
 constexpr std::uint8_t kLongVertices = 0x20;
 constexpr std::uint32_t kMostUvLists = 4;
 
-// In a part's record.
+// These fields are in a part's record.
 constexpr std::uint64_t kMaterial = 8, kGroupCount = 12, kAttributes = 16, kGroups = 20, kNextPart = 28;
 
-// In an entry of a part's list of attributes.
+// These describe an entry of a part's list of attributes.
 constexpr std::uint64_t kAttributeSize = 8, kIndexSize = 4, kStride = 5;
 enum AttributeKind : std::uint8_t {
   kPosition = 9,

@@ -1,4 +1,4 @@
-// The battle-game file from its header down to the nodes.
+// Reads the battle-game file from its header down to the nodes.
 #include "base/text.h"
 #include "engine/formats/cmr/battle/internal.h"
 #include "engine/formats/cmr/picture/gx_tex.h"
@@ -13,7 +13,7 @@ constexpr std::uint64_t kSkeletonList = 8, kSkeletonCount = 24;
 constexpr std::uint64_t kTextureTable = 12, kTextureCount = 26;
 constexpr std::uint64_t kMaterialTable = 20, kMaterialCount = 30;
 
-// In a material's record: four offsets each.
+// These three fields of a material's record have four offsets each, one for each layer.
 constexpr std::uint64_t kLayerTextures = 24, kLayerRecords = 44, kLayerAnims = 64;
 constexpr std::uint64_t kLayerCount = 90, kColours = 96;
 constexpr std::uint8_t kMostLayers = 4;
@@ -131,7 +131,7 @@ Node read_node(Reading& file, std::uint64_t at, int parent) {
   return node;
 }
 
-// A node with all below it, then its later siblings.
+// Reads a node with all below it, then its later siblings.
 void walk(Reading& file, std::uint64_t at, int parent, int level) {
   constexpr std::uint64_t kFirstChild = 36, kNextSibling = 40;
   for (; at != 0; at = file.in.u32(at + kNextSibling)) {

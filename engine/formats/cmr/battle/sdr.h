@@ -39,7 +39,7 @@ struct Layer {
 
 struct Material {
   std::string name;
-  int texture = -1; // that of the first slot, also without layers
+  int texture = -1; // the first slot's texture, also without layers
   std::vector<Layer> layers;
   std::array<std::uint8_t, 8> extra{}; // ambient RGBA, diffuse RGBA
   std::array<std::uint8_t, 128> raw{}; // the record; zeros where the file ends first
@@ -53,9 +53,9 @@ struct Action {
 };
 
 struct Corner {
-  int position = -1; // into `verts`, as is the normal
+  int position = -1; // an index into `verts`, as is the normal's
   int normal = -1;
-  int uv0 = -1; // into the three lists of `uvs`
+  int uv0 = -1; // indices into the three lists of `uvs`
   int uv1 = -1;
   int uv2 = -1;
 };

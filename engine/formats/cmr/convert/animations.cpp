@@ -1,4 +1,4 @@
-// The animations of the new model, one for each slot: the tracks of the joints, and a box for every frame.
+// Makes the animations of the new model, one for each slot: the tracks of the joints, and a box for every frame.
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/keys.h"
@@ -27,7 +27,7 @@ struct Channel {
   }
 };
 
-// What gets a track. It gets one in every action, so that none starts from what another left behind.
+// Says what gets a track. It gets one in every action, so that none starts from what another left behind.
 struct TrackPlan {
   std::vector<std::vector<Channel>> moving_channels; // for each entry
   std::set<std::size_t> vis_nodes;

@@ -19,8 +19,8 @@ struct Converted {
   ConvertOut out;
 };
 
-// One joint for each bone if that does, else a second pass with the sheared bones split. Only the log of the pass that
-// counts is shown.
+// Makes one joint for each bone if that does, or else a second pass with the sheared bones split. Only the log of the
+// pass that counts is shown.
 Converted convert_in_two_passes(const sdr::Sdr& sdr, const Pkx& game_pkx, const Model& game, const Log& log,
                                 ConvertOptions options) {
   ConvertInfo info;

@@ -26,14 +26,14 @@ inline constexpr std::int64_t kModelBudget = 614400;
 struct ConvertOptions {
   double weight_step = kFirstWeightStep;  // skin weights become multiples of it
   std::string node_rule = kUsualNodeRule; // see `Eval`
-  double key_factor = 1;                  // on the tolerances of the animation keys
+  double key_factor = 1;                  // multiplies the tolerances of the animation keys
   const Model* graft_model = nullptr;     // the game's model with its geometry; flames need both
   const std::vector<GraftRegion>* graft_regions = nullptr;
   const Gen4Info* gen4 = nullptr;
   StandinStats* stats = nullptr;
   // The nodes that become a pair of joints. Without a set, a first pass finds out whether any must.
   std::optional<std::set<int>> split;
-  // With an empty set: filled instead of a result when some must.
+  // When `split` is an empty set and some nodes must become a pair, this is filled and there is no result.
   ConvertInfo* info = nullptr;
 };
 
@@ -46,8 +46,8 @@ struct FileOut {
   WriteReport report;
 };
 
-// From file to file. A result over `max_bytes` gets smaller pictures, then fewer keys; if that isn't enough, the log
-// says so and it is returned all the same. 0 is no limit. `name` is looked up in `graft_table`.
+// Converts from file to file. A result over `max_bytes` gets smaller pictures, then fewer keys; if that isn't enough,
+// the log says so and it is returned all the same. 0 is no limit. `name` is looked up in `graft_table`.
 FileOut convert_file(base::ByteView cmr_file, base::ByteView zorv_file, const std::string& name, const Log& log,
                      double weight_step = kFirstWeightStep, const std::string& node_rule = kUsualNodeRule,
                      std::int64_t max_bytes = kModelBudget, const Gen4Info* gen4 = nullptr);

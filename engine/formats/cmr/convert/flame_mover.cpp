@@ -64,7 +64,7 @@ int FlameMover::body_joint(const std::string& name) const { return map_at(joint_
 Vec3 FlameMover::game_position(int joint) const { return translation_of(list_at(game_pose_, joint)); }
 Vec3 FlameMover::body_position(int joint) const { return translation_of(list_at(body_pose_, joint)); }
 
-// The median over the regions' heights above the ground.
+// Gives the median over the regions' heights above the ground.
 double FlameMover::size_ratio(const std::vector<GraftRegion>& regions) const {
   std::vector<double> ratios;
   for (const GraftRegion& region : regions) {
@@ -120,7 +120,7 @@ FlameMover::Posed FlameMover::posed_in_game(const Mesh& mesh, const Vertex& vert
   return posed;
 }
 
-// The region that pulls hardest; of two that pull alike, the first.
+// Finds the region that pulls hardest; of two that pull alike, the first.
 const FlameMover::Place& FlameMover::main_place(const Weights& weights) const {
   Weights of_places;
   for (const auto& [joint, weight] : weights) {

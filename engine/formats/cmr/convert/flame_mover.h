@@ -14,11 +14,11 @@ public:
   // Compares the bodies in the first frame of the animation `slot`. Throws when a region names a joint that is missing.
   FlameMover(Model& out, const Model& game, const std::vector<GraftRegion>& regions, int slot, double weight_step);
 
-  // The size of the new body in that of the game's.
+  // Says how many times as large as the game's body the new one is.
   double ratio() const { return ratio_; }
 
-  // A vertex of a mesh of the game. The joints of the new model that will pull on it get an inverse bind if they lack
-  // one.
+  // Moves a vertex of a mesh of the game. The joints of the new model that will pull on it get an inverse bind if they
+  // lack one.
   Vertex moved(const Mesh& mesh, Vertex vertex);
 
 private:
@@ -28,7 +28,7 @@ private:
     Vec3 body_anchor{};
     Mat3 rotation = kIdentity3;
     int first_joint = 0;
-    // For a stretch between two joints:
+    // These are for a stretch between two joints.
     int second_joint = -1;
     Vec3 axis{};
     double length = 0;

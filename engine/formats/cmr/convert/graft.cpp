@@ -19,7 +19,7 @@ struct Piece {
   std::size_t index = 0;
   std::size_t ordinal = 0; // among the meshes of its joint
 
-  // Null when the animation leaves its material alone.
+  // Gives null when the animation leaves this piece's material alone.
   const MatAnim* anim_in(const Animation& animation) const {
     const std::optional<MatList>* list = entry_of(animation.materials, mesh->joint);
     if (!list || !*list || ordinal >= (*list)->size()) return nullptr;
@@ -47,7 +47,7 @@ std::vector<Piece> flame_pieces(const Model& game) {
   return pieces;
 }
 
-// The same track over and over, for as long as the new animation lasts.
+// Repeats a track for as long as the new animation lasts.
 Track looped(const Track& track, double loop_length, int frames) {
   const std::vector<Seg> segments = track_segments(track);
   count_work(kStepsPerCurveValue * static_cast<std::size_t>(frames));

@@ -14,7 +14,7 @@ namespace cmr {
 // A part of the body that flames follow: one joint, or the stretch between two.
 struct GraftRegion {
   std::vector<std::string> joints; // of the new model
-  std::vector<int> anchors;        // the game's joints that stand where those stand
+  std::vector<int> anchors;        // the game's joints at the same places
   std::vector<int> pieces;         // the game's joints whose flames follow it
 };
 

@@ -19,7 +19,7 @@ struct JointPoint {
 
 using JointPoints = std::vector<JointPoint>;
 
-// The first of the nearest. Throws when there is none.
+// Finds the first of the nearest points. Throws when there is none.
 const JointPoint& nearest(const JointPoints& points, const Vec3& target, auto position_of) {
   const auto distance = [&](const JointPoint& point) {
     const Vec3 way = minus(std::invoke(position_of, point), target);
@@ -103,7 +103,7 @@ private:
     return node.kind == sdr::kJointNode || node.kind == sdr::kPlainNode;
   }
 
-  // The bone of the same name as the stand-in's, else the one in the same part of the body.
+  // Finds the bone of the same name as the stand-in's, or else the one in the same part of the body.
   int as_on_standin(int own, const Gen4Info& gen4) const {
     const auto recorded = gen4.joint_places.find(own);
     if (recorded == gen4.joint_places.end()) fail("KeyError");

@@ -1,4 +1,4 @@
-// The pictures and materials of the new model, under the battle game's indices.
+// Makes the pictures and materials of the new model, under the battle game's indices.
 #include "engine/formats/cmr/battle/frames.h"
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/convert/retouch.h"
@@ -17,16 +17,16 @@ namespace {
 constexpr std::size_t kMode = 93;
 constexpr std::size_t kFirstTintLayer = 110, kFirstTint = 112;
 constexpr std::size_t kSecondTintMask = 116, kSecondTintLayer = 118, kSecondTint = 120;
-// Bits of its mode.
+// These are bits of a material's mode.
 constexpr int kTinted = 0x02, kKindBits = 0x03, kGlowing = 0x02, kPlainColour = 0x01, kSolidBits = 0x60;
-// Bytes of its `extra`.
+// These are bytes of a material's `extra`.
 constexpr std::size_t kAmbient = 0, kDiffuse = 4, kDiffuseAlpha = 7;
 
 // The game's render modes.
 constexpr std::uint32_t kRenderLit = 0x4, kRenderFirstTexture = 0x10;
 constexpr std::uint32_t kRenderUntextured = 0x2005, kRenderCutOut = 0x40002015, kRenderSeeThrough = 0x60002015,
                         kRenderGlow = 0x60002011, kRenderBlendingBits = 0x60002000;
-// Its texture flags: where the coordinates come from, and what the colour and the alpha do to those before.
+// The game's texture flags say where the coordinates come from, and what the colour and the alpha do to those before.
 constexpr std::uint32_t kByUv = 0x10, kReflected = 0x81;
 constexpr std::uint32_t kMaskColour = 0x10000, kBlendColour = 0x30000, kMultiplyColour = 0x40000, kAddColour = 0x70000;
 constexpr std::uint32_t kTakeAlpha = 0x200000;
@@ -49,7 +49,7 @@ Image picture_of(const sdr::Texture& texture) {
   return image;
 }
 
-// The materials that only meshes without texture coordinates use, and the textured ones of the same names.
+// Finds the materials that only meshes without texture coordinates use, and the textured ones of the same names.
 std::set<int> find_reflection_materials(const sdr::Sdr& sdr) {
   std::set<int> mapped, found;
   for (const sdr::Node& node : sdr.nodes) {
@@ -174,7 +174,7 @@ private:
     if (glows()) drop_later_layers(std::mem_fn(&TexturedLayer::is_grey_by_uv));
   }
 
-  // A tinted reflection. A grey layer that masks it is dropped, and its brightness goes into the tint.
+  // Finds a tinted reflection. A grey layer that masks it is dropped, and its brightness goes into the tint.
   void find_second_tint() {
     const LayerPointer layer = layer_named_at(kSecondTintLayer);
     if (!layer || layer->uses_uv || (layer->position == 0 && any_uses_uv())) return;
@@ -210,7 +210,7 @@ private:
     return texture;
   }
 
-  // It also decides the material's pass.
+  // Makes the first texture, which also decides the material's pass.
   Texture first_texture(const TexturedLayer& layer) {
     if (is_reflection() || !layer.uses_uv) {
       if (!layer.uses_uv) take_own_colours();
@@ -336,7 +336,7 @@ private:
   const std::vector<TexturedLayer> layers_;
   Material material_;
 
-  std::vector<LayerPointer> order_; // those that become textures
+  std::vector<LayerPointer> order_; // the layers that become textures
   LayerPointer first_tint_ = nullptr;
   LayerPointer second_tint_ = nullptr;
   double second_tint_level_ = 0;

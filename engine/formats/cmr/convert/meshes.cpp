@@ -1,4 +1,4 @@
-// The meshes of the new model, one for each part of a battle-game mesh, and the joints' inverse binds.
+// Makes the meshes of the new model, one for each part of a battle-game mesh, and the joints' inverse binds.
 #include "base/text.h"
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
@@ -80,7 +80,7 @@ private:
   std::set<std::size_t, Before> known_;
 };
 
-// Without the node's name: a file can give thousands of parts to one node, whose name may be long.
+// Leaves out the node's name: a file can give thousands of parts to one node, whose name may be long.
 Mesh mesh_of(const Pass& pass, std::size_t node_index, const sdr::Part& part) {
   const sdr::Node& node = pass.sdr.nodes[node_index];
   Mesh mesh{.joint = node.mesh.skinned ? map_at(pass.mesh_joint_of_node, node_index) : pass.joint_of_node[node_index],

@@ -40,56 +40,56 @@ struct Pass {
   Joint& top_joint() { return model.joints[kTopJoint]; }
   const Joint& top_joint() const { return model.joints[kTopJoint]; }
 
-  // From build_skeleton.
+  // `build_skeleton` fills these.
   Pose rest_pose;
   Decomp rest_decomp;
   std::vector<int> joint_of_node;
   std::vector<int> joint_of_decomp;              // `joint_of_node`, then the joint added above each split node
   std::map<std::size_t, int> mesh_joint_of_node; // skinned meshes hang on joints of their own
-  std::vector<Mat4> rest_world;                  // of the nodes
-  std::vector<Mat34> model_world;                // of the joints, before the model is sized
+  std::vector<Mat4> rest_world;                  // the nodes' matrices
+  std::vector<Mat34> model_world;                // the joints' matrices before the model is sized
 
-  // From build_pictures and build_materials.
+  // `build_pictures` and `build_materials` fill these.
   std::vector<std::string> image_pass;
   std::set<int> reflection_materials;
   std::map<std::pair<int, int>, int> texture_slot_of_layer; // by material and place in its `layers`
 
-  // From pick_slot_actions and keep_face_records.
+  // `pick_slot_actions` and `keep_face_records` fill these.
   std::vector<int> slot_lengths;
   PickResult picks;
   std::map<int, TMap> time_maps; // by action
   std::set<int> face_slots;
   std::set<std::size_t> face_kept; // part records of the container
 
-  // From sample_actions and place_model.
+  // `sample_actions` and `place_model` fill these.
   int idle_slot = 0;
   std::optional<int> idle_action;
   std::map<int, Pose> action_poses;
   std::vector<Box> own_idle_boxes; // the game's; empty when it has none that tell a size
-  Mat4 base_matrix{};              // of the root joint
+  Mat4 base_matrix{};              // the root joint's matrix
   Mat4 placement{};                // the world matrix of the top joint
 
-  // From check_poses and remove_travel.
+  // `check_poses` and `remove_travel` fill these.
   std::map<int, ActionTracks> action_tracks;
   double pose_height = -1;
   Mat3 base_inverse{};
   std::map<int, std::vector<Vec3>> travel_fix; // by action: what each frame must add to stay in place
 
-  // The game's timing for an action, else its own.
+  // Gives the game's timing for an action, or else the action's own.
   TMap time_map_of(int action) const;
 };
 
 void build_skeleton(Pass& pass);
 void build_pictures(Pass& pass);
 void build_materials(Pass& pass);
-// This and the two stages for the animations replace what they built before.
+// This stage and the two for the animations may run again: they replace what they built before.
 void build_meshes(Pass& pass);
 
 void pick_slot_actions(Pass& pass);
 void keep_face_records(Pass& pass);
 void sample_actions(Pass& pass);
 void place_model(Pass& pass);
-// False when the pass gives up, because bones must be split: `options.info` then says which.
+// Gives false when the pass gives up, because bones must be split: `options.info` then says which.
 bool check_poses(Pass& pass);
 void remove_travel(Pass& pass);
 void build_animations(Pass& pass);
@@ -98,27 +98,27 @@ void add_texture_scrolls(Pass& pass);
 void carry_joint_roles(Pass& pass);
 void adjust_face_records(Pass& pass);
 
-// The first four stages.
+// Runs the first four stages.
 void build_body(Pass& pass);
 
-// All stages, then the flames. No result when `check_poses` gives up.
+// Runs all stages, then adds the flames. Gives no result when `check_poses` gives up.
 std::optional<ConvertOut> convert_pass(Pass& pass);
 
-// What a pass that gave a result would have given with other settings, without a log. Only the stages that depend on
-// them run again.
+// Gives what a pass that gave a result would have given with other settings, without a log. Only the stages that depend
+// on them run again.
 ConvertOut redo_pass(Pass& pass, double weight_step, double key_factor);
 
-// Shared by several stages.
+// Several stages use what follows.
 
 inline Mat4 matrix_of(const Joint& joint) { return to_mat4(mat_srt(joint.scale, joint.rotation, joint.translation)); }
 
-// The boxes around the visible meshes of a pose that `placement` moves.
+// Gives the boxes around the visible meshes of a pose that `placement` moves.
 std::vector<Box> placed_boxes(const Eval& eval, const Pose& pose, const Mat4& placement);
 
-// At least 1e-6.
+// Gives at least 1e-6.
 double largest_side(const Box& box);
 
-// The mean distance between the numbers of two lists of boxes, over the frames that both have.
+// Gives the mean distance between the numbers of two lists of boxes, over the frames that both have.
 double mean_box_distance(const std::vector<Box>& a, const std::vector<Box>& b);
 
 } // namespace cmr

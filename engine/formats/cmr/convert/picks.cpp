@@ -16,7 +16,7 @@ namespace {
 
 using Names = std::vector<std::string_view>;
 
-constexpr std::uint64_t kStepsPerCandidate = 50; // an action, for one slot
+constexpr std::uint64_t kStepsPerCandidate = 50; // for an action that could play in a slot
 
 constexpr std::array<std::string_view, 9> PHYSICAL = {"tackle",  "kime_phy", "punch", "kick",  "hikkaku",
                                                       "kyukoka", "binta",    "kime",  "kime_a"};
@@ -24,13 +24,13 @@ constexpr std::array<std::string_view, 9> PHYSICAL = {"tackle",  "kime_phy", "pu
 constexpr std::array ROLE_ORDER = {0, 16, 8, 10, 1, 9, 2, 3, 4, 5, 7, 6, 12, 13, 14, 15, 11};
 constexpr std::array kPhysicalSections = {2, 3, 4, 5, 7};
 
-// What isn't in the list comes after all that is.
+// Puts what isn't in the list behind all that is.
 std::size_t position_in(const auto& list, const auto& item) {
   return static_cast<std::size_t>(std::ranges::find(list, item) - list.begin());
 }
 bool is_in(const auto& list, const auto& item) { return position_in(list, item) < list.size(); }
 
-// The actions that can play a role, the best first. Some models spell "damage" in their own way.
+// Names the actions that can play a role, the best first. Some models spell "damage" in their own way.
 Names role_names(int role) {
   if (is_in(kPhysicalSections, role)) return {PHYSICAL.begin(), PHYSICAL.end()};
   switch (role) {
@@ -104,13 +104,13 @@ public:
     return found;
   }
 
-  // The first action of that name, or null.
+  // Finds the first action of that name, or gives null.
   const Act* act_named(std::string_view name) const {
     const auto found = std::ranges::find(acts_, name, &Act::name);
     return found == acts_.end() ? nullptr : &*found;
   }
 
-  // Those that play nowhere yet, if there are such.
+  // Gives those that play nowhere yet, or all when there are none.
   Acts fresh(const Acts& acts) const {
     Acts unused = acts;
     std::erase_if(unused, [&](const Act* act) { return used_.contains(act->index); });

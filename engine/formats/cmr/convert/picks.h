@@ -36,7 +36,7 @@ struct PickResult {
 // An action of a slot's own length wins; the other slots get one that suits their role.
 PickResult pick_actions(const sdr::Sdr& sdr, const Pkx& pkx, const std::vector<int>& slot_lengths, const Log& log);
 
-// For a creature on a stand-in's model: the action that has the slot's name in `names` wins.
+// Picks for a creature on a stand-in's model: the action that has the slot's name in `names` wins.
 PickResult pick_actions_named(const sdr::Sdr& sdr, const Pkx& pkx, std::size_t slot_count,
                               const std::map<int, std::string>& names, const Log& log);
 

@@ -31,14 +31,14 @@ std::vector<Box> idle_boxes_under(const Pass& pass, const Mat4& top) {
   return placed_boxes(pass.eval, map_at(pass.action_poses, *pass.idle_action), mm4(pass.base_matrix, top));
 }
 
-// What would make the model as large as the game's.
+// Gives the factor that makes the model as large as the game's.
 std::optional<double> size_factor(const Pass& pass, const Mat4& top) {
   const std::optional<double> size = size_of(idle_boxes_under(pass, top));
   if (!size) return std::nullopt;
   return *size_of(pass.own_idle_boxes) / *size;
 }
 
-// How far the boxes are from the game's once they are as large, as a share of their own size.
+// Tells how far the boxes are from the game's once they are as large, as a share of their own size.
 std::optional<double> idle_box_distance(const Pass& pass, const Joint& top) {
   const Mat4 matrix = matrix_of(top);
   const std::optional<double> factor = size_factor(pass, matrix);

@@ -8,7 +8,7 @@
 namespace cmr {
 namespace {
 
-// In percent of the height.
+// Both are in percent of the height.
 constexpr double kErrorWorthSplitting = 1.0;
 constexpr double kErrorThatShows = 3.0;
 
@@ -18,7 +18,8 @@ struct WorstMatch {
   int frame = 0;
 };
 
-// Along any axis. A frame of a mesh with a point that is no number says nothing, and gives -1.
+// Gives the largest distance along any axis. A frame of a mesh with a point that is no number says nothing, and gives
+// -1.
 double largest_distance(const PointSet& source, const PointSet& converted, std::size_t frame) {
   double largest = -1;
   for (std::size_t i = frame * source.count; i < (frame + 1) * source.count; ++i) {

@@ -24,7 +24,7 @@ struct Gen4Info {
   std::map<int, JointPlace> joint_places;               // by the game's joint
 };
 
-// The same tables, filled while a stand-in is converted.
+// While a stand-in is converted, its tables for `Gen4Info` are filled in here.
 struct StandinStats {
   bool stop = false; // end with `StopConversion` once they are filled
   std::map<int, std::string> slot_actions;
@@ -36,7 +36,7 @@ struct StopConversion : std::runtime_error {
   StopConversion() : std::runtime_error("stop") {}
 };
 
-// A model is to stay the game's own, for the reason given.
+// Says that a model is to stay the game's own, and why.
 struct KeepZORV : std::runtime_error {
   using std::runtime_error::runtime_error;
 };

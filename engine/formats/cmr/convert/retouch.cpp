@@ -27,7 +27,7 @@ public:
   bool is_white(std::size_t i) const { return is_opaque(i) && darkest_channel(i) >= 226; }
   bool is_light(std::size_t i) const { return is_opaque(i) && darkest_channel(i) >= 201; }
 
-  // The pixels that belong, aren't `seen` yet, and hang together with `start`. They are marked as seen.
+  // Gives the pixels that belong, aren't `seen` yet, and hang together with `start`. They are marked as seen.
   std::vector<std::size_t> flood(std::size_t start, bool (Sheet::*belongs)(std::size_t) const,
                                  std::vector<char>& seen) const {
     std::vector<std::size_t> found;
@@ -52,7 +52,7 @@ private:
   std::size_t width_;
 };
 
-// Adds the cells on the edge of the rectangle that a block fills, the corners twice. False when it fills none.
+// Adds the cells on the edge of the rectangle that a block fills, the corners twice. Gives false when it fills none.
 bool add_frame(const std::vector<std::size_t>& block, std::size_t width, std::vector<std::size_t>& frame) {
   const auto [first, last] = std::ranges::minmax(block);
   const auto [leftmost, rightmost] = std::ranges::minmax(block, {}, [&](std::size_t i) { return i % width; });
@@ -65,7 +65,7 @@ bool add_frame(const std::vector<std::size_t>& block, std::size_t width, std::ve
   return true;
 }
 
-// Empty unless the opaque pixels form several rectangles whose edges are white.
+// Gives none unless the opaque pixels form several rectangles whose edges are white.
 std::vector<std::size_t> white_frames(const Sheet& sheet) {
   std::vector<std::size_t> frames;
   std::vector<char> seen(sheet.size());

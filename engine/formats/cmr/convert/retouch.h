@@ -16,20 +16,20 @@ namespace cmr {
 // Throws for a texture whose palette lies elsewhere.
 Rgba decoded(const sdr::Texture& texture);
 
-// The mean luminance, from 0 to 1.
+// Gives the mean luminance, from 0 to 1.
 double brightness(const Rgba& picture);
 
 // Whether a grey picture is a sheet of middle grey.
 bool mid_sheet(const Rgba& picture);
 
-// Opaque, with its colours multiplied. Pixels that end up darker than the threshold become white.
+// Gives the picture opaque, with its colours multiplied. Pixels that end up darker than the threshold become white.
 Rgba dimmed(Rgba picture, double factor, int threshold);
 
-// In a sheet of several rectangles with white frames on a clear ground, the frames fade out. Nothing for any other
-// picture.
+// Fades out the frames in a sheet of several rectangles with white frames on a clear ground. Gives nothing for any
+// other picture.
 std::optional<Rgba> without_frames(Rgba picture);
 
-// Does each of these once for a picture of a model. The battle game's textures are its first pictures.
+// Does each of these changes once for a picture of a model. The battle game's textures are its first pictures.
 class Retoucher {
 public:
   Retoucher(const sdr::Sdr& sdr, Model& model, std::vector<std::string>& image_pass)

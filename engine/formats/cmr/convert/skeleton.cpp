@@ -1,4 +1,4 @@
-// The joints of the new model: two from the game's model on top, then one for each node.
+// Makes the joints of the new model: two from the game's model on top, then one for each node.
 #include "base/text.h"
 #include "engine/formats/cmr/convert/pass.h"
 #include "engine/formats/cmr/errors.h"
@@ -47,7 +47,7 @@ double degrees_between(const Mat3& a, const Mat3& b) {
   return std::acos(std::clamp((trace - 1) * 0.5, -1.0, 1.0)) * 180 / std::numbers::pi;
 }
 
-// A node before the first joint that stands where the transform leads, and is turned much like it.
+// Finds a node before the first joint that stands where the transform leads, and is turned much like it.
 const sdr::Node* node_holding(const Pass& pass, const Mat34& transform) {
   const Mat3 wanted_turn = without_uniform_scale(linear_part(transform));
   const Vec3 wanted_place = translation_of(transform);

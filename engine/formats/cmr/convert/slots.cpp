@@ -1,4 +1,4 @@
-// What plays in each animation slot, the face's slots included, and its poses.
+// Decides what plays in each animation slot, the face's slots included, and in which poses.
 #include "base/text.h"
 #include "engine/formats/cmr/battle/frames.h"
 #include "engine/formats/cmr/convert/pass.h"
@@ -43,7 +43,7 @@ void take_standin_timing(Pass& pass, const Gen4Info& gen4) {
   }
 }
 
-// The slot of the first motion of section 0.
+// Finds the slot of the first motion of section 0.
 int find_idle_slot(const Pass& pass) {
   if (pass.game_pkx.sections.empty()) return 0;
   for (const auto& [used, slot] : pass.game_pkx.section_motions(0)) {

@@ -9,7 +9,7 @@
 namespace cmr {
 namespace {
 
-// How far the middle of a frame's box is from that of the first.
+// Tells how far the middle of a frame's box is from that of the first.
 Vec3 way_at(const std::vector<Box>& boxes, std::size_t frame) {
   const auto centre = [](const Box& box) {
     return Vec3{(box[0] + box[3]) * 0.5, (box[1] + box[4]) * 0.5, (box[2] + box[5]) * 0.5};
@@ -26,7 +26,7 @@ double travel_of(const std::vector<Box>& boxes) {
   return travel;
 }
 
-// Against the way along the ground, smoothed so that the body keeps its small moves.
+// Gives the way back along the ground, smoothed so that the body keeps its small moves.
 std::vector<Vec3> offsets_against(const std::vector<Box>& boxes) {
   constexpr std::size_t kReach = 4;
   std::vector<Vec3> offsets;

@@ -62,7 +62,7 @@ TEST(AllModels, EightAtOnceGiveTheBytesOfAlways) {
   for (std::future<base::Bytes>& run : runs) EXPECT_EQ(run.get(), alone);
 }
 
-// Players' models may not change by a bit. Whoever changes these on purpose gives the converter a new version.
+// Players' models may not change by a bit. If you change these on purpose, give the converter a new version.
 TEST(AllModels, BecomeTheSameBytesForever) {
   // Without fused multiply-add, the system's sine and its like differ in a last bit now and then.
   if (!__builtin_cpu_supports("fma")) GTEST_SKIP() << "needs a processor with fused multiply-add";

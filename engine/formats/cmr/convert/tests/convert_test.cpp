@@ -8,7 +8,7 @@ namespace {
 
 using namespace testing;
 
-// What the game will show against what the battle game showed, through the written file.
+// Compares what the game will show with what the battle game showed, through the written file.
 TEST(Convert, TheJointsOfTheWrittenFileMoveAsTheNodesDid) {
   for (const bool shear : {false, true}) {
     const base::Bytes battle = testkit::BattleModel{.shear = shear}.Make();

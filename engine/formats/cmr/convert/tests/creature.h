@@ -28,7 +28,7 @@ struct Creature {
   std::string error() {
     return failure_of([this] { converted(); });
   }
-  // When little more work is allowed than the made-up creature takes.
+  // Gives the error when little more work is allowed than the made-up creature takes.
   std::string error_near_the_limit() {
     const ModelWork work;
     count_work(kMostSteps - 1'000'000);

@@ -23,7 +23,7 @@ Colour colour_at(Rgba picture, int x, int y) {
   return {at[0], at[1], at[2], at[3]};
 }
 
-// Red squares of five pixels with light edges, on a clear ground.
+// Draws red squares of five pixels with light edges, on a clear ground.
 Rgba stickers(int count, std::uint8_t edge = 244) {
   Rgba sheet = filled(16, 8, {9, 9, 9, 0});
   for (int i = 0; i < 25 * count; ++i) {
@@ -87,7 +87,7 @@ protected:
     model = creature.model();
     return model.materials.at(0);
   }
-  // The picture and flags of each texture.
+  // Gives the picture and flags of each texture.
   std::vector<std::pair<int, int>> textures_with(std::vector<sdr::Layer> layers) {
     std::vector<std::pair<int, int>> found;
     for (const Texture& texture : with(std::move(layers)).textures) found.emplace_back(*texture.image, texture.flags);
