@@ -15,7 +15,7 @@ namespace {
 
 namespace audio = engine::audio;
 
-constexpr std::size_t kMostBytes = audio::AdpcmSize(audio::kMostCrySamples); // of a channel
+constexpr std::size_t kMostBytes = audio::AdpcmSize(audio::kMostCrySamples); // for one channel
 constexpr char kTooShort[] = "cry: file too short";
 constexpr char kNoRate[] = "cry: the sample rate is 0";
 
@@ -35,7 +35,7 @@ struct RstmInfo {
   }
 };
 
-// As much of the channel's frames as the file holds.
+// Gives as much of the channel's frames as the file holds.
 base::Bytes gather(const CheckedBigEndian& in, const RstmInfo& info, std::uint64_t channel, std::uint64_t channels) {
   constexpr std::uint64_t kAlignment = 32;
   if (info.blocks == 0) return {};
@@ -62,7 +62,7 @@ std::vector<CryOut> finished_cries(const DiscSource& folder) {
   return cries;
 }
 
-// By species: a letter and three digits begin the file's name.
+// Gives the streams by species: a letter and three digits begin the file's name.
 std::map<int, std::string> stream_names(const DiscSource& disc) {
   std::map<int, std::string> names;
   for (const auto& [name, size] : disc.files()) {

@@ -40,16 +40,16 @@ struct CryStream {
   std::vector<base::Bytes> channels;
 };
 
-// In the order of the species. The battle disc must have all; of a Gen 4 source folder, those that it has.
+// Gives the cries in the order of the species. The battle disc must have all; a Gen 4 source folder may lack some.
 std::vector<CryOut> gen4_cries(const DiscSource& source);
 
-// The first two channels of one of the battle game's sound streams.
+// Reads the first two channels of one of the battle game's sound streams.
 CryStream parse_rstm(base::ByteView file);
 
 // Keeps two channels, and cuts a long sound short with a note. Throws for a stream without sound or sample rate.
 void cry_build_zorv(const CryStream& stream, base::Bytes& header, base::Bytes& body, std::vector<std::string>& notes);
 
-// A cry's outline for the game's dex: how many columns, then a signed byte for each.
+// Gives a cry's outline for the game's dex: how many columns, then a signed byte for each.
 base::Bytes cry_wave_disp(base::ByteView header, base::ByteView body);
 
 } // namespace cmr

@@ -21,14 +21,14 @@ using base::Fmt;
 // One of the battle disc's two kinds of menu pictures. Each picture holds two squares, one above the other.
 struct MenuKind {
   const char* archive;
-  std::uint64_t id_field; // in a row of the picture table
+  std::uint64_t id_field; // where the id lies in a row of the picture table
   int side;
   bool may_hold_more;
 };
 constexpr MenuKind kMenuFace{.archive = "menu_face.fsys", .id_field = 0, .side = 48, .may_hold_more = true};
 constexpr MenuKind kMenuBody{.archive = "menu_vorling.fsys", .id_field = 4, .side = 54, .may_hold_more = false};
 
-// The game's own, whose pictures show what the new ones have to look like.
+// These are the game's own archives. Their pictures show what the new ones have to look like.
 constexpr char kFaceArchive[] = "zibb_face.fsys", kBodyArchive[] = "zibb_dance.fsys";
 
 constexpr int kFaceSide = 42;
@@ -61,7 +61,7 @@ public:
     });
   }
 
-  // The upper and the lower square.
+  // Gives the upper and the lower square.
   std::array<Rgba, 2> squares_of(int species) const {
     std::uint32_t id = 0;
     use_disc_file(disc_, kTables, [&] { id = picture_id(species); });
@@ -119,7 +119,7 @@ base::Bytes face_file(const std::array<Rgba, 2>& frames, base::ByteView model) {
   return encode_c8(face, model);
 }
 
-// The game plays three frames; ours stands still.
+// The game plays three frames; this body stands still in all of them.
 base::Bytes body_file(const Rgba& body, base::ByteView model) {
   Rgba frames = transparent_picture(64, 192);
   for (const int top : {10, 72, 134}) paste(frames, body, 5, top);

@@ -19,8 +19,8 @@ struct IconOut {
   base::Bytes variant;
 };
 
-// Both in the order of the species. From the battle disc's menu pictures, in the form of a picture of the game's disc;
-// of a Gen 4 source folder, the finished files that it has.
+// These two go in the order of the species. From the battle disc's menu pictures they make pictures in the form of one
+// of the game's disc; of a Gen 4 source folder they give the finished files that it has.
 std::vector<FaceOut> gen4_faces(const DiscSource& source, const DiscSource& game);
 std::vector<IconOut> gen4_icons(const DiscSource& source, const DiscSource& game);
 

@@ -30,7 +30,7 @@ struct Header {
   // The tiles at the edges are whole.
   std::uint64_t index_bytes() const { return gx_level_bytes(kGxC8, width, height); }
 
-  // Of a pixel that is counted row by row, in the file.
+  // Gives the place in the file of a pixel that is counted row by row.
   std::size_t index_offset(std::size_t pixel) const {
     constexpr std::size_t kTileWidth = 8, kTileHeight = 4;
     const std::size_t x = pixel % width, y = pixel / width;

@@ -10,7 +10,7 @@ inline constexpr char kFaceTooShort[] = "face: file too short";
 
 Rgba decode_c8(base::ByteView file);
 
-// A copy of `model`, a file of the same width and height, with new indices and a new palette. A pixel becomes either
+// Copies `model`, a file of the same width and height, with new indices and a new palette. A pixel becomes either
 // transparent or opaque.
 base::Bytes encode_c8(const Rgba& picture, base::ByteView model);
 

@@ -56,7 +56,7 @@ struct Cube {
 constexpr Cube kFine{{3, 4, 3, 3}};
 constexpr Cube kCoarse{{2, 2, 2, 2}};
 
-// Both ends are part of it.
+// Both ends are part of the range.
 struct Range {
   std::ptrdiff_t low, high;
 
@@ -68,7 +68,7 @@ void sort_by_selection(Bucket* list, Range range) {
     std::swap(*std::ranges::min_element(list + range.low, last + 1, {}, &Bucket::count), *last);
 }
 
-// The two parts that are still to be sorted; between them lie buckets as full as the pivot.
+// Gives the two parts that are still to be sorted; between them lie buckets as full as the pivot.
 std::pair<Range, Range> partition(Bucket* list, Range range) {
   const auto [low, high] = range;
   std::ptrdiff_t pivot = low + range.size() / 2;
@@ -103,8 +103,8 @@ std::pair<Range, Range> partition(Bucket* list, Range range) {
   return {{low, down}, {up, high}};
 }
 
-// The fullest first. The order in which this very quicksort leaves equally full buckets decides the palette: no other
-// sort may take its place.
+// Puts the fullest first. The order in which this very quicksort leaves equally full buckets decides the palette: no
+// other sort may take its place.
 std::vector<Bucket> sorted_palette(std::vector<Bucket> buckets) {
   constexpr std::ptrdiff_t kLongestSelection = 8;
   std::vector<Range> pending = {{0, std::ssize(buckets) - 1}};
@@ -137,7 +137,7 @@ std::size_t subtract_buckets(std::vector<Bucket>& coarse, const std::vector<Buck
   return taken;
 }
 
-// For each cell, the first of the palette's colours `first` to `end` - 1 that lies in it, or else `otherwise`.
+// Gives for each cell the first of the palette's colours `first` to `end` - 1 that lies in it, or else `otherwise`.
 base::Bytes lookup(const Cube& cube, const std::vector<Texel>& palette, std::size_t first, std::size_t end,
                    std::uint8_t otherwise) {
   base::Bytes indices(cube.cells(), otherwise);

@@ -13,13 +13,13 @@ namespace cmr {
 // An archive's id and its name without ".fsys".
 using ListedArchive = std::pair<std::uint32_t, std::string>;
 
-// The archive's id. Like the others, throws `Fail` for a file that is cut short.
+// Gives the archive's id. Like the other functions here, it throws `Fail` for a file that is cut short.
 std::uint32_t pack_fsys_group(base::ByteView archive);
 
-// The members as they are stored, packed or not, without their full names. `file_name` only words the failure.
+// Gives the members as they are stored, packed or not, without their full names. `file_name` only words the failure.
 std::vector<engine::formats::FsysMember> pack_read_members(base::ByteView archive, const std::string& file_name = {});
 
-// "Jnfsys.toc" with more archives at its end.
+// Makes "Jnfsys.toc" with more archives at its end.
 base::Bytes pack_extend_toc(base::ByteView toc, const std::vector<ListedArchive>& archives);
 
 } // namespace cmr

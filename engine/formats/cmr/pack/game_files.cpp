@@ -27,7 +27,7 @@ public:
     members.push_back({.id = kind.id(group), .type = kind.type, .name = std::move(name), .stored = bytes});
   }
 
-  // The game finds a member by its group alone.
+  // Whether a new member has the group of an old one. The game finds a member by its group alone.
   bool has_clash() const { return has_clash_; }
   base::Bytes make() const { return MakeFsys(id_, members); }
 

@@ -34,7 +34,7 @@ struct Counted {
 using PkxRef = Counted<PackModel>;
 using CryRef = Counted<CryOut>;
 
-// A species row with what it gets. That lies in the models and the `Media` from which it was made.
+// A species row with what it gets, which lies in the models and the `Media` that this was made from.
 struct Creature : SpeciesRec {
   bool is_new() const { return row > kLastSpeciesRow; }
 
@@ -44,18 +44,19 @@ struct Creature : SpeciesRec {
   const IconOut* icon = nullptr;
 };
 
-// In the order of the rows.
+// The creatures in the order of their rows.
 using Creatures = std::vector<Creature>;
 
-// Gives each row its key too, and throws `Fail` when two have the same. `models` goes by name.
+// Joins each row with its model and media, and gives it a key. Throws `Fail` when two have the same key. `models` goes
+// by the models' names.
 Creatures gather_creatures(const std::vector<SpeciesRec>& rows, const std::map<std::string, const PackModel*>& models,
                            const Media& media);
 std::vector<const Creature*> by_national_number(const Creatures& creatures);
 std::map<int, std::string> keys_by_species(const Creatures& creatures);
 
 struct SpeciesDocument {
-  Json json;                   // of "02_species.json"
-  std::string evolution_lines; // for the evolutions that name an item, which a species row can't
+  Json json;                   // the content of "02_species.json"
+  std::string evolution_lines; // for evolutions that name an item, which a species row can't do
 };
 SpeciesDocument species_document(const Creatures& creatures, const SpeciesSet& species, const PackContent& content);
 
@@ -67,8 +68,8 @@ std::string evolutions_text(const Creatures& creatures, const EvolutionWords& wo
 std::string randomizer_text(const Creatures& creatures);
 
 struct SpotFiles {
-  Json odds;        // of "spots.json"
-  std::string rows; // of "spots_tables.txt"
+  Json odds;        // the content of "spots.json"
+  std::string rows; // the content of "spots_tables.txt"
 };
 SpotFiles spot_files(const Creatures& creatures, const std::vector<SpotTable>& spots);
 
@@ -78,13 +79,13 @@ inline constexpr char kCryArchive[] = "stm_se_nakigoe_archive.fsys";
 inline constexpr char kFaceArchive[] = "zibb_face.fsys";
 inline constexpr char kIconArchive[] = "zibb_dance.fsys";
 
-// Each takes the disc's file and returns the pack's.
+// These take the disc's file and return the pack's.
 base::Bytes with_models(base::ByteView archive_list, const Creatures& creatures);
 base::Bytes with_cries(base::ByteView archive, const Creatures& creatures);
 base::Bytes with_faces(base::ByteView archive, const Creatures& creatures);
 base::Bytes with_icons(base::ByteView archive, const Creatures& creatures);
 
-// Without ".fsys".
+// The name lacks its ".fsys".
 inline std::string model_archive_name(const PackModel& model) { return "pkx_g4_" + model.name; }
 base::Bytes model_archive(const PkxRef& model);
 

@@ -27,7 +27,7 @@ struct ModelPlan {
 };
 
 ModelPlan plan_models(const std::vector<PackModel>& models, const std::vector<PairRow>& pairs) {
-  std::map<std::string, int> numbers; // national, by model key
+  std::map<std::string, int> numbers; // national numbers by model key
   for (const PairRow& pair : pairs) {
     if (const std::optional<int> number = archive_number(pair.sdr_archive)) numbers[model_key(pair.name)] = *number;
   }
@@ -78,7 +78,7 @@ void write_game_files(const fs::path& folder, const DiscSource& disc, const Disc
   extend(names.icons, with_icons);
 }
 
-// With nobody to add, the files would only lower the odds of the game's own.
+// When there is nobody to add, the files would only lower the odds of the game's own.
 void write_spots(const fs::path& folder, const Creatures& creatures, const std::vector<SpotTable>& spots) {
   if (spots.empty()) return;
   const SpotFiles files = spot_files(creatures, spots);
@@ -86,7 +86,7 @@ void write_spots(const fs::path& folder, const Creatures& creatures, const std::
   write_file(folder / "spots_tables.txt", files.rows);
 }
 
-// The key, as one word, and the national number of each.
+// Gives the key of each new species, as one word, and its national number.
 std::vector<std::pair<std::string, int>> new_species(const Creatures& creatures) {
   std::vector<std::pair<std::string, int>> species;
   for (const Creature& creature : creatures) {
@@ -146,7 +146,7 @@ void write_pack(const OutputFolder& folder, const DiscSource& gen4_source, const
 void make_gen4_pack(const OutputFolder& out, const DiscSource& gen4_source, const DiscSource& zorv_disc,
                     ZorvTables& tables, const std::vector<PackModel>& models, const std::vector<PairRow>& pairs,
                     const PackContent& content, const MissingModels& missing) {
-  // Where the tables of the two don't fit each other, either may be wrong.
+  // When the tables of the two discs don't fit each other, either may be wrong.
   blame_for_damage("common.fsys: " + disc_image_of(gen4_source) + " or " + disc_image_of(zorv_disc),
                    [&] { write_pack(out, gen4_source, zorv_disc, tables, models, pairs, content, missing); });
   out.commit();

@@ -13,7 +13,7 @@ using base::Fmt;
 
 constexpr int kCryArchiveId = 1966;
 constexpr int kFirstSeenFlag = 2324, kFlagsOfAKind = kLastGen4Species - kFirstGen4Species + 1;
-constexpr std::size_t kBaseStats = 6; // what the species gives in battle follows them
+constexpr std::size_t kBaseStats = 6; // behind them stands what the species gives in battle
 
 std::string sound_rows(const Creature& creature) {
   const int cry = creature.cry.index;

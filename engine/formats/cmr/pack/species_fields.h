@@ -8,7 +8,8 @@
 
 namespace cmr {
 
-// All but the fields that name texts, flags, models, pictures and sounds. Throws `Fail` for a row that is cut short.
+// Gives all fields but those that name texts, flags, models, pictures and sounds. Throws `Fail` for a row that is cut
+// short.
 std::vector<ZorvField> species_fields(base::ByteView row);
 
 } // namespace cmr

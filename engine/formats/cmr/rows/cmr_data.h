@@ -12,7 +12,7 @@ namespace cmr {
 class DiscSource;
 
 inline constexpr int kFirstGen4Species = 387, kLastGen4Species = 493;
-// The one of them that the game has, with its model, face, icons and cry.
+// The one Gen 4 species that the game has, with its model, face, icons and cry.
 inline constexpr int kFinishedSpecies = 438;
 inline constexpr int kFirstGen4Move = 355, kLastGen4Move = 467;
 
@@ -37,7 +37,7 @@ struct PersonalRow {
   };
 
   std::array<int, 28> values{};
-  std::vector<int> machines; // that it can learn, ascending
+  std::vector<int> machines; // those that it can learn, ascending
 
   bool learns(int machine) const;
 };
@@ -67,7 +67,7 @@ struct CmrMove {
   int type = 0;
   int accuracy = 0;
   int pp = 0;
-  int chance = 0; // of its second effect, in percent
+  int chance = 0; // how likely its second effect is, in percent
   int priority = 0;
   int flags = 0;
 };
@@ -76,7 +76,7 @@ struct CmrMove {
 struct CmrData {
   explicit CmrData(const DiscSource& source);
 
-  // By national number.
+  // `species` is a national number.
   PersonalRow personal(int species) const;
   std::vector<LevelMove> learnset(int species) const;
   std::vector<CmrEvo> evolutions(int species) const;
@@ -84,7 +84,7 @@ struct CmrData {
 
   CmrMove move(int number) const;
   const std::string& move_name(int number) const;
-  // Null when the texts end before it.
+  // Gives null when the texts end before this item.
   const std::string* item_name(int number) const;
 
   base::Bytes personal_table;
@@ -93,7 +93,7 @@ struct CmrData {
   base::Bytes move_table;
   base::Bytes learnset_table;
   std::vector<std::string> messages;
-  std::vector<int> machine_moves; // of its 100 machines
+  std::vector<int> machine_moves; // what its 100 machines teach
 
 private:
   using NameReader = const std::string& (*)(const std::vector<std::string>& messages, int number);

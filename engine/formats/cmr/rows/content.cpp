@@ -32,7 +32,7 @@ constexpr struct {
 constexpr char kWrongSpotCount[] = "the spots need 15 species";
 constexpr char kWrongItemCount[] = "there must be 13 items";
 
-// Those of a row, behind its table's name.
+// The cells of a row behind its table's name.
 using Cells = std::vector<std::string>;
 
 int number(const std::string& cell) {
@@ -82,7 +82,7 @@ void set_branching(PackContent& content, const Cells& cells) {
 struct Table {
   std::string_view name;
   std::size_t filled;   // cells that can't be empty
-  std::size_t optional; // and those behind them that can, or be left out
+  std::size_t optional; // cells behind them that can be empty or left out
   void (*add)(PackContent&, const Cells&);
 };
 

@@ -14,7 +14,7 @@ namespace cmr {
 enum class MoveKind : char {
   same_effect = 'a',   // as an older move
   new_behaviour = 'b', // on a donor's row, carried out by the game program
-  copy = 'c',          // of a donor
+  copy = 'c',          // of a donor's row
   not_offered = 'd',
 };
 
@@ -26,7 +26,7 @@ struct MovePlanEntry {
 
 // Keys are the Gen 4 moves' names as the battle game spells them; values name the game's own moves in any spelling.
 struct MoveRules {
-  std::map<std::string, std::string> substitutes; // by `norm` of the name; without rows, no move has one
+  std::map<std::string, std::string> substitutes; // by `norm` of the name; without rows, no move has a substitute
   std::map<std::string, MovePlanEntry> plans;     // without rows, no new effect is built yet
   std::set<std::string> implemented;
   std::map<std::string, int> effect_slots;
@@ -69,7 +69,7 @@ struct NewItem {
   int price = 0;
   int coupon = 0;
   std::string doc;
-  int shop_place = 0; // among the new items
+  int shop_place = 0; // its place among the new items
 };
 
 struct ItemEvolution {
@@ -109,7 +109,7 @@ struct PackContent {
 // Reads the form that content.tsv describes. Throws `Fail` with the number of the first line that is wrong.
 PackContent parse_pack_content(std::string_view text);
 
-// That of the file which the program was built with. Any thread may ask.
+// Gives the content of the file that the program was built with. Any thread may ask.
 const PackContent& built_in_content();
 
 } // namespace cmr

@@ -38,7 +38,7 @@ Json document(const MachinesOut& machines, const PackContent& content) {
   return whole;
 }
 
-// The first row of what the shops offer now.
+// Finds the first row of what the shops offer now.
 int shared_goods_list(ZorvTables& tables) {
   std::set<int> lists;
   for (const int shop : kCouponShops) lists.insert(table_value(tables, "shopData", shop, "goodsIdx"));

@@ -9,7 +9,7 @@
 namespace cmr {
 
 struct ItemsOut {
-  std::string text;               // of "00_items.json"
+  std::string text;               // the content of "00_items.json"
   std::vector<std::string> lines; // for "tables.txt", without their line feeds
 };
 

@@ -14,8 +14,8 @@ namespace cmr {
 namespace {
 
 struct Machine {
-  int slot = 0;   // in the game's machine table
-  int number = 0; // as in its name
+  int slot = 0;   // its place in the game's machine table
+  int number = 0; // the number in its name
   int move = 0;   // the game's number
   std::string name;
   int battle_index = 0;
@@ -75,14 +75,14 @@ std::string machine_line(const Machine& machine) {
   return base::Fmt("machine %d %d %s\n", machine.slot, machine.number, move.c_str());
 }
 
-// Empty for a species that learns none of the machines.
+// Gives no text for a species that learns none of the machines.
 std::string bits_line(const std::string& key, const PersonalRow& species, const std::vector<Machine>& machines) {
   std::string bits;
   for (const Machine& machine : machines) bits += species.learns(machine.battle_index) ? '1' : '0';
   return bits.find('1') == std::string::npos ? "" : "bits " + key + " " + bits + "\n";
 }
 
-// National numbers by row. Of rows with the same number only the last counts.
+// Gives national numbers by row. Of rows with the same number only the last counts.
 std::map<int, int> own_species(ZorvTables& tables) {
   std::map<int, int> row_of;
   for (int row = 1; row <= kLastSpeciesRow; ++row) {

@@ -14,8 +14,8 @@ namespace cmr {
 
 struct MachinesOut {
   std::vector<std::pair<std::string, Json>> item_rows; // by keys such as "TM51"
-  std::vector<std::string> names;                      // those keys
-  std::string text;                                    // of "machines.txt"
+  std::vector<std::string> names;                      // the keys of these rows
+  std::string text;                                    // the content of "machines.txt"
 };
 
 // `species` has the key and the national number of each row that the pack adds. Throws `Fail`.

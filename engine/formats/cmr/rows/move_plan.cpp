@@ -20,8 +20,8 @@ ZorvMove read_zorv_move(ZorvTables& tables, int row) {
   return move;
 }
 
-// Of the older moves with the same effect, the first that is most like it. What counts most is that the game runs it as
-// it runs most of them.
+// Finds the older move with the same effect that is most like this one, the first of several. What counts most is that
+// the game runs it as it runs most of them.
 int closest_move(const Data& data, const CmrMove& move, const std::vector<int>& candidates) {
   std::vector<std::int64_t> sequences;
   for (const int candidate : candidates) sequences.push_back(data.zorv_moves.at(candidate).get("seqId"));
@@ -43,7 +43,7 @@ Plan plan_not_built_yet(const Data& data, const MoveRules& rules, const CmrMove&
           .note = std::string(base::TrimBlanks(note + " (not built yet: plain damage)"))};
 }
 
-// The kind, the donor and the note.
+// Decides on the kind, the donor and the note.
 Plan plan_move(const Data& data, const MoveRules& rules, const CmrMove& move) {
   if (const auto shared = data.by_effect.find(move.effect); shared != data.by_effect.end()) {
     const int donor = closest_move(data, move, shared->second);

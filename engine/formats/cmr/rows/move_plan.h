@@ -17,7 +17,7 @@ struct ZorvMove {
   std::string name;
   std::map<std::string, std::int64_t> fields; // the first value of each
 
-  // Throws `Fail` for a field that it lacks.
+  // Throws `Fail` for a field that the row lacks.
   std::int64_t get(const std::string& field) const;
 };
 
@@ -25,13 +25,13 @@ struct ZorvMove {
 struct Data {
   Data(const CmrData& battle, ZorvTables& tables);
 
-  // The row of the game's move with that name in any spelling. Throws `Fail` when there is none.
+  // Finds the row of the game's move with that name in any spelling. Throws `Fail` when there is none.
   int xid(const std::string& name) const;
 
   std::map<int, ZorvMove> zorv_moves;
-  std::map<std::string, int> by_name; // by `norm`
+  std::map<std::string, int> by_name; // by `norm` of the name
   std::map<int, CmrMove> cmr_moves;
-  std::map<int, std::vector<int>> by_effect; // the older moves that have it, ascending
+  std::map<int, std::vector<int>> by_effect; // the older moves with this effect, ascending
 };
 
 struct Plan {

@@ -21,7 +21,7 @@ Value rule_or(const std::map<std::string, Value>& table, const std::string& key,
   return found == table.end() ? unlisted : found->second;
 }
 
-// How "copy" names one of the game's rows: by its number where the mod loader couldn't tell it by its name.
+// Says what "copy" calls one of the game's rows: its number where the mod loader couldn't tell it by its name.
 Json row_name(const Data& data, int row) {
   const std::string& name = data.zorv_moves.at(row).name;
   const std::string key = norm(name);

@@ -11,14 +11,14 @@
 namespace cmr {
 
 struct MovesOut {
-  std::string text;                  // of "01_moves.json"
+  std::string text;                  // the content of "01_moves.json"
   std::set<std::string> added_moves; // the names of those that creatures may learn
 };
 
 // A row for each Gen 4 move, offered or not, so that `port_move` holds. Throws `Fail`.
 MovesOut gen4_moves(const CmrData& data, ZorvTables& tables, const PackContent& content);
 
-// How each of them is built, as a tab-separated table.
+// Tells in a tab-separated table how each of these rows is built.
 std::string gen4_moves_classification(const CmrData& data, ZorvTables& tables, const PackContent& content);
 
 } // namespace cmr

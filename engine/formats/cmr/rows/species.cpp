@@ -12,7 +12,7 @@ namespace {
 using namespace species_numbers;
 namespace at = species_row;
 
-constexpr int kSeenFlags = 1937, kCaughtFlags = 2044; // of national number 0
+constexpr int kSeenFlags = 1937, kCaughtFlags = 2044; // the flags of national number 0
 
 // The species table as the disc has it.
 class DiscRows {
@@ -30,7 +30,7 @@ public:
 
   base::BigEndian row(int number) const { return table_.row(number); }
 
-  // Of rows with the same number, the last.
+  // Gives the rows by national number; of rows with the same number, the last.
   const std::map<int, int>& by_national() const { return by_national_; }
 
 private:
@@ -43,7 +43,7 @@ struct Record {
   void u8(std::size_t offset, int value) { put(offset, static_cast<std::uint8_t>(value)); }
   void u16(std::size_t offset, int value) { put(offset, static_cast<std::uint16_t>(value)); }
   void u32(std::size_t offset, int value) { put(offset, static_cast<std::uint32_t>(value)); }
-  // From the same place of another row, which may be empty.
+  // Copies from the same place of another row, which may be empty.
   void copy(base::BigEndian from, std::size_t offset, std::size_t length) {
     std::ranges::copy(from.Slice(offset, length), &bytes[offset]);
   }
@@ -127,7 +127,7 @@ void set_evolutions(Record& record, int species, const CmrData& data, const Conv
   }
 }
 
-// Both games have room for the same number of them.
+// Both games have room for the same number of moves.
 void set_level_moves(Record& record, const std::vector<LevelMove>& learnset, const Conv& conv) {
   std::vector<LevelMove> kept;
   for (const LevelMove& learnt : learnset) {
@@ -172,7 +172,7 @@ SpeciesRec new_species(int species, const CmrData& data, const DiscRows& disc, c
   return rec;
 }
 
-// -1 when none is.
+// Gives -1 when no slot is free.
 int free_evolution_slot(base::BigEndian row) {
   for (std::size_t slot = 0; slot < at::kEvolutionSlots; ++slot) {
     const std::size_t offset = at::kEvolutions + at::kEvolutionSize * slot;

@@ -37,7 +37,7 @@ struct SpeciesRec {
 struct ExistingPatch {
   int row = 0;
   int species = 0;
-  int slot = -1; // the first that is free on the disc, so the same for all patches of a row; -1 when none is
+  int slot = -1; // the first slot that is free on the disc, so the same for all patches of a row; -1 when none is
   int kind = 0;
   int param = 0;
   int target = 0; // national number

@@ -23,7 +23,7 @@ std::map<std::string, int> by_norm(const std::map<int, std::string>& names) {
   return numbers;
 }
 
-// For a Gen 4 move that isn't offered; empty when creatures go without it.
+// Names what a creature learns in place of a Gen 4 move that isn't offered; empty when it goes without.
 std::string substitute_for(int move, const std::string& name, const MoveRules& rules) {
   if (rules.substitutes.empty()) return "";
   const auto found = rules.substitutes.find(norm(name));
@@ -51,7 +51,7 @@ std::map<int, int> move_map(const CmrData& data, ZorvTables& tables, const std::
   return moves;
 }
 
-// Only the items that both games have.
+// Has only the items that both games have.
 std::map<int, int> item_map(const CmrData& data, ZorvTables& tables) {
   constexpr int kLastItem = 599;
   const std::map<std::string, int> own = by_norm(name_list(tables, "item"));
@@ -103,7 +103,7 @@ std::optional<Evolution> Conv::evo_entry(int source, const CmrEvo& evolution) co
   if (method == 22) return Evolution{kByLevelAndHighChance, param, row};
   if (method == 23) return Evolution{source == kSpeciesWithTwoChances ? kByLevelAndLowChance : kByLevel, param, row};
 
-  // The game lacks the way, or the item.
+  // The game lacks this way to evolve, or the item.
   const bool is_baby = content_.babies.contains(norm(data_.species_name(source)));
   return Evolution{kByLevel, is_baby ? 20 : 40, row};
 }

@@ -14,10 +14,10 @@
 
 namespace cmr::species_numbers {
 
-// The disc has a row for it, behind that of `kFinishedSpecies`, but no model.
+// The disc has a row for this species, behind that of `kFinishedSpecies`, but no model.
 inline constexpr int kSpeciesOfRow414 = 446;
 
-// Of a Gen 4 species, by national number.
+// Gives the row of a Gen 4 species by its national number.
 int new_row(int species);
 
 struct Evolution {
@@ -32,11 +32,11 @@ public:
   Conv(const CmrData& data, ZorvTables& tables, std::map<int, int> own_rows, const std::set<std::string>& added_moves,
        const PackContent& content);
 
-  // 0 when the game has nothing for it.
+  // These two give 0 when the game has nothing for the number.
   int move(int number) const;
   int item(int number) const;
 
-  // Nothing when the target has no row.
+  // Gives nothing when the target has no row.
   std::optional<Evolution> evo_entry(int source, const CmrEvo& evolution) const;
 
   // The battle game's machine for a move that both games have.

@@ -11,7 +11,7 @@
 namespace cmr {
 namespace {
 
-// Unpacked; nothing when there is none.
+// Gives the unpacked module, or nothing when there is none.
 std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys) {
   for (const FsysEntry& entry : fsys_entries(common_fsys)) {
     if (entry.name == "common_rel") return fsys_extract(common_fsys, entry);
@@ -19,7 +19,7 @@ std::optional<base::Bytes> read_common_rel(base::ByteView common_fsys) {
   return std::nullopt;
 }
 
-// By the stats of row 25.
+// Finds the table by the stats of row 25.
 std::optional<SpeciesTable> find_species_table(base::Bytes common_rel) {
   constexpr std::array<std::uint8_t, 12> kStatsOfRow25 = {0, 35, 0, 55, 0, 30, 0, 50, 0, 40, 0, 90};
   constexpr std::size_t kTheirOffset = 25 * species_row::kSize + species_row::kStats;

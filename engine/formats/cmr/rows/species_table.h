@@ -9,7 +9,7 @@ namespace cmr {
 
 class DiscSource;
 
-// Of the game's own rows; row 0 is blank.
+// The last of the game's own rows; row 0 is blank.
 inline constexpr int kLastSpeciesRow = 414;
 
 // Offsets of big-endian fields.
@@ -33,7 +33,7 @@ inline constexpr std::size_t kPictures = 276, kPicturesSize = 16;
 } // namespace species_row
 
 struct SpeciesTable {
-  // Shorter than `species_row::kSize` where the module ends.
+  // Gives a row, which is shorter than `species_row::kSize` where the module ends.
   base::BigEndian row(int number) const;
 
   base::Bytes module; // "common_rel"

@@ -12,13 +12,13 @@
 
 namespace cmr {
 
-// In the order of `Translations`.
+// The codes stand in the order of `Translations`.
 inline constexpr std::array<std::string_view, 5> kLangCodes = {"sp", "fr", "ge", "it", "jp"};
 
 // The description of a move that isn't offered, and its key in the group "sys".
 inline constexpr char kNotBuiltYet[] = "Not built yet: does nothing.";
 
-// Null when the content has no translations at all.
+// Gives null when the content has no translations at all.
 const Translations* gen4_lang_row(const PackContent& content, std::string_view group, std::string_view key);
 
 struct LangField {
@@ -34,8 +34,8 @@ std::string gen4_tm_name(int language, int number);
 
 std::string gen4_move_name_text(std::string_view name);
 
-// A move's English description for its own text box, and for that of its machine. Nothing when the content has no
-// descriptions at all.
+// Gives a move's English description, for its own text box and for that of its machine. Gives nothing when the content
+// has no descriptions at all.
 std::optional<std::string> gen4_move_doc(const PackContent& content, const std::string& move);
 std::optional<std::string> gen4_item_doc(const PackContent& content, const std::string& move);
 

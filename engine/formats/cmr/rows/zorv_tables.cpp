@@ -8,7 +8,7 @@
 namespace cmr {
 namespace {
 
-// Nothing when the row isn't there.
+// Gives nothing when the row isn't there.
 std::optional<int> first_value(ZorvTables& tables, const std::string& table, int index, const std::string& field) {
   std::string name;
   std::vector<ZorvField> fields;

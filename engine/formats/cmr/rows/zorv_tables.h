@@ -15,21 +15,22 @@ struct ZorvField {
   bool operator==(const ZorvField&) const = default;
 };
 
-// For one thread.
+// Only one thread may use these tables.
 class ZorvTables {
 public:
   using Names = std::vector<std::pair<int, std::string>>;
 
   virtual ~ZorvTables() = default;
 
-  // Numbers and names without the white space around them; empty names are left out. Throws `Fail` for an unknown list.
+  // Gives numbers and names without the white space around them; empty names are left out. Throws `Fail` for an unknown
+  // list.
   virtual Names names(const std::string& list) = 0;
-  // False, and nothing changed, when the disc has no such row.
+  // Gives false, and changes nothing, when the disc has no such row.
   virtual bool row(const std::string& table, std::uint32_t index, std::string& name,
                    std::vector<ZorvField>& fields) = 0;
 };
 
-// The first value of a field. Throws `Fail` when the row or the field isn't there.
+// Gives the first value of a field. Throws `Fail` when the row or the field isn't there.
 int table_value(ZorvTables& tables, const std::string& table, int index, const std::string& field);
 
 inline constexpr int kPortMachines = 58, kPortTutors = 12;

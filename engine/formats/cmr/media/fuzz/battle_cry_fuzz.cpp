@@ -1,4 +1,4 @@
-// A sound stream of the battle game, or a finished cry: its header, then its body.
+// The input is a sound stream of the battle game, or a finished cry: its header, then its body.
 #include "engine/formats/cmr/media/cries.h"
 
 #include <stdexcept>

@@ -1,4 +1,4 @@
-// A menu picture, which is also its own template.
+// The input is a menu picture, which is also its own template.
 #include "engine/formats/cmr/media/palette_picture.h"
 
 #include <stdexcept>

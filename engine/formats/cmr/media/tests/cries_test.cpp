@@ -32,7 +32,8 @@ Bytes part(const Bytes& bytes, std::size_t from, std::size_t count) {
 // Fields of the file that `rstm` makes.
 constexpr std::size_t kCodec = 72, kBlocks = kCodec + 20, kBlockSize = kCodec + 24, kRstmData = 256;
 
-// Three channels of 70 samples in two blocks of 16 bytes and one of 12. The first coefficient is the channel's number.
+// The stream has three channels of 70 samples, in two blocks of 16 bytes and one of 12. The first coefficient is the
+// channel's number.
 Bytes rstm() {
   base::BigEndianWriter out;
   out.Text("RSTM").Zeros(12).U32(40).Zeros(12).U32(36).Text("DATA");
@@ -86,7 +87,8 @@ TEST(Cries, ALongStreamIsCutToTwoBlocksOfTwoChannels) {
 }
 
 TEST(Cries, TheOutlineHasEachColumnsFirstPeak) {
-  // A frame for each of 16 columns. The first has the predictor 9, which counts as 1 and repeats the sample before.
+  // There is a frame for each of 16 columns. The first has the predictor 9, which counts as 1 and repeats the sample
+  // before.
   Bytes frames(16 * 8);
   std::ranges::copy(Bytes{0x90, 0x11, 0x1D, 0, 0, 0, 0, 0, 0x00, 0x4C, 0, 0, 0, 0, 0, 0, 0x01, 0xC4}, frames.begin());
   CryStream stream = stream_of(16 * 14, {frames, Noise(frames.size())});

@@ -32,7 +32,7 @@ Bytes plain_file(std::uint16_t width, std::uint16_t height, std::uint8_t index) 
   return picture_file(width, height, Bytes(gx_level_bytes(kGxC8, width, height), index));
 }
 
-// Red in its upper half and green in the lower.
+// The picture is red in its upper half and green in the lower.
 Bytes two_colours(std::uint16_t width, std::uint16_t height) {
   Bytes file = plain_file(width, height, 3);
   const std::size_t row_of_tiles = gx_level_bytes(kGxC8, width, 4);
@@ -100,7 +100,7 @@ TEST(PalettePictures, DamageIsNamed) {
 
 class Gen4Pictures : public testing::Test {
 protected:
-  // Takes the place of the disc's file of that name.
+  // Puts an archive in the place of the disc's file of that name.
   static void set_archive(testkit::Disc& disc, const std::string& name, const std::vector<FsysMember>& members) {
     disc.files.insert(disc.files.begin(), {name, engine::formats::MakeFsys(1, members)});
   }

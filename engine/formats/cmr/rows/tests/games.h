@@ -12,7 +12,7 @@
 
 namespace cmr {
 
-// With the names of the made-up discs. Machine i teaches move 1 + 3i, as the battle disc's first 50 do.
+// The tables have the names of the made-up discs. Machine i teaches move 1 + 3i, as the battle disc's first 50 do.
 struct MemoryTables final : ZorvTables {
   MemoryTables() {
     for (int row = 0; row < 375; ++row) {
@@ -63,7 +63,7 @@ struct Games {
     put_words(module, own_row(25) + 142, {35, 55, 30, 50, 40, 90});
   }
 
-  // Where records begin.
+  // These say where records begin.
   static int own_row(int row) { return kSpeciesTable + 292 * row; }
   static int personal(int species) { return 48 + 52 * species; }
   static int evolutions(int species) { return 48 + 42 * species; }

@@ -48,7 +48,8 @@ TEST_F(Gen4Species, BorrowFromTheirOwnRowOrFromTheirTemplate) {
     put_words(module, own_row(row) + 290, {row + 5});
   }
   const SpeciesSet set = species({{387, {"a", 252}}, {446, {"b", 252}}, {388, {"c", 0}}, {389, {"d", 300}}});
-  // Voice, cry, shout, two numbers, a gap; name, category, description, two flags and model in two words each.
+  // The words are voice, cry, shout, two numbers, a gap; name, category, description, two flags and model in two words
+  // each.
   const auto numbers = [&](int national) { return words_at(rec_of(set, national), 12, 18); };
   EXPECT_THAT(numbers(387), ElementsAre(300, 387, 301, 387, 387, 0, 0, 1391, 0, 303, 0, 0, 0, 2324, 0, 2431, 0, 419));
   EXPECT_THAT(numbers(438), ElementsAre(413, 438, 414, 438, 438, 0, 0, 415, 0, 0, 0, 0, 0, 2375, 0, 2482, 0, 417));
