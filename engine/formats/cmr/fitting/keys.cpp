@@ -8,7 +8,7 @@
 namespace cmr {
 namespace {
 
-constexpr std::uint64_t kStepsPerTest = 4; // of one value against a chord
+constexpr std::uint64_t kStepsPerTest = 4; // for one value against a chord
 
 // Whether the straight line between two samples passes all between them. A deviation that is NaN passes.
 bool chord_fits(const std::vector<double>& values, std::size_t from, std::size_t to, double tol) {
@@ -20,14 +20,14 @@ bool chord_fits(const std::vector<double>& values, std::size_t from, std::size_t
   return true;
 }
 
-// A tolerance so much smaller that no rounding in `chord_fits` can make up the difference.
+// Gives a tolerance so much smaller that no rounding in `chord_fits` can make up the difference.
 double sure_tolerance(const std::vector<double>& values, double tol) {
   double largest = std::abs(tol);
   for (const double value : values) largest = std::max(largest, std::abs(value));
   return largest < 1e100 ? tol - largest * 1e-12 : -HUGE_VAL;
 }
 
-// The last sample before the first whose chord from `from` doesn't fit. Testing each chord in full would take the
+// Finds the last sample before the first whose chord from `from` doesn't fit. Testing each chord in full would take the
 // square of a long ramp's length, so only those are tested whose slope isn't known to fit. With values so large that
 // rounding alone exceeds the tolerance, that is none.
 std::size_t chord_end(const std::vector<double>& values, std::size_t from, double tol, double sure_tol) {

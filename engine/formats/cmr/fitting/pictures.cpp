@@ -30,7 +30,7 @@ std::size_t clear_cmpr_texels(base::ByteView data) {
   return count;
 }
 
-// How many texels have each of eight levels of alpha. None for a format without alpha.
+// Counts the texels at each of eight levels of alpha; none for a format without alpha.
 std::array<std::size_t, 8> alpha_levels(int format, base::ByteView data) {
   std::array<std::size_t, 8> texels = {};
   const auto level_of = [](std::size_t alpha) { return (7 * alpha + 127) / 255; };
@@ -69,7 +69,8 @@ bool can_decode(const Image& image) {
 
 Rgba decoded(const Image& image) { return gx_decode(image.format, image.width, image.height, image.data); }
 
-// In the format that the drawing pass calls for. The new data has no mip levels, and the game must not look for any.
+// Encodes the picture in the format that the drawing pass calls for. The new data has no mip levels, and the game must
+// not look for any.
 void reencode(Image& image, const Rgba& picture, const std::string& pass) {
   const int format = pass != kSeeThrough ? kGxCmpr : image.format > kGxIa8 ? kGxRgb5a3 : kGxIa8;
   const auto encode = format == kGxCmpr ? gx_encode_cmpr : format == kGxRgb5a3 ? gx_encode_rgb5a3 : gx_encode_ia8;
@@ -80,7 +81,7 @@ void resize(Image& image, int width, int height, const std::string& pass) {
   reencode(image, gx_resize(decoded(image), width, height), pass);
 }
 
-// The image's own size when the game can draw it, or when it can't be decoded.
+// Gives the image's own size when the game can draw it, or when it can't be decoded.
 std::pair<int, int> drawable_size(const Image& image) {
   int width = image.width, height = image.height;
   int tile_width = 0, tile_height = 0;
@@ -117,7 +118,7 @@ public:
     }
   }
 
-  // False when nothing is left to do.
+  // Gives false when nothing is left to do.
   bool shrink_one() { return halve_largest() || compress_largest(); }
 
 private:

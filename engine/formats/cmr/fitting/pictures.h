@@ -10,10 +10,10 @@
 
 namespace cmr {
 
-// The drawing pass that a picture's alpha calls for: `kOpaque`, `kCutOut` or `kSeeThrough`.
+// Gives the drawing pass that a picture's alpha calls for: `kOpaque`, `kCutOut` or `kSeeThrough`.
 std::string texture_alpha(int format, int width, int height, base::ByteView data);
 
-// The images that materials and texture animations name, in `pyset_order`.
+// Gives the images that materials and texture animations name, in `pyset_order`.
 std::vector<int> used_images(const Model& model);
 
 // Resizes the used images whose sides don't suit their format, then halves or compresses until they fit into `budget`

@@ -12,7 +12,7 @@ namespace {
 struct Share {
   int influence;
   std::int64_t units;
-  double fraction; // of a unit, which rounding down took away
+  double fraction; // the part of a unit that rounding down took away
 };
 
 Weights heaviest(Weights weights, int count) {

@@ -10,7 +10,7 @@ inline constexpr std::int64_t kMostDrawingPieces = 80;
 inline constexpr double kCoarsestWeightStep = 0.34;
 double coarser_step(double step);
 
-// The `max_count` heaviest influences as multiples of `step` that add up to 1, in ascending order of influence.
+// Gives the `max_count` heaviest influences as multiples of `step` that add up to 1, in ascending order of influence.
 Weights quantise_weights(const Weights& weights, double step, int max_count);
 
 } // namespace cmr

@@ -91,7 +91,7 @@ Rgba decode_tiles(int picture_width, int picture_height, base::ByteView data, De
   return {static_cast<int>(width), static_cast<int>(height), std::move(pixels)};
 }
 
-// For formats whose texels stand alone: `texel_at(tile, place in the tile)`.
+// Decodes formats whose texels stand alone: `texel_at(tile, place in the tile)`.
 template <int kFormat, typename TexelAt>
 Rgba decode_texels(int width, int height, base::ByteView data, TexelAt texel_at) {
   return decode_tiles<kFormat>(width, height, data, [texel_at](const std::uint8_t* tile, Target target) {
@@ -103,7 +103,7 @@ Rgba decode_texels(int width, int height, base::ByteView data, TexelAt texel_at)
   });
 }
 
-// Every value of a texel, worked out once: several times faster than arithmetic on each.
+// Works out every value of a texel once: several times faster than arithmetic on each.
 template <Texel (*kColour)(unsigned), std::size_t kValues>
 const Texel* colour_table() {
   static const std::vector<Texel> table = [] {
@@ -146,7 +146,7 @@ Rgba decode_rgba8(int width, int height, base::ByteView data) {
   });
 }
 
-// Four blocks of 4 x 4 texels: two colours, then a byte of choices for each row.
+// A tile is four blocks of 4 x 4 texels: two colours, then a byte of choices for each row.
 Rgba decode_cmpr(int width, int height, base::ByteView data) {
   return decode_tiles<kGxCmpr>(width, height, data, [](const std::uint8_t* tile, Target target) {
     for (std::size_t k = 0; k < 4; ++k) {

@@ -62,7 +62,7 @@ Colour offset_from(const Colour& origin, const Texel& pixel) {
   return {pixel[0] - origin[0], pixel[1] - origin[1], pixel[2] - origin[2]};
 }
 
-// Clear pixels count in none of the next three.
+// Clear pixels count in none of the next three functions.
 Colour mean_colour(const Block& block) {
   Colour sum = {};
   int count = 0;
@@ -124,7 +124,7 @@ std::pair<std::uint16_t, std::uint16_t> endpoints(const Block& block) {
   return {static_cast<std::uint16_t>(low + 1), low};
 }
 
-// As the decoder's, but not rounded; "clear" is far from every colour.
+// Gives the same colours as the decoder, but not rounded; "clear" is far from every colour.
 std::array<Colour, 4> choices_of(std::uint16_t first, std::uint16_t second) {
   const Texel a = engine::formats::FromRgb565(first);
   const Texel b = engine::formats::FromRgb565(second);

@@ -9,12 +9,12 @@
 namespace cmr {
 namespace {
 
-constexpr std::uint64_t kStepsPerPixel = 15; // of either picture
+constexpr std::uint64_t kStepsPerPixel = 15; // for each pixel of either picture
 
-// Red, green and blue times alpha, then alpha; each from 0 to 1.
+// A sample is red, green and blue times alpha, then alpha; each from 0 to 1.
 using Sample = std::array<float, 4>;
 
-// For each output sample of one direction: the input samples that it takes, and their weights.
+// Tells for each output sample of one direction which input samples it takes, and their weights.
 struct Coeffs {
   std::vector<int> starts;
   std::vector<int> counts;

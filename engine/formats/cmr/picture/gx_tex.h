@@ -29,7 +29,7 @@ struct Rgba {
   bool operator==(const Rgba&) const = default;
 };
 
-// The tile size of a format that `gx_decode` reads; false, and nothing stored, for any other.
+// Gives the tile size of a format that `gx_decode` reads; false, and nothing stored, for any other.
 bool gx_tile(int format, int& tile_width, int& tile_height);
 
 // The size of one level of a picture, palette formats included. Throws for an unknown format.
@@ -44,7 +44,7 @@ base::Bytes gx_encode_cmpr(const Rgba& picture);
 base::Bytes gx_encode_rgb5a3(const Rgba& picture);
 base::Bytes gx_encode_ia8(const Rgba& picture);
 
-// A box filter over colours that are weighted by their alpha.
+// Scales with a box filter over colours that are weighted by their alpha.
 Rgba gx_resize(const Rgba& picture, int width, int height);
 
 } // namespace cmr

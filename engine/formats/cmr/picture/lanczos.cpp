@@ -70,7 +70,7 @@ Rgba resample_and_turn(const Rgba& picture, int width) {
   return turned;
 }
 
-// `change(part, alpha)` for red, green and blue.
+// Calls `change(part, alpha)` for red, green and blue.
 template <typename Change>
 Rgba with_parts(Rgba picture, Change change) {
   std::uint8_t* const end = picture.pixels.data() + picture.pixels.size();

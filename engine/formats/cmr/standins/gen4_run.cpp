@@ -28,8 +28,8 @@ struct Member {
   std::string key;
   const Gen4Source* source = nullptr;
   Gen4Features features;
-  std::string fault; // why there are none
-  Gen4Info info;     // of a stand-in that was chosen
+  std::string fault; // why there are no features
+  Gen4Info info;     // only for a chosen stand-in
 };
 
 struct Plan {
@@ -45,7 +45,8 @@ std::optional<int> creature_number(std::string_view archive) {
   return archive_number(archive.substr(0, kPrefix + kDigits));
 }
 
-// Who needs a stand-in, and who may be one. Of several sources with one key the first speaks for all.
+// Knows which creatures need a stand-in, and which may be one. Of several sources with one key the first speaks for
+// all.
 class Cast {
 public:
   Cast(const std::vector<Gen4Source>& sources, const std::set<std::string>& converted) {
@@ -63,7 +64,7 @@ public:
     }
   }
 
-  // Every creature that needs a stand-in, with the one that it gets. The models belong to this.
+  // Gives every creature that needs a stand-in, with the one that it gets. The models belong to this `Cast`.
   const std::vector<Plan>& choose(int jobs) {
     measure(jobs);
     for (Plan& plan : plans_) plan.standin = most_alike(plan);
@@ -116,7 +117,7 @@ private:
   std::vector<Plan> plans_;
 };
 
-// How the stand-in's own battle-game model goes onto the game's model.
+// Finds out how the stand-in's own battle-game model goes onto the game's model.
 Gen4Info standin_info(const Gen4Source& standin) {
   const sdr::Sdr sdr(*standin.sdr);
   const ReadResult game = hsd_read_pkx(*standin.pkx, false);
@@ -125,7 +126,7 @@ Gen4Info standin_info(const Gen4Source& standin) {
   try {
     convert(sdr, game.pkx, game.model, quiet, {.stats = &stats});
   } catch (const StopConversion&) {
-    // As asked for: the tables are filled.
+    // This stop was asked for: the tables are filled.
   }
   return {.slot_actions = std::move(stats.slot_actions),
           .slot_timing = std::move(stats.slot_timing),
@@ -140,7 +141,7 @@ void prepare_standins(const std::vector<Plan>& plans, int jobs) {
   run_jobs(standins.size(), jobs, [&](std::size_t i) { standins[i]->info = standin_info(*standins[i]->source); });
 }
 
-// The pose error that a conversion has logged.
+// Finds the pose error that a conversion has logged.
 std::optional<double> check_percent(const std::vector<std::string>& lines) {
   constexpr std::string_view kBefore = "distance ";
   for (const std::string& line : lines) {

@@ -16,7 +16,7 @@ struct Gen4Source {
   std::string archive; // counts only as "pkx_" and three digits, the national number
   std::string label;   // the model's name
   SharedBytes sdr;
-  SharedBytes pkx; // when the game has this creature
+  SharedBytes pkx; // only when the game has this creature
 };
 
 struct Gen4Result {
@@ -28,10 +28,10 @@ struct Gen4Result {
   double seconds = 0;
 };
 
-// Called on the workers' threads, by one at a time.
+// This is called on the workers' threads, by one at a time.
 using Gen4Progress = std::function<void(int finished, int total, const std::string& key)>;
 
-// One result for each creature that needs a stand-in, in the order of `sources`. Only models whose keys are in
+// Gives one result for each creature that needs a stand-in, in the order of `sources`. Only models whose keys are in
 // `converted` stand in. A creature without a body plan, or whose key is no plain file name, is left out. Throws when a
 // stand-in can't be read, and when memory runs out, which is no fault of a model's.
 std::vector<Gen4Result> gen4_run(const std::vector<Gen4Source>& sources, const std::set<std::string>& converted,

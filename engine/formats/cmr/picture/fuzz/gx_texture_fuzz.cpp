@@ -1,4 +1,5 @@
-// A texture of any format and size: the first five bytes give its format, its sides, and the sides to scale it to.
+// The input is a texture of any format and size: the first five bytes give its format, its sides, and the sides to
+// scale it to.
 #include "engine/formats/cmr/fitting/pictures.h"
 #include "engine/formats/cmr/picture/gx_tex.h"
 

@@ -29,7 +29,7 @@ Bytes first(std::size_t count, Bytes bytes) {
   return bytes;
 }
 
-// Shapes on clear ground, in colours that every format holds. No tile size divides its sides.
+// Draws shapes on clear ground, in colours that every format holds. No tile size divides its sides.
 testkit::Picture face() { return testkit::DrawFace(21, 13, {255, 0, 255, 255}); }
 
 Rgba as_rgba(const testkit::Picture& picture) {
