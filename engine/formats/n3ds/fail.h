@@ -1,4 +1,4 @@
-// The reading of a handheld dump and the conversion of its models fail as the battle converter does.
+// Makes failures of the handheld dump's readers and converters the same as the battle converter's.
 #pragma once
 
 #include "engine/formats/cmr/fail.h"

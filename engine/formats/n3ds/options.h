@@ -5,7 +5,7 @@ namespace n3ds {
 
 enum SizeMode : int {
   kSizeOfFirstFrame, // the first frame of the idle motion is as high as the template
-  kSizeOfIdleMean,   // its mean is; the size figure serves for a template without boxes
+  kSizeOfIdleMean,   // the mean of the idle motion is; the size figure serves for a template without boxes
   kSizeOfFigure,     // the size figure counts first
 };
 
@@ -20,8 +20,9 @@ struct Opts {
   double light_tweak = 1;
   SizeMode size_mode = kSizeOfIdleMean;
   double size_figure = 0;       // counts when above 0
-  bool hover_from_idle = false; // it floats when its own idle motion does
-  bool hover_from_zorv = true;  // or else when the template's body does; without both, when the template's boxes do
+  bool hover_from_idle = false; // the creature floats when its own idle motion does
+  // It also floats when the template's body does; without both flags, when the template's boxes do.
+  bool hover_from_zorv = true;
   bool drop_fire_meshes = false;
   double key_tolerance = 1;
   double still_factor = 1; // a channel that moves less than so many tolerances gets no track

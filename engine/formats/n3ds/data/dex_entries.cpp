@@ -20,7 +20,7 @@ struct Edition {
 constexpr Edition kEditions[] = {{"solenne", 124}, {"lunette", 125}};
 constexpr const char* kLanguages[] = {"ja", "en", "fr", "it", "de", "es"};
 
-// What the game's font has for a character.
+// Gives what the game's font has for a character.
 std::u32string plain_form(char32_t c) {
   switch (c) {
   case U'\n':
@@ -58,7 +58,7 @@ std::string cleaned(std::u32string_view line) {
   return py_strip(to_utf8(text));
 }
 
-// The names of the species are as many lines, but shorter.
+// The names of the species are as many lines, but shorter than entries.
 bool are_entries(const std::vector<std::u32string>& lines) {
   constexpr std::size_t kKnownSpecies = 25, kItsNameLength = 7;
   return lines.size() >= kLastGen57Species && lines[kKnownSpecies].size() > kItsNameLength;

@@ -1,4 +1,4 @@
-// How the things of the handheld game are numbered and named in the game: what the plan and the packs must agree on.
+// Numbers and names the things of the handheld game in the game: the plan and the packs must agree on that.
 #pragma once
 
 #include "engine/formats/cmr/rows/numbering.h"
@@ -19,7 +19,7 @@ constexpr int gen57_model_number(int nat) { return nat + 31; }
 constexpr std::uint32_t gen57_archive_id(int nat) { return static_cast<std::uint32_t>(nat + 3706); }
 
 inline constexpr std::uint32_t kGen57CryArchive = 4600;
-// The forms follow in the order of their list.
+// The forms' archives follow in the order of their list.
 inline constexpr std::uint32_t kFirstFormArchive = kGen57CryArchive + 1;
 using cmr::kModelFileId;
 
@@ -53,7 +53,7 @@ inline std::string form_item_name(int nat, int form) {
   return "n3f_" + std::to_string(nat) + "_" + std::to_string(form);
 }
 
-// What follows the species in the name of a form's model group; `listed` is the "model" of its entry, or empty.
+// Gives what follows the species in the name of a form's model group; `listed` is the "model" of its entry, or empty.
 inline std::string form_model_code(std::string_view listed, std::string_view kind, int form) {
   if (!listed.empty()) return std::string(listed);
   if (kind == "mega" || kind == "primal") return "5" + std::to_string(form);

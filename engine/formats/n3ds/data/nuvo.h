@@ -24,8 +24,8 @@ inline constexpr int kSpeciesKinds = 121;
 
 inline constexpr char kEvolutionArchive[] = "a/0/1/4";
 
-// For one thread. The references that it hands out live as long as it does. What is damaged or missing throws `Fail`,
-// as does a number beyond a text's lines; nothing of a failed read is kept.
+// Only one thread may use it. The references that it hands out live as long as it does. What is damaged or missing
+// throws `Fail`, as does a number beyond a text's lines; nothing of a failed read is kept.
 class Nuvo {
 public:
   explicit Nuvo(const std::string& dump_path);
@@ -33,22 +33,22 @@ public:
   Nuvo& operator=(const Nuvo&) = delete;
 
   const Garc& garc(const std::string& path);
-  // Unpacked.
+  // Gives the member unpacked.
   base::Bytes read_entry(const std::string& path, std::uint64_t member);
-  // The same for the short members that the species have.
+  // Does the same for the short members that the species have.
   base::Bytes read_list(const std::string& path, int record);
 
   // The languages are "ja", "jak", "en", "fr", "it", "de", "es" and "ko". A variable becomes `kVariableMark`.
   const std::vector<std::string>& lines(const std::string& language, int file);
   const std::string& line(const std::string& language, int file, int number);
-  // The file as `decode_text_units` gives it; read anew each time.
+  // Gives the file as `decode_text_units` does, read anew each time.
   std::vector<std::u32string> text_units(const std::string& language, int file);
 
   // `record` is a species, or what `PersonalRec::record_of_form` gives.
   PersonalRec personal(int record);
   LevelUpList levelup(int record);
   std::vector<EvoRec> evolutions(int record);
-  // By their numbers.
+  // Gives the moves by their numbers.
   const std::vector<MoveRec>& moves();
 
   const RomFs rom;
@@ -63,7 +63,7 @@ private:
   bool moves_read_ = false;
 };
 
-// A line of a text file, from its unscrambled units up to the first 0.
+// Gives a line of a text file, from its unscrambled units up to the first 0.
 std::string text_of_line(std::u16string_view units);
 
 } // namespace n3ds

@@ -44,7 +44,7 @@ struct EvoRec {
   bool operator==(const EvoRec&) const = default;
 };
 
-// Pairs of level and move, in the file's order.
+// Each entry is a level and a move, in the file's order.
 using LevelUpList = std::vector<std::pair<int, int>>;
 
 struct MoveRec {
@@ -73,19 +73,19 @@ struct MoveRec {
   int stat2 = 0, stage2 = 0, chance2 = 0;
   int stat3 = 0, stage3 = 0, chance3 = 0;
 
-  // Equal for moves that do the same, apart from type, power, accuracy, PP, flags and the chance of their condition.
+  // Is equal for moves that do the same, apart from type, power, accuracy, PP, flags and the chance of their condition.
   using Signature = std::array<int, 22>;
   Signature signature() const;
 };
 
 PersonalRec parse_personal(base::ByteView member);
 LevelUpList parse_levelup(base::ByteView member);
-// Without the empty entries.
+// Leaves out the empty entries.
 std::vector<EvoRec> parse_evolutions(base::ByteView member);
 // Throws `std::length_error` for a record that ends before it begins.
 std::vector<MoveRec> parse_move_pack(base::ByteView pack);
 
-// From the archive of personal records, for those who have no `Nuvo`.
+// Reads from the archive of personal records, for callers without a `Nuvo`.
 PersonalRec read_personal(const Garc& personal, int record);
 
 } // namespace n3ds

@@ -11,7 +11,7 @@ namespace {
 
 struct UpperCase {
   char16_t letter;
-  char16_t capitals[3]; // filled up with 0
+  char16_t capitals[3]; // filled up with zeros
 };
 
 constexpr UpperCase kUpperCase[] = {

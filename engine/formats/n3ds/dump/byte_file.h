@@ -9,13 +9,13 @@
 
 namespace n3ds {
 
-// Cheap to copy. Copies share one open file, which has no position: any number of threads may read at once.
+// It is cheap to copy. Copies share one open file, which has no position: any number of threads may read at once.
 class ByteFile {
 public:
   // Throws when the path isn't a file that can be read.
   explicit ByteFile(std::string file_path);
 
-  // Fewer bytes where the file ends. Throws `DriveFailed` when the drive reports an error.
+  // Gives fewer bytes where the file ends. Throws `DriveFailed` when the drive reports an error.
   base::Bytes read(std::uint64_t offset, std::uint64_t length) const;
 
   std::string path;
@@ -26,7 +26,7 @@ private:
   std::shared_ptr<const Handle> handle_;
 };
 
-// For offsets that a dump states: a sum that doesn't fit lies past the end of every file.
+// Adds offsets that a dump states: a sum that doesn't fit lies past the end of every file.
 constexpr std::uint64_t offset_sum(std::uint64_t a, std::uint64_t b) { return a + b < a ? ~std::uint64_t{0} : a + b; }
 
 } // namespace n3ds

@@ -20,7 +20,7 @@ constexpr std::uint64_t kLongestSample = 256 << 10;
 
 base::Bytes sample(const Garc& archive, std::size_t file) { return lz11_maybe(archive.read(file), kLongestSample); }
 
-// The first path like "a/0/9/4" that is `likely` and holds an archive that `matches`; empty when there is none.
+// Finds the first path like "a/0/9/4" that is `likely` and holds an archive that `matches`; gives none without one.
 template <typename Likely, typename Matches>
 std::string find_archive(const RomFs& rom, Likely likely, Matches matches) {
   int opened = 0;
@@ -74,7 +74,7 @@ bool holds_species_names(base::ByteView file, TextKey& found) {
       return true;
     }
   } catch (const std::exception&) {
-    // No text file; one of its neighbours may be the one.
+    // This isn't a text file, but one of its neighbours may be the one.
   }
   return false;
 }

@@ -18,10 +18,10 @@ struct Detected {
   std::string personal;
   std::string levelup;
   std::string text;
-  TextKey text_key; // of all text files
+  TextKey text_key; // the key of all text files
 };
 
-// Throws with the names of those that are missing.
+// Throws with the names of the archives that are missing.
 Detected detect(const RomFs& rom);
 
 } // namespace n3ds

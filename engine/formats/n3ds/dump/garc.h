@@ -13,7 +13,7 @@
 
 namespace n3ds {
 
-// Each file has 32 slots, most of them empty. Holds the table alone; threads may share it.
+// Each file has 32 slots, most of them empty. A `Garc` holds the table alone; threads may share it.
 class Garc {
 public:
   Garc(ByteFile file, std::uint64_t offset);
@@ -22,7 +22,7 @@ public:
 
   // These throw `std::out_of_range` for a file or slot beyond the last.
   int nsub(std::size_t file) const;
-  // Throws for an empty slot. Cut at the dump's end.
+  // Throws for an empty slot. What is read is cut at the dump's end.
   base::Bytes read(std::size_t file, unsigned slot = 0) const;
 
 private:
@@ -40,7 +40,7 @@ private:
 
 Garc garc_at(const RomFs& rom, const std::string& path);
 
-// What `read` gives. Whatever it complains of is told of the dump's `part`, as a `Fail`.
+// Gives what `read` gives. Whatever that complains of is told of the dump's `part`, as a `Fail`.
 template <typename Read>
 auto read_part(const std::string& part, Read read) {
   try {

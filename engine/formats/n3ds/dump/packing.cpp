@@ -103,7 +103,7 @@ base::Bytes lz11_maybe(base::Bytes bytes, std::uint64_t limit) {
 }
 
 base::Bytes unpack_record(base::Bytes member) {
-  constexpr std::uint64_t kLongestRecord = 4096; // they have some dozen bytes
+  constexpr std::uint64_t kLongestRecord = 4096; // records have some dozen bytes
   if (member.size() > kLongestRecord) throw Fail("a species' record is too long");
   if (member.empty() || member[0] != kLz11) return member;
   try {

@@ -9,7 +9,7 @@ namespace {
 using base::BigEndian;
 using base::LittleEndian;
 
-constexpr std::uint64_t kUnit = 512; // of offsets, and the size of a cartridge's and a partition's header
+constexpr std::uint64_t kUnit = 512; // the unit of offsets, and the size of a cartridge's and a partition's header
 constexpr std::uint64_t kPackageHeader = 0x2020;
 constexpr std::uint64_t kContentRecord = 48;
 

@@ -1,4 +1,4 @@
-// The way to the game in a cartridge image or an installable package. Whoever asks puts a refusal into words.
+// Finds the way to the game in a cartridge image or an installable package. The caller puts a refusal into words.
 #pragma once
 
 #include "engine/formats/n3ds/dump/byte_file.h"
@@ -24,11 +24,11 @@ enum class Refusal {
 struct GamePlace {
   Refusal refusal = Refusal::kNone;
   bool is_package = false;
-  std::uint64_t title_id = 0; // of a package
-  std::uint64_t offset = 0;   // of the partition; 0 when a cartridge has none of that number
+  std::uint64_t title_id = 0; // only of a package
+  std::uint64_t offset = 0;   // where the partition is; 0 when a cartridge has none of that number
 };
 
-// `partition` counts for a cartridge alone.
+// `partition` counts only for a cartridge.
 GamePlace locate_game(const ByteFile& file, int partition);
 
 struct PartitionHeader {

@@ -44,7 +44,7 @@ void require_sound(bool sound, const char* what = "its file table can't be read.
   if (!sound) throw Fail(std::string("this dump looks cut short or damaged: ") + what, kUnusableInput);
 }
 
-// Unit by unit: pairs of surrogates stay apart.
+// Turns the text into ASCII unit by unit: pairs of surrogates stay apart.
 std::string utf16_ascii(base::ByteView units) {
   const LittleEndian in(units);
   std::string text;
@@ -52,7 +52,7 @@ std::string utf16_ascii(base::ByteView units) {
   return text;
 }
 
-// The folders or the files. An entry ends with the length of its name, which follows it.
+// Holds the folders or the files. An entry ends with the length of its name, which follows it.
 class Table {
 public:
   Table(base::Bytes bytes, std::uint64_t entry_size)

@@ -17,12 +17,12 @@ struct Extent {
   std::uint64_t size = 0;
 };
 
-// Read-only once it is built, so threads may share it.
+// It is read-only once it is built, so threads may share it.
 struct RomFs {
   // Throws when the partition is missing, encrypted, damaged or cut short. A dump may lack the padding at its end.
   RomFs(ByteFile dump, std::uint64_t ncch_offset);
 
-  // In the dump. Both throw for a path that isn't there.
+  // `where` tells the place in the dump. Both throw for a path that isn't there.
   Extent where(const std::string& path) const;
   base::Bytes read(const std::string& path) const;
 
@@ -30,10 +30,10 @@ struct RomFs {
   ByteFile file;
   std::string product_code;
   std::uint64_t level3_offset = 0;
-  std::uint64_t data_offset = 0; // from `level3_offset`
+  std::uint64_t data_offset = 0; // counts from `level3_offset`
 };
 
-// Where the game's partition starts. Throws, with advice for the player, for what isn't the decrypted game.
+// Finds where the game's partition starts. Throws, with advice for the player, for what isn't the decrypted game.
 std::uint64_t find_ncch(const ByteFile& file, int partition);
 
 RomFs open_dump(const std::string& path, int partition = 0);

@@ -18,15 +18,15 @@ struct TextKey {
   bool operator==(const TextKey&) const = default;
 };
 
-// All three throw `std::out_of_range` for a file that is cut short, and `Fail` for one that is damaged otherwise.
+// These three throw `std::out_of_range` for a file that is cut short, and `Fail` for one that is damaged otherwise.
 
-// The keys under which every line ends in a unit 0, as all lines do. Several fit when the lines are equally long.
+// Finds the keys under which every line ends in a unit 0, as all lines do. Several fit when the lines are equally long.
 std::vector<TextKey> fitting_text_keys(base::ByteView file);
 
-// Every unit of every line, unscrambled.
+// Gives every unit of every line, unscrambled.
 std::vector<std::u16string> unscramble_text(base::ByteView file, const TextKey& key);
 
-// The same without the units 0. Variables stay as they are.
+// Leaves out the units 0. Variables stay as they are.
 std::vector<std::u32string> decode_text_units(base::ByteView file, const TextKey& key);
 
 } // namespace n3ds

@@ -75,7 +75,7 @@ DD dd_div(DD a, DD b) {
 
 double round_once(double g, double c) { return dd_add({g, 0}, {c, 0}).hi; }
 
-// At the multiples of 1/64 within an eighth of a turn of 0.
+// The entries are for the multiples of 1/64 within an eighth of a turn of 0.
 struct SinCosTable {
   DD sine[103], cosine[103];
   DD sixth{(1.0 / 6), 0x1.5555555555555p-57};

@@ -11,12 +11,12 @@ namespace n3ds {
 
 inline double np_sum(std::span<const double> values) { return cmr::pairwise_sum(values.data(), values.size()); }
 
-// 0 for no values.
+// Gives 0 for no values.
 inline double mean(std::span<const double> values) {
   return values.empty() ? 0 : np_sum(values) / static_cast<double>(values.size());
 }
 
-// From first to last, making up for what each addition rounds away.
+// Adds from first to last, making up for what each addition rounds away.
 inline double py_sum(std::span<const double> values) {
   double sum = 0, lost = 0;
   for (const double value : values) {
@@ -37,13 +37,13 @@ constexpr double dot(const cmr::Vec3& a, const cmr::Vec3& b) { return (a[0] * b[
 constexpr double squared_distance(const cmr::Vec3& a, const cmr::Vec3& b) { return dot(minus(a, b), minus(a, b)); }
 inline double length(const cmr::Vec3& a) { return std::sqrt(dot(a, a)); }
 
-// Its length is twice the triangle's area.
+// Gives a normal that is twice as long as the triangle's area.
 constexpr cmr::Vec3 face_normal(const cmr::Vec3& a, const cmr::Vec3& b, const cmr::Vec3& c) {
   const cmr::Vec3 u = minus(b, a), v = minus(c, a);
   return {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
 }
 
-// The remainder from 0 up to `period`, for negative values too.
+// Gives the remainder from 0 up to `period`, for negative values too.
 inline double wrapped(double value, double period) {
   const double rest = std::fmod(value, period);
   return rest < 0 ? rest + period : rest;

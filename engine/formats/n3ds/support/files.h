@@ -13,17 +13,18 @@ namespace n3ds {
 
 using cmr::write_file;
 
-// A whole file. These two throw for one that can't be read, and may say what it is ("cannot read the data file ..."),
+// Reads a whole file. These two throw for one that can't be read, and may say what it is ("cannot read the data file
+// ...").
 std::string read_text(const std::filesystem::path& path, std::string_view role = "");
 base::Bytes read_bytes(const std::filesystem::path& path);
-// and these give none of it.
+// These two give nothing of a file that can't be read.
 std::string text_or_empty(const std::filesystem::path& path);
 base::Bytes bytes_or_empty(const std::filesystem::path& path);
 
-// The inside of a text in the converter's one-line JSON: control bytes become blanks.
+// Gives the inside of a text in the converter's one-line JSON: control bytes become blanks.
 std::string jesc(std::string_view text);
 
-// With `crlf`, a carriage return stands before every line feed.
+// With `crlf`, puts a carriage return before every line feed.
 std::string eolfix(std::string_view text, bool crlf);
 
 } // namespace n3ds

@@ -85,7 +85,7 @@ private:
     return {.kind = JV::kNumber, .number = value};
   }
 
-  // From the opening quote.
+  // Reads a text from its opening quote on.
   std::string str() {
     std::string result;
     for (++at_; !at_end();) {

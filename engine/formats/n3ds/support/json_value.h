@@ -18,13 +18,13 @@ struct JV {
   enum Kind : std::int32_t { kNull, kBoolean, kNumber, kText, kArray, kObject };
   struct Member;
 
-  // The first member of that name; null when there is none, or this is no object.
+  // Gives the first member of that name; null when there is none, or this is no object.
   const JV* get(std::string_view key) const;
-  // The same, but throws for a missing one.
+  // Throws for a missing member.
   const JV& at(std::string_view key) const;
-  // The same, but throws for one of another kind too.
+  // Throws also for a member of another kind.
   const JV& at(std::string_view key, Kind wanted) const;
-  // `number` cut toward zero and held to 32 bits; 0 for what is no number.
+  // Gives `number` cut toward zero and held to 32 bits; 0 for what is no number.
   int integer() const;
 
   Kind kind = kNull;
@@ -33,7 +33,7 @@ struct JV {
   std::string text;
   std::vector<JV> items;
   std::vector<Member> members;             // in file order, repeated keys too
-  std::shared_ptr<const std::string> file; // that an object was read from by `json_read_file`
+  std::shared_ptr<const std::string> file; // the file that `json_read_file` has read an object from
 };
 
 struct JV::Member {
@@ -41,11 +41,11 @@ struct JV::Member {
   JV value;
 };
 
-// Both throw a `Fail` that names the place.
+// These two throw a `Fail` that names the place.
 JV json_parse(const std::string& text);
 JV json_read_file(const std::filesystem::path& path);
 
-// What follows a complaint about an object from a file.
+// Gives what follows a complaint about an object from a file.
 inline std::string in_file(const std::shared_ptr<const std::string>& file) { return file ? " (" + *file + ")" : ""; }
 
 template <typename Value>

@@ -26,11 +26,11 @@ struct Command {
 
 struct Routing {
   std::string file;           // takes both streams, unless there is a pipe
-  bool piped = false;         // standard output
+  bool piped = false;         // standard output goes into a pipe
   bool errors_follow = false; // standard error goes where standard output does
 };
 
-// The process id, or 0. The child also ends with the converter: each thread waits for what it has started.
+// Gives the process id, or 0. The child also ends with the converter: each thread waits for what it has started.
 pid_t start(const Command& command, int output, int errors) {
   const bool is_path = command.program.find('/') != std::string::npos;
   base::NewProcess child{.words = {is_path ? command.program : "./" + command.program},
@@ -49,7 +49,7 @@ pid_t start(const Command& command, int output, int errors) {
 class Child {
 public:
   Child(const Command& command, const Routing& routing) {
-    // Close-on-exec, or the children of other threads would keep the files open.
+    // The files close with an `exec`, or the children of other threads would keep them open.
     int output = STDOUT_FILENO;
     if (routing.piped) {
       int ends[2];
@@ -74,7 +74,7 @@ public:
 
   bool started() const { return id_ != 0; }
 
-  // Appends the next block of the pipe; false at its end.
+  // Appends the next block of the pipe; gives false at its end.
   bool read_more(std::string& text) const {
     char block[4096];
     ssize_t count = 0;

@@ -13,22 +13,23 @@ namespace n3ds {
 using Environment = std::map<std::string, std::string>;
 using LineHandler = std::function<void(const std::string& line)>;
 
-// To start from when a child needs some variables changed.
+// Gives the variables to start from when a child needs some of them changed.
 Environment own_environment();
 
-// The exit code; -1 for a program that can't be started or was ended by a signal. An `environment` is the child's whole
-// one. Its standard output and error go to `on_line`, without their line feeds; else into `output_file`; else where the
-// converter's go. When `on_line` throws, the child is killed.
+// Gives the exit code, or -1 for a program that can't be started or was ended by a signal. An `environment` is the
+// child's whole one. The child's standard output and error go to `on_line`, without their line feeds; else into
+// `output_file`; else where the converter's go. When `on_line` throws, the child is killed.
 int run_process(const std::string& program, const std::vector<std::string>& arguments,
                 const Environment* environment = nullptr, const std::string& output_file = {},
                 const LineHandler& on_line = {});
 
 struct CapturedOutput {
-  int status = 0; // as of `run_process`
+  int status = 0; // what `run_process` gives
   std::string text;
 };
 
-// Collects the standard output alone. Nothing for a program that can't be started; throws when it prints without end.
+// Collects the standard output alone. Gives nothing for a program that can't be started; throws when it prints without
+// end.
 std::optional<CapturedOutput> capture_output(const std::string& program, const std::vector<std::string>& arguments,
                                              const Environment* environment = nullptr);
 

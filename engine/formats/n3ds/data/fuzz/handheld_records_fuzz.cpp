@@ -1,4 +1,4 @@
-// The same bytes as each of the dump's records, and as a line of text.
+// The input becomes each of the dump's records in turn, and a line of text.
 #include "engine/formats/n3ds/data/nuvo.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/dump/packing.h"

@@ -118,7 +118,7 @@ TEST_F(HandheldData, TellsPackedRecordsFromPlainOnesThatBeginAlike) {
   game.levelup[1] = Writer().U16(0x111).U16(0).U16(33).U16(1).U32(0xFFFFFFFF).Take();
   game.levelup[2] = testkit::MakeLz11(game.levelup[1]);
   game.levelup[3] = Writer().Add(game.levelup[2]).Zeros(16).Take();
-  // As a stream: a byte, repeated more often than a record is long.
+  // This record is packed: a byte, repeated more often than a record is long.
   game.personal[1] = Writer().U32(0x30303011).U16(0x0140).U32(0x0000FF1F).Zeros(74).Take();
   Nuvo nuvo(dump());
   for (const int record : {1, 2, 3}) EXPECT_THAT(nuvo.levelup(record), ElementsAre(Pair(0, 0x111), Pair(1, 33)));

@@ -1,4 +1,4 @@
-// A dump, down to the pieces and text lines of its archives' first members.
+// The input is a dump, down to the pieces and text lines of its archives' first members.
 #include "engine/formats/n3ds/dump/detect.h"
 #include "engine/formats/n3ds/dump/garc.h"
 #include "engine/formats/n3ds/dump/packing.h"
