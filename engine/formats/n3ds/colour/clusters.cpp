@@ -14,7 +14,7 @@ Vec3 weighted_sum(const Pool& pool) {
   return sum;
 }
 
-// The mean, then each time the point that is farthest from all centres so far.
+// Begins with the mean, then takes each time the point that is farthest from all centres so far.
 std::vector<Vec3> first_centres(const Pool& pool, std::size_t k) {
   std::vector<Vec3> centres = {weighted_sum(pool)};
   std::vector<double> distances(pool.points.size(), std::numeric_limits<double>::infinity());

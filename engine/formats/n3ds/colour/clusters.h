@@ -9,10 +9,10 @@
 
 namespace n3ds::kqi {
 
-// The colours of at most `most` of the pixels that show, evenly spread.
+// Gives the colours of at most `most` of the pixels that show, evenly spread.
 std::vector<cmr::Vec3> sample_pixels(const cmr::Rgba& picture, std::size_t most);
 
-// Lab colours, and how much each counts.
+// Holds Lab colours, and how much each counts.
 struct Pool {
   // Takes red, green and blue. The samples share the weight; nothing is added unless it is above 0.
   void add(const std::vector<cmr::Vec3>& samples, double weight);
@@ -28,7 +28,7 @@ struct Cluster {
   double share;
 };
 
-// At most `k` of them, whose shares add up to 1; none for an empty pool.
+// Gives at most `k` clusters, whose shares add up to 1; none for an empty pool.
 std::vector<Cluster> kmeans(Pool pool, std::size_t k);
 
 } // namespace n3ds::kqi

@@ -31,14 +31,14 @@ struct RecolourFix {
   std::set<int> species;
 };
 
-// A part of a shader's name that tells a special kind of layer. One that is left empty tells none.
+// A part of a shader's name that tells a special kind of layer. An empty one tells none.
 struct Marker {
   bool is_in(std::string_view shader) const { return !text.empty() && shader.find(text) != std::string_view::npos; }
 
   std::string text;
 };
 
-// No rule is for species 0, which is that of every model without a number.
+// No rule is for species 0, the number of every model without one.
 struct CreatureRules {
   Marker spot, ghost, cell, effect, lure, outline;
   std::set<int> steel, flat, plates, glow, unmatched;

@@ -55,7 +55,7 @@ Vec3 mean_colour(const Rgba& picture) {
   return over(sum, static_cast<double>(pixel_count(picture)));
 }
 
-// One colour, which shows where the texture is light.
+// Paints one colour, which shows where the texture is light.
 Rgba spot_layer(Rgba picture, const Vec3& colour) {
   for (std::size_t i = 0; i < pixel_count(picture); ++i) {
     set_alpha(picture, i, alpha_at(picture, i) / 255.0 * (dot(colour_at(picture, i), {1, 1, 1}) / 3));

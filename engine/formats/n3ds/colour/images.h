@@ -14,7 +14,7 @@ namespace n3ds::kqi {
 struct MadeImages {
   std::vector<cmr::Image> images;
   std::vector<std::pair<int, std::string>> materials; // each one's image, -1 for none, and its mode
-  std::vector<std::string> modes;                     // of each image
+  std::vector<std::string> modes;                     // the drawing pass of each image
 };
 
 // Materials that treat one texture alike share an image. `plan` may be null.

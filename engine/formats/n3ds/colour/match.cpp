@@ -36,7 +36,7 @@ std::string sums_text(const Rgba& picture) {
 
 double hue_step(const Vec3& from, const Vec3& to) { return wrapped(hue_of(to) - hue_of(from) + 180, 360) - 180; }
 
-// The game's cluster that is most alike in colour and share, when it is near enough.
+// Finds the game's cluster that is most alike in colour and share, when it is near enough.
 std::optional<Vec3> partner_of(const Cluster& own, const std::vector<Cluster>& game) {
   std::optional<Vec3> best;
   double best_score = 1e9;
@@ -71,7 +71,7 @@ MatchPlan pair_up(const std::vector<Cluster>& handheld, const std::vector<Cluste
   return plan;
 }
 
-// The mean colour after the plan, tried on some thousands of the samples.
+// Gives the mean colour after the plan, tried on some thousands of the samples.
 Vec3 mean_after(const MatchPlan& plan, const Pool& pool) {
   const std::size_t step = std::max<std::size_t>(1, pool.points.size() / 4000);
   const std::size_t count = (pool.points.size() + step - 1) / step;
@@ -89,7 +89,7 @@ Vec3 mean_after(const MatchPlan& plan, const Pool& pool) {
 
 struct Decision {
   std::string line;
-  double before = 0; // the distances between the two mean colours
+  double before = 0; // how far apart the two mean colours were
   double after = 0;
   std::optional<MatchPlan> plan;
 };

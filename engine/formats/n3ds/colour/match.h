@@ -23,7 +23,7 @@ struct MatchPlan {
   double sigma = 12;         // how far a cluster reaches
 };
 
-// A plan when one helps. Never throws, and logs one line that says what it decided. With N3DS_DBG_MATCH set, its
+// Gives a plan when one helps. Never throws, and logs one line that says what it decided. With N3DS_DBG_MATCH set, its
 // figures go to standard error.
 std::optional<MatchPlan> colour_match_plan(const KqModel& model, const Pictures& pictures, base::ByteView game_model,
                                            const Opts& opts, int species, const cmr::Log& log);

@@ -11,20 +11,20 @@
 
 namespace n3ds::kqi {
 
-// The number in a first bone's name like "pm0123_00"; 0 without one.
+// Gives the number in a first bone's name like "pm0123_00"; 0 without one.
 int species_of(const KqModel& model);
 
-// The texture unit that gives the material its colour; null when it has none.
+// Gives the texture unit that gives the material its colour; null when it has none.
 const KqCoord* colour_coord(const KqMaterial& material);
-// The name of a texture that shines by itself; null when it has none.
+// Gives the name of a texture that shines by itself; null when the material has none.
 const std::string* emission_map(const KqMaterial& material, const Pictures& pictures);
 
-// Such a layer needs the handheld's shaders, and is left out.
+// An effect layer needs the handheld's shaders, and is left out.
 bool is_effect_layer(const KqMaterial& material);
 bool is_fire_material(const KqMaterial& material);
 bool is_lure_glow(const KqMaterial& material);
 bool is_outline(const KqMaterial& material);
-// Whether the colour match measures and changes its texture.
+// Whether the colour match measures and changes the material's texture.
 bool match_piece_ok(const KqMaterial& material, const std::vector<int>& fixes);
 
 // These take the name of a material. The numbers are rows of `creature_rules`.

@@ -18,7 +18,7 @@ using cmr::list_at;
 
 constexpr double kLeastShare = 0.02;
 constexpr std::size_t kMostSamples = 6000;
-// Only 50 can have the least share, unless they have it by bearing the same name.
+// At 2% each, at most 50 materials qualify; more only if several share a name.
 constexpr int kMostMeasured = 64;
 
 // The surface of each material, in the order in which they are first met.
@@ -94,7 +94,7 @@ std::optional<Rgba> decode_indexed(const cmr::Image& image, const cmr::Tlut& tlu
   return picture;
 }
 
-// Nothing for the formats without colour.
+// Gives nothing for the formats without colour.
 std::optional<Rgba> decode_layer(const cmr::Model& model, const cmr::Texture& layer) {
   const cmr::Image& image = list_at(model.images, *layer.image);
   if (image.format == cmr::kGxC4 || image.format == cmr::kGxC8) {

@@ -8,7 +8,7 @@
 
 namespace n3ds::kqi {
 
-// Both throw for a damaged model, and pass over pictures that say little about its colour.
+// These two throw for a damaged model, and pass over pictures that say little about its colour.
 Pool measure_game_model(base::ByteView file);
 Pool measure_handheld_model(const KqModel& model, const Pictures& pictures, const Opts& opts, int species);
 

@@ -23,7 +23,7 @@ inline Vec3 colour_at(const Rgba& picture, std::size_t pixel) {
   return {1.0 * bytes[0], 1.0 * bytes[1], 1.0 * bytes[2]};
 }
 
-// Both clamp and cut off fractions; `rounded` makes that a rounding.
+// These two clamp and cut off fractions; `rounded` makes that a rounding.
 inline void set_alpha(Rgba& picture, std::size_t pixel, double alpha) {
   picture.pixels[4 * pixel + 3] = cmr::saturated<std::uint8_t>(alpha);
 }
@@ -40,14 +40,14 @@ Vec3 each_channel(const Vec3& colour, Change change) {
   return {change(colour[0]), change(colour[1]), change(colour[2])};
 }
 
-// Alpha stays.
+// Changes the colours and leaves alpha alone.
 template <typename Change>
 Rgba map_colours(Rgba picture, Change change) {
   for (std::size_t i = 0; i < pixel_count(picture); ++i) set_colour(picture, i, change(colour_at(picture, i)));
   return picture;
 }
 
-// The same for a costly change: it is worked out once for a colour, of which a texture has far fewer than pixels.
+// Does the same for a costly change: it is worked out once for a colour, of which a texture has far fewer than pixels.
 template <typename Change>
 Rgba map_colours_once(const Rgba& picture, Change change) {
   constexpr std::size_t kMostKnown = 1 << 18;
@@ -69,7 +69,7 @@ inline Rgba with_alpha(Rgba picture, double alpha) {
   return picture;
 }
 
-// The share of the pixels whose alpha is from `least` to `most`; 0 without pixels.
+// Gives the share of the pixels whose alpha is from `least` to `most`; 0 without pixels.
 inline double alpha_share(const Rgba& picture, int least, int most) {
   double count = 0;
   for (std::size_t i = 0; i < pixel_count(picture); ++i)

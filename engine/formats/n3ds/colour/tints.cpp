@@ -23,7 +23,7 @@ double largest_difference(const Vec3& a, const Vec3& b) {
   return std::ranges::max(each_channel(minus(a, b), [](double c) { return std::fabs(c); }));
 }
 
-// To five bits a channel, among the pixels that show.
+// Finds the commonest colour among the pixels that show, to five bits a channel.
 std::optional<Vec3> dominant_colour(const Rgba& picture) {
   std::vector<int> counts(1 << 15);
   for (std::size_t i = 0; i < pixel_count(picture); ++i) {
@@ -41,7 +41,7 @@ Rgba sized_like(const Rgba& picture, const Rgba& other) {
   return cmr::gx_resize(picture, other.width, other.height);
 }
 
-// Whole numbers, so their sum is exact in any order.
+// The values are whole numbers, so their sum is exact in any order.
 double mean_channel(const Rgba& picture) {
   double sum = 0;
   for (std::size_t i = 0; i < pixel_count(picture); ++i) sum += dot(colour_at(picture, i), {1, 1, 1});
@@ -108,7 +108,7 @@ Rgba whiten(const Rgba& picture) {
   });
 }
 
-// 1 inside the range, falling to 0 over `fade` at both ends.
+// Gives 1 inside the range, falling to 0 over `fade` at both ends.
 double weight_in(const std::optional<Range>& range, double x, double fade) {
   return range ? clamp01((x - (range->low - fade)) / fade) * clamp01(((range->high + fade) - x) / fade) : 1;
 }

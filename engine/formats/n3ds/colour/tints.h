@@ -9,15 +9,15 @@ namespace n3ds::kqi {
 
 using cmr::Rgba;
 
-// Brighter and more colourful.
+// Makes the colours brighter and stronger.
 Rgba light_tweak(const Rgba& picture, double amount);
-// Grey becomes the colours of a flame, opaque.
+// Turns grey into the colours of a flame, opaque.
 Rgba fire_tint(const Rgba& picture);
-// The redder a flame is, the more shines through.
+// Lets more shine through where a flame is redder.
 Rgba fire_alpha(const Rgba& picture);
-// One pale yellow, opaque.
+// Fills the picture with one pale yellow, opaque.
 Rgba lure_fill(const Rgba& picture);
-// Greys become bluish.
+// Turns greys bluish.
 Rgba steel_tint(const Rgba& picture, double strength);
 Rgba sat_boost(const Rgba& picture, double strength);
 // Saturates all but the commonest colour.
@@ -27,7 +27,7 @@ Rgba cheek_boost(const Rgba& picture, double strength);
 // bright map.
 Rgba bake_emission(const Rgba& base, const Rgba& emission, double strength, const Rgba* reference);
 
-// The numbers are those of `recolour_fixes_for` and `hand_rules_for`.
+// These two take the numbers that `recolour_fixes_for` and `hand_rules_for` give.
 Rgba apply_fix(int fix, const Rgba& picture);
 Rgba hand_tune(const Rgba& picture, const std::vector<int>& rules);
 

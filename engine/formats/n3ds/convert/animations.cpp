@@ -1,4 +1,4 @@
-// The animations of the new model: one for each of the template's, filled with the motion of its role.
+// Makes the animations of the new model: one for each of the template's, filled with the motion of its role.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/n3ds/convert/build.h"
@@ -12,7 +12,7 @@
 namespace n3ds {
 namespace {
 
-// The scale, the rotation and the translation of a bone.
+// A bone's channels are its scale, its rotation and its translation.
 constexpr std::size_t kChannels = 9, kFirstTranslation = 6;
 constexpr int kFirstTracks[] = {cmr::kTrackScaleX, cmr::kTrackRotationX, cmr::kTrackTranslationX};
 constexpr double kTolerances[] = {0.001, 0.0003, 0.001};
@@ -21,7 +21,7 @@ constexpr double kTolerances[] = {0.001, 0.0003, 0.001};
 struct Samp {
   int last() const { return static_cast<int>(times.size()) - 1; }
 
-  std::vector<double> times; // of its motion
+  std::vector<double> times; // times of its motion
   std::vector<Pose> poses;
 };
 
@@ -149,7 +149,7 @@ private:
     return animation;
   }
 
-  // The first face record of the template's header that plays an animation.
+  // Gives the first face record of the template's header that plays an animation.
   std::optional<Face> face_of(std::size_t index) const {
     if (!build_.eyes || build_.eyes->materials.empty()) return std::nullopt;
     const base::BigEndian header(build_.game.pkx.header);
@@ -160,7 +160,7 @@ private:
     return std::nullopt;
   }
 
-  // Only the eyes move. A track that changes nothing gives the animation its length.
+  // Moves only the eyes. A track that changes nothing gives the animation its length.
   cmr::Animation without_role(std::size_t index) {
     constexpr const char* kFaceNames[] = {"face_sleep", "face_wake", "face_wink"};
     const int frames = std::max(length_of(index), 1);

@@ -15,7 +15,7 @@ namespace {
 
 using cmr::list_at;
 
-// Its flames are its body, which no particles can stand for.
+// This creature's flames are its body, which no particles can stand for.
 constexpr int kSpeciesOfFlames = 146;
 
 bool spawns_particles(const cmr::Model& model) {

@@ -36,11 +36,11 @@ struct PiecePlace {
 struct Build {
   Build(const Species& creature, base::ByteView template_file, const Opts& options, const cmr::Log& logger);
 
-  // Where every `step`th used vertex of each kept submesh is in a pose, in the handheld's units.
+  // Tells where every `step`th used vertex of each kept submesh is in a pose, in the handheld's units.
   std::vector<Vec3> kept_points(const Pose& pose, std::size_t step) const;
-  // Where the joints of the bones rest, in the order of the bones.
+  // Tells where the joints of the bones rest, in the order of the bones.
   std::vector<Vec3> bone_positions() const;
-  // The joint of the first of the bones whose position is nearest to a point; the body joint without bones.
+  // Gives the joint of the first of the bones whose position is nearest to a point; the body joint without bones.
   int nearest_joint(const std::vector<Vec3>& positions, const Vec3& point) const;
   // Has the texture of a piece slide along these keys for u and v.
   void slide_texture(cmr::Animation& animation, const PiecePlace& place, int frames,
@@ -55,10 +55,10 @@ struct Build {
   const cmr::ReadResult game; // the template, without its geometry
   const Opts& opts;
   const cmr::Log& log;
-  const int number; // of the species
+  const int number; // the species' number
   const Skeleton skeleton;
   std::map<std::string, int> material_index; // the last of each name
-  std::set<std::string> hidden_meshes;       // as the creature begins to idle
+  std::set<std::string> hidden_meshes;       // those that don't show as the creature begins to idle
   std::vector<KeptSub> kept;
 
   cmr::Model model;
@@ -66,14 +66,14 @@ struct Build {
   std::map<std::string, int> mesh_joints;
 
   double height = 0; // while it idles, in the handheld's units
-  double scale = 0;  // from those to the game's
+  double scale = 0;  // from the handheld's units to the game's
   double hover = 0;  // in the game's units
-  double shift = 0;  // upwards, in the handheld's
+  double shift = 0;  // upwards, in the handheld's units
 
   std::optional<EyePlan> eyes;
   std::vector<PiecePlace> places; // of the model's meshes
   std::map<int, std::size_t> pieces_on_joint;
-  std::set<std::size_t> face_records; // those of the header that got an animation
+  std::set<std::size_t> face_records; // the header's face records that got an animation
 };
 
 void add_joints(Build& build);
@@ -85,10 +85,10 @@ int add_pieces(Build& build, double coarse);
 void add_animations(Build& build);
 void add_particle_tracks(Build& build);
 void add_fire_scroll(Build& build);
-// The template's container for the new joints, without an archive.
+// Makes the template's container for the new joints, without an archive.
 cmr::Pkx make_container(const Build& build);
 
-// The four heaviest influences in steps of about `coarse` that add up to 1, in the order of their joints.
+// Gives the four heaviest influences in steps of about `coarse` that add up to 1, in the order of their joints.
 cmr::Weights quantise_weights(cmr::Weights weights, double coarse);
 
 } // namespace n3ds

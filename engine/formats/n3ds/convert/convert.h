@@ -14,10 +14,10 @@
 
 namespace n3ds {
 
-// What the game has room for.
+// The game has room for a file of this size.
 inline constexpr std::size_t kLargestModelFile = 614400;
 
-// Under the root of a model that was made; all bones and meshes hang on it.
+// The body joint is under the root of a model that was made; all bones and meshes hang on it.
 inline constexpr int kBodyJoint = 1;
 
 struct Unsupported : std::runtime_error {
@@ -29,7 +29,7 @@ struct ConvertInfo {
   int triangles = 0;
   double scale = 0;
   cmr::WriteReport report;
-  int step = 0; // of the ladder; only `convert_ladder` sets it
+  int step = 0; // the ladder's step; only `convert_ladder` sets it
 };
 
 struct LadderStep {
@@ -43,11 +43,11 @@ struct LadderStep {
 // Each step makes a smaller file than the one before.
 const std::vector<LadderStep>& ladder();
 
-// Has the model library take its sines and cosines from `dm`. `convert` calls it; so must a program that poses models
+// Makes the model library take its sines and cosines from `dm`. `convert` calls it; so must a program that poses models
 // earlier, or on other threads, before it starts them.
 void use_deterministic_maths();
 
-// All three throw when the model can't be converted, and may run on many threads at once. `info` and `lines` may be
+// These three throw when the model can't be converted, and may run on many threads at once. `info` and `lines` may be
 // null.
 
 // Skin weights are multiples of `coarse`, or coarser when the file would have too many drawing pieces.
@@ -57,7 +57,7 @@ base::Bytes convert(const Species& species, base::ByteView zorv_bytes, const Opt
 base::Bytes convert_one(const Species& species, base::ByteView zorv_bytes, const Opts& opts, ConvertInfo* info,
                         std::vector<std::string>* lines);
 
-// Goes down the ladder until the file fits. That of the last step is returned even when it doesn't.
+// Goes down the ladder until the file fits. The last step's file is returned even when it doesn't.
 base::Bytes convert_ladder(const Species& species, base::ByteView zorv_bytes, double size_figure, int first_step,
                            ConvertInfo* info);
 

@@ -12,7 +12,7 @@
 namespace n3ds {
 namespace {
 
-// The first track for the colour texture of that material; null when there is none.
+// Finds the first track for the colour texture of that material; gives null when there is none.
 const KqMatChan* colour_track(const KqMotion& motion, const std::string& name) {
   for (const KqMatChan& track : motion.materials) {
     if (track.unit == 0 && track.name == name) return &track;
@@ -80,7 +80,7 @@ std::set<double> seen_levels(const Species& species, const std::string& name, co
   return seen;
 }
 
-// The lowest of the levels that are allowed and cost least.
+// Chooses the lowest of the levels that are allowed and cost least.
 template <typename Allowed, typename Cost>
 std::optional<double> choose(std::set<double> levels, Allowed allowed, Cost cost, int& ties) {
   std::erase_if(levels, std::not_fn(allowed));

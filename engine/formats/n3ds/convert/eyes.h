@@ -13,7 +13,7 @@ namespace n3ds {
 // The animations of a face, in the order of the records in a model file's header.
 enum class Face { kSleep, kWake, kWink };
 
-// Values of v.
+// These are values of v.
 struct Levels {
   double open = 0;
   double half = 0;
@@ -27,16 +27,16 @@ struct SlidingMaterial {
   Levels levels;
 };
 
-// How far a material's texture is from its rest in each frame: u, then v.
+// Tells how far a material's texture is from its rest in each frame: u, then v.
 struct Slide {
   std::string material;
   std::array<std::vector<double>, 2> offsets;
 };
 
 struct EyePlan {
-  // As the motion of a role has them, snapped to quarters of the texture.
+  // Gives the slides as the motion of a role has them, snapped to quarters of the texture.
   std::vector<Slide> role_values(const KqMotion& motion, const std::vector<double>& times) const;
-  // For the frames from 0 to `frames`, which is at least 1.
+  // Gives the slides for the frames from 0 to `frames`, which is at least 1.
   std::vector<Slide> face_values(Face face, int frames) const;
 
   std::vector<SlidingMaterial> materials;

@@ -1,4 +1,4 @@
-// Flames: the template's particles, and the handheld's pictures that slide along a piece.
+// Makes flames: the template's particles, and the handheld's pictures that slide along a piece.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/fitting/keys.h"
 #include "engine/formats/n3ds/colour/materials.h"
@@ -12,10 +12,10 @@ namespace {
 
 using cmr::list_at;
 
-// Species and joints of their templates whose flame belongs at the tail, wherever that is.
+// These species' templates have a joint whose flame belongs at the tail, wherever that is.
 constexpr std::pair<int, int> kTailFlames[] = {{4, 48}, {5, 22}, {6, 54}, {6, 56}, {126, 91}};
 
-// So that models of different sizes compare.
+// Measures positions in heights of the model, so that models of different sizes compare.
 std::vector<Vec3> in_heights(std::vector<Vec3> positions) {
   if (positions.empty()) return positions;
   const auto [lowest, highest] = std::ranges::minmax(positions, {}, [](const Vec3& point) { return point[1]; });

@@ -1,4 +1,4 @@
-// The joints of the new model, and the container that names some of them.
+// Makes the joints of the new model, and the container that names some of them.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/convert/build.h"
 

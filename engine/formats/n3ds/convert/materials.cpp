@@ -1,4 +1,4 @@
-// The pictures and materials of the new model.
+// Makes the pictures and materials of the new model.
 #include "engine/formats/n3ds/colour/materials.h"
 
 #include "engine/formats/n3ds/colour/images.h"
@@ -7,7 +7,7 @@
 namespace n3ds {
 namespace {
 
-constexpr std::uint32_t kUntextured = 0x2005, kBlends = 0x60000000, kTestsAlpha = 0x40000000; // of a render mode
+constexpr std::uint32_t kUntextured = 0x2005, kBlends = 0x60000000, kTestsAlpha = 0x40000000; // bits of a render mode
 constexpr std::uint32_t kLayerGivesAlpha = 0x200000;
 
 enum Wrap : std::uint32_t { kClamp, kRepeat, kMirror };

@@ -1,4 +1,4 @@
-// The drawing pieces of the new model: one for each kept submesh, slimmed to the triangle budget.
+// Makes the drawing pieces of the new model: one for each kept submesh, slimmed to the triangle budget.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/convert/build.h"
@@ -13,7 +13,7 @@ namespace {
 
 using cmr::list_at;
 
-// The share of its triangles that the model may keep.
+// Gives the share of its triangles that the model may keep.
 double budget_ratio(const Build& build) {
   if (build.opts.triangle_budget == 0) return 1;
   std::size_t total = 0;
@@ -24,7 +24,7 @@ double budget_ratio(const Build& build) {
   return std::min(build.opts.triangle_budget / std::max(static_cast<double>(total), 1.0), 1.0);
 }
 
-// The colour texture's unit as the creature begins to idle; nothing for a piece without texture coordinates.
+// Gives the colour texture's unit as the creature begins to idle; nothing for a piece without texture coordinates.
 std::optional<KqCoord> resting_coord(const Build& build, const KqMaterial& material, const KqSub& sub) {
   const KqCoord* colour = kqi::colour_coord(material);
   if (!colour || !sub.verts.has("uv0")) return std::nullopt;

@@ -1,4 +1,4 @@
-// How big the new model is, and how it stands.
+// Works out how big the new model is, and how it stands.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/convert/build.h"
 #include "engine/formats/n3ds/fail.h"

@@ -47,7 +47,7 @@ Pictures textures_in(base::ByteView package) {
   return pictures;
 }
 
-// For the motions that a model can do without.
+// Reads a motion that a model can do without.
 std::optional<KqMotion> motion_if_sound(const Pieces& pieces, std::size_t index) {
   try {
     KqMotion motion;

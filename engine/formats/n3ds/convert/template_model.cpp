@@ -22,7 +22,7 @@ constexpr Section kSections[] = {{"idle", 0},     {"special", 4},  {"phys", 6}, 
                                  {"phys", 9},     {"special", 11}, {"phys", 10},    {"hit", 2},      {"", 5},
                                  {"faint", 3},    {"", 16},        {"special", 12}, {"special", 13}, {"special", 14},
                                  {"special", 15}, {"idle", 1}};
-// Its later motions are those of fainting.
+// The later motions of this section are those of fainting.
 constexpr std::size_t kHitThenFaint = 9;
 
 const cmr::Animation* animation_at(const cmr::Model& model, std::size_t index) {

@@ -28,7 +28,7 @@ enum Register : std::uint32_t {
 
 using FixedWords = std::array<std::uint32_t, 3>;
 
-// The first three have half a byte for each attribute.
+// The first three registers have half a byte for each attribute.
 struct Registers {
   std::uint64_t format = 0;
   std::uint64_t order = 0;
@@ -78,7 +78,7 @@ std::string input_name(std::uint64_t input) {
   return input < std::size(kNames) ? kNames[input] : "x";
 }
 
-// A sign, seven bits of exponent and sixteen of fraction, in the low 24 bits.
+// Such a number has a sign, seven bits of exponent and sixteen of fraction, in the low 24 bits.
 double float24(std::uint32_t bits) {
   const std::uint32_t sign = (bits & 0x800000) << 8, rest = bits & 0x7FFFFF;
   return std::bit_cast<float>(rest == 0 ? sign : sign | (rest + (64 << 16)) << 7);

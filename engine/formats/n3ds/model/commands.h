@@ -23,7 +23,7 @@ void set_up_attributes(const std::vector<PicaCmd>& commands, KqSub& sub);
 struct DrawCall {
   std::uint32_t primitive = 0;
   std::uint32_t index_count = 0;
-  bool wide_indices = false; // of 16 bits, else 8
+  bool wide_indices = false; // 16 bits each, else 8
 };
 
 DrawCall draw_call_of(const std::vector<PicaCmd>& commands);

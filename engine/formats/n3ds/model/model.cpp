@@ -124,7 +124,7 @@ void read_buffers(R& in, const BufferLengths& lengths, const DrawCall& call, KqS
   in.position = start + lengths.indices;
 }
 
-// At most what the tables of `decode_verts` take.
+// Gives at most what the tables of `decode_verts` take.
 std::uint64_t decoded_size(const KqSub& sub) {
   std::uint64_t columns = 3 * sub.fixed.size();
   for (const KqAttr& attr : sub.attrs) columns += static_cast<std::uint64_t>(attr.components);

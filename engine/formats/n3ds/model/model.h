@@ -19,7 +19,7 @@ using cmr::Triangle;
 using cmr::Vec2;
 using cmr::Vec3;
 
-// Bit of `KqBone::flags`: the bone undoes its parent's scale.
+// This bit of `KqBone::flags` says that the bone undoes its parent's scale.
 inline constexpr std::uint32_t kBoneCompensatesScale = 1;
 
 struct KqBone {
@@ -50,7 +50,7 @@ struct KqMaterial {
   std::array<std::uint8_t, 48> params = {}; // twelve colours
   std::vector<KqCoord> coords;
 
-  // The first one of a unit; null when there is none.
+  // Gives the first texture of a unit, or null when there is none.
   const KqCoord* coord_of(std::uint32_t unit) const;
 };
 
@@ -79,7 +79,7 @@ struct KqVerts {
   int count = 0;
 
   bool has(std::string_view name) const { return attrs.contains(name); }
-  // Throws `std::out_of_range` when it is missing.
+  // Throws `std::out_of_range` when the attribute is missing.
   const Arr& get(std::string_view name) const;
 };
 
@@ -115,7 +115,7 @@ struct KqModel {
 // or more, and "uv0" two.
 KqModel parse_model(base::ByteView piece);
 
-// From the start of a whole "PC" package; empty when the model names no texture.
+// Reads from the start of a whole "PC" package; gives no name when the model names no texture.
 std::string model_first_texture(base::ByteView package);
 
 KqVerts decode_verts(const KqSub& sub);

@@ -53,7 +53,7 @@ struct Subject {
   std::uint32_t units = 0;
 };
 
-// The bones, materials or meshes that a section is about. Leaves the reader at its data.
+// Gives the bones, materials or meshes that a section is about. Leaves the reader at the section's data.
 std::vector<Subject> read_subjects(R& in, const Section& section) {
   in.position = section.offset;
   const auto count = static_cast<std::size_t>(std::max(in.i32(), 0));
@@ -148,7 +148,7 @@ bool herp(const KqKeys& keys, double frame, double* value) {
   } else if (frame >= keys.back().frame) {
     *value = keys.back().value;
   } else {
-    // By hand, because the keys of a damaged file may be out of order.
+    // The search is our own, because the keys of a damaged file may be out of order.
     std::size_t low = 0, high = keys.size() - 1;
     while (high - low > 1) {
       const std::size_t middle = (low + high) / 2;

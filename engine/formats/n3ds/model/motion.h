@@ -22,7 +22,7 @@ struct KqKey {
   bool operator==(const KqKey&) const = default;
 };
 
-// With rising frames; empty when the channel isn't animated.
+// The frames rise. A channel that isn't animated has no keys.
 using KqKeys = std::vector<KqKey>;
 
 struct KqMotionBone {
@@ -36,25 +36,25 @@ struct KqMatChan {
   std::uint32_t unit = 0;
   std::array<KqKeys, 5> channels; // scale u and v, rotation, translation u and v
 
-  // 0 is u, 1 is v.
+  // `axis` is 0 for u and 1 for v.
   const KqKeys& translation(std::size_t axis) const { return channels[3 + axis]; }
 };
 
 struct KqMotion {
   int frames = 0;
-  bool flag = false; // it loops
+  bool flag = false; // the motion loops
   std::vector<KqMotionBone> bones;
   std::vector<std::pair<std::string, std::vector<bool>>> frame_bits; // whether a mesh shows, frame by frame
   std::vector<KqMatChan> materials;
 
-  // The frames that it takes to play: at least one.
+  // Gives the number of frames that it takes to play, at least one.
   int length() const { return frames < 2 ? 1 : frames; }
 };
 
-// False, and `motion` untouched, when the piece isn't a motion. Throws for a damaged one.
+// Gives false, and leaves `motion` alone, when the piece isn't a motion. Throws for a damaged one.
 bool parse_motion(base::ByteView piece, KqMotion& motion);
 
-// The cubic curve through the keys at a frame. False, and `*value` untouched, without keys.
+// Gives the value at a frame of the cubic curve through the keys. Gives false, and leaves `*value` alone, without keys.
 bool herp(const KqKeys& keys, double frame, double* value);
 
 } // namespace n3ds

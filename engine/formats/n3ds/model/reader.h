@@ -36,16 +36,16 @@ public:
   }
 
   base::ByteView bytes(std::uint64_t length) { return in_.Slice(take(length), length); }
-  // As many of them as there are.
+  // Gives as many bytes as there are.
   base::Bytes clipped(std::uint64_t length) {
     const base::ByteView there = in_.Slice(position, length);
     position += length;
     return {there.begin(), there.end()};
   }
 
-  // A field of that length, up to its first NUL.
+  // Reads a field of that length, up to its first NUL.
   std::string padded_name(std::uint64_t length) { return std::string(in_.Text(take(length), length)); }
-  // Behind a byte with its length.
+  // Reads a name behind a byte with its length.
   std::string name() {
     const base::ByteView text = bytes(u8());
     return {text.begin(), text.end()};
@@ -54,7 +54,7 @@ public:
   // Reads a section's header and returns the length of what follows it.
   std::uint32_t section() { return in_.U32(take(16) + 8); }
 
-  // Before memory is spent on what the piece describes: small pieces can describe very much.
+  // Call this before you spend memory on what the piece describes: small pieces can describe very much.
   void draw(std::uint64_t memory) {
     try {
       allowance_.draw(memory);

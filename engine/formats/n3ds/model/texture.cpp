@@ -94,7 +94,7 @@ void decode_plain(const KqTexture& texture, cmr::Rgba& picture) {
   }
 }
 
-// One channel of the colour of a block's first or second half.
+// Gives one channel of the colour of a block's first or second half.
 int etc_base(std::uint32_t byte, bool differential, bool second) {
   if (!differential) return static_cast<int>(second ? byte & 15 : byte >> 4) * 17;
   const std::uint32_t difference = ((byte & 7) ^ 4) - 4;

@@ -19,7 +19,7 @@ using cmr::Triangle;
 using cmr::Vec3;
 
 constexpr double kNoArea = 1e-12;
-constexpr std::size_t kWorkOfCandidate = 4; // a look at a face is 1
+constexpr std::size_t kWorkOfCandidate = 4; // looking at a face is 1
 
 // Sums the squared distances of a point from planes.
 using Quadric = std::array<double, 16>;
@@ -99,7 +99,7 @@ public:
   }
 
 private:
-  // Cost, stamp, the vertex that goes and the one that stays.
+  // A candidate has its cost, its stamp, the vertex that goes and the one that stays.
   using Candidate = std::tuple<double, int, int, int>;
 
   Vertex& at(int v) { return vertices_[static_cast<std::size_t>(v)]; }
@@ -159,7 +159,7 @@ private:
     }
   }
 
-  // The two share an edge, and no neighbour but those across it.
+  // Whether the two share an edge, and no neighbour but those across it.
   bool keeps_surface_whole(int v, int u) {
     std::vector<Triangle> shared = faces_of(v);
     std::erase_if(shared, [u](const Triangle& face) { return std::ranges::count(face, u) == 0; });

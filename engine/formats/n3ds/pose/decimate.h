@@ -18,10 +18,10 @@ DecimateResult decimate(const std::vector<cmr::Vec3>& positions, const std::vect
                         const std::vector<cmr::Weights>& weights, const std::vector<cmr::Triangle>& triangles,
                         int target, double uv_weight, double skin_weight);
 
-// The different corners of the triangles, ascending.
+// Gives the different corners of the triangles, ascending.
 std::vector<int> used_vertices(const std::vector<cmr::Triangle>& triangles);
 
-// The same triangle with corners that are places in such a list.
+// Gives the same triangle with corners that are places in such a list.
 cmr::Triangle renumbered(cmr::Triangle triangle, const std::vector<int>& used);
 
 } // namespace n3ds

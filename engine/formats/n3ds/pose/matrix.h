@@ -13,11 +13,11 @@ using M4 = std::array<std::array<double, 4>, 4>;
 
 M4 m4_identity();
 M4 m4_mul(const M4& a, const M4& b);
-// False, and `*out` untouched, for a singular matrix.
+// Gives false, and leaves `*out` alone, for a singular matrix.
 bool m4_inv(const M4& a, M4* out);
 Vec3 m4_point(const M4& m, const Vec3& point);
 
-// Radians about X, then Y, then Z.
+// Turns by radians about X, then Y, then Z.
 M3 rot_mat(double x, double y, double z);
 // The vector is the axis, and its length half the angle.
 M3 axis_angle_mat(const Vec3& v);

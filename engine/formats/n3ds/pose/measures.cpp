@@ -53,7 +53,7 @@ double lowest_point(const Skeleton& skeleton, const Pose& pose, const std::vecto
   return lowest.value_or(0);
 }
 
-// The line through points with rising `xs`, from the first on; level behind the last.
+// Follows the line through points with rising `xs`, from the first on; level behind the last.
 double interpolate(const std::vector<double>& xs, const std::vector<double>& ys, double x) {
   const auto next = static_cast<std::size_t>(std::ranges::upper_bound(xs, x) - xs.begin());
   if (next == xs.size()) return ys.back();
@@ -61,7 +61,7 @@ double interpolate(const std::vector<double>& xs, const std::vector<double>& ys,
   return (x - xs[k]) * ((ys[next] - ys[k]) / (xs[next] - xs[k])) + ys[k];
 }
 
-// The value so many places from `index`, or the first or last one.
+// Gives the value so many places from `index`, or the first or last one.
 double beside(const std::vector<double>& values, std::size_t index, int places) {
   return *(values.begin() +
            std::clamp<std::ptrdiff_t>(static_cast<std::ptrdiff_t>(index) + places, 0, std::ssize(values) - 1));
@@ -113,8 +113,8 @@ Action action_of(const std::vector<double>& energy, int n) {
 struct Pace {
   std::vector<double> weights; // how many frames of the game each frame of the motion takes
   int held = 0;                // the frame at which it pauses
-  double hold = 0;             // and for how long
-  double share = 0.9;          // of the game's frames that it may fill
+  double hold = 0;             // how long it pauses there
+  double share = 0.9;          // how much of the game's frames it may fill
 };
 
 Pace pace_of(std::string_view role, int n, int frames, const Action& action) {

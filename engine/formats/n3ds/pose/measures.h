@@ -1,4 +1,4 @@
-// What a conversion measures on a moving model: where its vertices are, how it meets the floor, and when it acts.
+// Measures a moving model for a conversion: where its vertices are, how it meets the floor, and when it acts.
 #pragma once
 
 #include "engine/formats/n3ds/pose/skeleton.h"
@@ -16,15 +16,16 @@ struct SubRef {
   const KqVerts* verts;
 };
 
-// Every vertex of a submesh in a pose. Throws for a bone that the skeleton or the palette lacks.
+// Gives every vertex of a submesh in a pose. Throws for a bone that the skeleton or the palette lacks.
 std::vector<Vec3> skin_points(const Skeleton& skeleton, const std::vector<M4>& world, const std::vector<int>& palette,
                               const KqVerts& verts);
 
-// For each pose, how far to lift it so that it doesn't sink into the floor; one that doesn't hover is also lowered.
+// Tells for each pose how far to lift it so that it doesn't sink into the floor; one that doesn't hover is also
+// lowered.
 std::vector<double> ground_offsets(const Skeleton& skeleton, const std::vector<Pose>& poses,
                                    const std::vector<SubRef>& subs, double shift, double hover);
 
-// How much the bones move in each frame.
+// Tells how much the bones move in each frame.
 std::vector<double> motion_energy(const Skeleton& skeleton, const KqMotion& motion);
 
 // Retimes a motion of `n` frames for a role that the game gives `frames`: the motion's time for each frame of the game.

@@ -63,8 +63,8 @@ M4 compensated_world(const M4& parent_world, const Vec3& parent_scale, M4 local)
   return m4_mul(m4_mul(m4_mul(parent_world, undo), move), local);
 }
 
-// What brings a bone to `world` under its plain parent; where that is far-fetched, its own values less the parent's
-// scale.
+// Finds what brings a bone to `world` under its plain parent; where that is far-fetched, its own values less the
+// parent's scale.
 Transform plain_transform(const M4& plain_parent, const M4& world, const Vec3& parent_scale, M4 local) {
   for (std::size_t j = 0; j < 3; ++j) {
     for (std::size_t k = 0; k < 3; ++k) local[j][k] /= parent_scale[j];
@@ -84,7 +84,7 @@ void turn_into_angles(Pose& pose) {
   }
 }
 
-// The whole turns to add to a step between two angles, so that it takes the short way.
+// Gives the whole turns to add to a step between two angles, so that it takes the short way.
 double turns_missing(double step) {
   constexpr double kPi = std::numbers::pi;
   if (std::fabs(step) < kPi) return 0;

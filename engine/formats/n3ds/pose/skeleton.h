@@ -19,7 +19,7 @@ struct Pose {
   std::vector<Vec3> trans;
   std::vector<char> axis; // the bone's `rot` is a rotation vector, not angles
 
-  // In the order of a motion's channels: 0 to 2 are the scale, then the rotation, then the translation.
+  // Channels are in the order of a motion's: 0 to 2 are the scale, then the rotation, then the translation.
   double& channel(std::size_t bone, std::size_t c) { return (c < 3 ? scale : c < 6 ? rot : trans)[bone][c % 3]; }
   double channel(std::size_t bone, std::size_t c) const { return (c < 3 ? scale : c < 6 ? rot : trans)[bone][c % 3]; }
 };
@@ -27,7 +27,7 @@ struct Pose {
 // Throws when so many samples of so many bones or tracks are more than a conversion may hold.
 void check_sample_count(std::size_t samples, std::size_t tracks);
 
-// Read-only once it is built.
+// It is read-only once it is built.
 struct Skeleton {
   // Throws when a bind matrix has no inverse, as for a bone that stands before its parent.
   explicit Skeleton(const std::vector<KqBone>& bones);
@@ -39,9 +39,9 @@ struct Skeleton {
 
   std::vector<M4> world(const Pose& pose) const;
 
-  // Plain. A frame outside the keys takes the nearest key.
+  // Gives a plain pose. A frame outside the keys takes the nearest key.
   Pose sample_motion(const KqMotion& motion, double frame) const;
-  // With angles for every bone, which don't jump by whole turns from one sample to the next.
+  // Gives angles for every bone, which don't jump by whole turns from one sample to the next.
   std::vector<Pose> sample_at(const KqMotion& motion, const std::vector<double>& times) const;
 
   std::size_t count = 0;
@@ -50,12 +50,12 @@ struct Skeleton {
   std::vector<int> parents;                   // -1 for a root
   std::vector<char> ssc;                      // the bone undoes its parent's scale
   Pose plain;                                 // the bind pose
-  Pose rest;                                  // the same as the model has it
+  Pose rest;                                  // the bind pose as the model has it
   std::vector<M4> bind_world;
   std::vector<M4> inv_bind;
 };
 
-// Every bone before its children, and children in the order of the model.
+// Gives every bone before its children, and children in the order of the model.
 std::vector<std::size_t> dfs_order(const Skeleton& skeleton);
 
 } // namespace n3ds

@@ -1,4 +1,5 @@
-// The model package of a creature, all the way to a model file of the game and the cameras for its face.
+// The input is the model package of a creature, which goes all the way to a model file of the game and the cameras for
+// its face.
 #include "engine/formats/n3ds/convert/convert.h"
 #include "engine/formats/n3ds/faces/head_view.h"
 #include "testkit/handheld/creature.h"

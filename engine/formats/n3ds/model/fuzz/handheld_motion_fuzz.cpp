@@ -1,4 +1,4 @@
-// One motion of the handheld game, and the poses that it gives a skeleton.
+// The input is one motion of the handheld game, and makes poses of a skeleton.
 #include "engine/formats/n3ds/pose/skeleton.h"
 
 #include <stdexcept>

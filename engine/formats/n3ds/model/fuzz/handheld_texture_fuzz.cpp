@@ -1,4 +1,4 @@
-// One texture of the handheld game.
+// The input is one texture of the handheld game.
 #include "engine/formats/n3ds/model/texture.h"
 
 #include <stdexcept>

@@ -79,7 +79,7 @@ cmr::Rgba decoded(int width, int height, TextureFormat format, const Bytes& data
       parse_texture(testkit::MakeHandheldTexture("t", width, height, static_cast<int>(format), data)));
 }
 
-// Of an 8 x 8 picture, counting rows as they are stored.
+// Gives a pixel of an 8 x 8 picture, counting rows as they are stored.
 Pixel pixel_at(const cmr::Rgba& picture, std::size_t x, std::size_t y) {
   const std::uint8_t* at = &picture.pixels.at(4 * (8 * (7 - y) + x));
   return {at[0], at[1], at[2], at[3]};
@@ -105,7 +105,7 @@ TEST(HandheldTexture, EveryPlainFormat) {
 }
 
 TEST(HandheldTexture, CompressedBlocksUpToTheEndOfTheData) {
-  // Two colours side by side, then a colour and a difference above each other.
+  // The blocks have two colours side by side, then a colour and a difference above each other.
   const cmr::Rgba picture = decoded(
       8, 8, kEtc1A4, Writer().U64(0x5F).U64(0x12'34'56'1C'0002'0002).U64(0).U64(0x87'81'80'03'0000'0000).Take());
   EXPECT_EQ(pixel_at(picture, 0, 0), (Pixel{19, 53, 87, 255}));
