@@ -18,7 +18,7 @@ constexpr char kArchiveCut[] = "a cry archive is cut short";
 
 // Wave archives and wave files begin alike: with the places of a block of information and a block of data.
 struct Blocks {
-  std::uint64_t info; // both behind the block's own tag and size
+  std::uint64_t info; // both places lie behind the block's own tag and size
   std::uint64_t data;
 
   static Blocks read(const cmr::CheckedLittleEndian& in) {

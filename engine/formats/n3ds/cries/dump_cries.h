@@ -1,4 +1,4 @@
-// The cries of the handheld game, turned into those of ours.
+// Turns the cries of the handheld game into those of ours.
 #pragma once
 
 #include "base/bytes.h"
@@ -21,19 +21,19 @@ struct DumpCry {
   std::vector<std::string> notes;
 };
 
-// The wave that the document "gen57_cry_waves.json" gives a species. Throws when that is no whole number.
+// Gives the wave that the document "gen57_cry_waves.json" gives a species. Throws when that is no whole number.
 std::optional<std::int64_t> listed_wave(const cmr::Json& waves, int nat);
 
-// Reads this wave, which the document gives some species, alone. Throws when the dump lacks it.
+// Reads only this wave, which the document gives some species. Throws when the dump lacks it.
 DumpCry dump_cry(Nuvo& nuvo, std::int64_t wave);
 
-// By species. One that the document gives no wave, or a wave that the dump lacks, is left out.
+// Gives the cries by species. One that the document gives no wave, or a wave that the dump lacks, is left out.
 std::map<int, DumpCry> dump_cries(Nuvo& nuvo, const cmr::Json& waves, const std::vector<int>& species);
 
-// The first wave file of a wave archive, inside the archive's own bytes.
+// Finds the first wave file of a wave archive, inside the archive's own bytes.
 base::ByteView cwar_first(base::ByteView archive);
 
-// The first two channels of a wave file; of one that is cut short, the sound that is there.
+// Reads the first two channels of a wave file; of one that is cut short, the sound that is there.
 cmr::CryStream parse_cwav(base::ByteView file);
 
 } // namespace n3ds

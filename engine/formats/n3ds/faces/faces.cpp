@@ -13,10 +13,10 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// How much of its circle a good face covers.
+// A good face covers so much of its circle.
 constexpr double kLeastCover = 0.35;
 constexpr double kMostCover = 0.995;
-// How much of an outline is head, where no one has set that by hand.
+// So much of an outline is head, where no one has set that by hand.
 constexpr double kUsualHeadShare = 0.22;
 
 constexpr const char* kSecondLook = "faces (second look)";
@@ -54,7 +54,7 @@ HeadViews head_views(const Faces& faces, const std::vector<int>& species) {
   return heads;
 }
 
-// Of those among the species that have one.
+// Gives the views of the whole creatures, as far as the species have one.
 Views wide_views(const Faces& faces, const std::vector<int>& species) {
   const fs::path path = faces.in_work("wide_views.json");
   Views wide = read_stored(path, views_of).value_or(Views());

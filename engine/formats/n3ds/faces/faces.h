@@ -13,16 +13,16 @@
 
 namespace n3ds {
 
-// In the work folder. While it is there, no run looks for heads again, not in new models either.
+// This file lies in the work folder. While it is there, no run looks for heads again, not in new models either.
 inline constexpr char kViewsFile[] = "views.json";
-// In the two packs: what became of each species.
+// These files of the two packs tell what became of each species.
 inline constexpr char kFaceList[] = "faces.json";
 inline constexpr char kGen4FaceList[] = "faces_gen4.json";
 
 struct FacesArgs {
   // A species that is drawn from the Gen 4 pack.
   struct ExtraModel {
-    std::string path;    // of its archive
+    std::string path;    // its archive's path
     int pkx_data_id = 0; // its row in the game
   };
 
@@ -34,7 +34,7 @@ struct FacesArgs {
   std::string data;      // the folder of the lists
   std::string dump;      // its fingerprint
   const Garc* garc = nullptr;
-  std::map<int, int> groups; // of `garc`, by species
+  std::map<int, int> groups; // model groups of `garc`, by species
   std::set<int> species;
   std::map<int, ExtraModel> extra;
   std::string gen4_faces; // the pack that gets the faces of `extra`; none are written when it is empty

@@ -95,7 +95,7 @@ PrivateGame::PrivateGame(Setup setup) : setup_(std::move(setup)) {
   const fs::path packs = setup_.settings / kPacksFolder;
   for (const fs::path& folder : {packs, setup_.appdata, setup_.card, setup_.cache}) fs::create_directories(folder);
   write_file(setup_.settings / "settings.ini", "format = 1\npreset = " + std::string(setup_.preset) + "\n");
-  remove_links(); // of a run that was cancelled
+  remove_links(); // those of a run that was cancelled
   fs::create_directory_symlink(fs::absolute(setup_.gen57_pack), packs / kGen57Link);
   if (!setup_.gen4_pack.empty()) fs::create_directory_symlink(fs::absolute(setup_.gen4_pack), packs / kGen4Link);
 }

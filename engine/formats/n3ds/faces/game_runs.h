@@ -14,12 +14,13 @@
 
 namespace n3ds {
 
-// Called from several threads at once, as is the log that goes with it.
+// This is called from several threads at once, as is the log that goes with it.
 using DrawingProgress = std::function<void(int done, int total, const std::string& label)>;
 
-// How many runs the processors and the memory of this machine allow at once, or GEN57_ZORV_RUNS asks for. At least 1.
+// Says how many runs the processors and the memory of this machine allow at once, or GEN57_ZORV_RUNS asks for. Gives at
+// least 1.
 int zorv_runs();
-// The same for a machine with so many processors and this "/proc/meminfo".
+// Says it for a machine with so many processors and this "/proc/meminfo".
 int runs_allowed_by(unsigned processors, std::istream& meminfo);
 
 struct PictureOrder {
@@ -28,7 +29,7 @@ struct PictureOrder {
 };
 using PictureOrders = std::vector<PictureOrder>;
 
-// Those whose file isn't in the folder.
+// Gives the orders whose file isn't in the folder.
 PictureOrders missing_of(const PictureOrders& orders, const std::filesystem::path& folder);
 
 // What one start of the game draws.

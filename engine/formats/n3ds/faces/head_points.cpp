@@ -30,7 +30,7 @@ bool thin_name(std::string_view name) {
   return std::ranges::any_of(kWords, [&](std::string_view word) { return has(name, word); }) || has_fin(name);
 }
 
-// In the order of preference.
+// The likenesses stand in the order of preference.
 enum class Likeness { kHead, kBeginsWithHead, kHasHead, kNeck, kNone };
 
 Likeness likeness_of(std::string_view name) {

@@ -17,7 +17,7 @@ namespace n3ds {
 namespace {
 
 constexpr std::size_t kFewestPoints = 20;
-constexpr double kTopPartFrom = 0.7; // of the height
+constexpr double kTopPartFrom = 0.7; // a share of the height
 constexpr double kDepthWeight = 0.8;
 constexpr double kMargin = 1.45;
 constexpr double kWideFactor = 2.2;
@@ -42,7 +42,7 @@ std::optional<FaceView> hand_camera(int species) {
 // What is to be in the picture, on the handheld model.
 struct Subject {
   std::vector<Vec3> points;
-  std::size_t bone = 0; // with which it moves
+  std::size_t bone = 0; // the bone with which it moves
   std::string how;
 };
 
@@ -56,7 +56,7 @@ std::optional<Subject> head_of(const KqModel& model, const Skeleton& skeleton) {
   return Subject{std::move(points), *bone, how.substr(0, kLongestHow)};
 }
 
-// All from a share of the height upwards.
+// Takes all that is above a share of the height.
 std::optional<Subject> top_part_of(const KqModel& model, const Skeleton& skeleton, double from) {
   std::set<std::size_t> all_bones;
   for (std::size_t bone = 0; bone < skeleton.count; ++bone) all_bones.insert(bone);
@@ -90,7 +90,7 @@ Frame frame_of(const std::vector<Vec3>& points) {
   return {middle, 0.5 * std::max({extent[0], extent[1], kDepthWeight * extent[2]})};
 }
 
-// How much longer the joints are than their bones.
+// Says how much longer the joints are than their bones.
 double baked_scale(const cmr::Model& port, const Skeleton& skeleton, const std::vector<std::size_t>& order) {
   double joints = 0, bones = 0;
   for (std::size_t k = 0; k < order.size() && kFirstBoneJoint + k < port.joints.size(); ++k) {
@@ -100,7 +100,7 @@ double baked_scale(const cmr::Model& port, const Skeleton& skeleton, const std::
   return joints > 0 && bones > 0 ? joints / bones : 1;
 }
 
-// Where a point that rides on a bone is when the first animation that moves joints begins.
+// Says where a point that rides on a bone is when the first animation that moves joints begins.
 Vec3 posed(const Vec3& point, std::size_t bone, const std::vector<std::size_t>& order, const cmr::Model& port,
            const std::vector<cmr::Mat34>& at_rest) {
   const auto animation =

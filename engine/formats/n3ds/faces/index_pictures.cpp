@@ -19,7 +19,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The rows before those of the Gen 5-7 pack.
+// So many rows come before those of the Gen 5-7 pack.
 constexpr int kEarlierRows = gen57_model_number(kFirstGen57Species) - 1;
 
 int count_in(const cmr::Json& stamp, const char* name, int absent) {
@@ -42,7 +42,7 @@ PictureOrders all_pictures(const fs::path& pack) {
   return orders;
 }
 
-// It begins and ends as a PNG file does. What lies between isn't read: there are well over a thousand.
+// A sound picture begins and ends as a PNG file does. What lies between isn't read: there are well over a thousand.
 bool is_sound(const fs::path& picture) {
   constexpr std::string_view kSignature = "\x89PNG\r\n\x1A\n";
   constexpr int kLastChunkSize = 12;
@@ -55,7 +55,7 @@ bool is_sound(const fs::path& picture) {
 
 // What all runs of one call have in common.
 struct Drawing {
-  // In its own folder below `workplace`.
+  // Works in a folder of its own below `workplace`.
   void draw(std::size_t run, const Share& share, const fs::path& workplace) const;
 
   const PicturesArgs& args;

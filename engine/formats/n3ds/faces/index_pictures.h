@@ -1,4 +1,4 @@
-// The pictures of the Zibbdex: the hero, and every row of the game and the packs, normal and shiny.
+// Makes the pictures of the Zibbdex: the hero, and every row of the game and the packs, normal and shiny.
 #pragma once
 
 #include "engine/formats/cmr/log.h"
@@ -13,8 +13,8 @@ struct PicturesArgs {
   std::string zorv_disc;
 };
 
-// Has the game program draw those that the folder `pictures` lacks, or has in a damaged file. No other file of the
-// folder is touched. Pictures that stay undrawn are no failure: `log` and a last `progress` of 1 in 1 tell of them.
+// Has the game program draw the pictures that the folder `pictures` lacks, or has in a damaged file. No other file of
+// the folder is touched. Pictures that stay undrawn are no failure: `log` and a last `progress` of 1 in 1 tell of them.
 // Throws when the folder can't be made, or the pack's "gen57.json" can't be read.
 void make_pictures(const PicturesArgs& args, const std::string& pack, const std::string& gen4,
                    const std::string& pictures, const DrawingProgress& progress, const cmr::Log& log);

@@ -16,7 +16,7 @@ struct Faces {
   // Gives each species a view or a reason.
   void views_parallel(const std::vector<int>& species, bool wide, Views& views, Reasons& why) const;
 
-  // The key for which the game draws `name`.png.
+  // Gives the key for which the game draws `name`.png.
   std::string face_item(int species, const FaceView& view, const std::string& name) const;
 
   // Has those pictures drawn that are missing, damaged or empty, and returns the files that are still missing. `label`
@@ -30,7 +30,7 @@ struct Faces {
 
   std::filesystem::path in_work(const std::string& name) const { return std::filesystem::path(args.work) / name; }
   std::filesystem::path render_folder() const { return in_work("render"); }
-  // The prefix "w" is that of the whole body.
+  // The prefix "w" is for the whole body.
   std::filesystem::path drawing(int species, const std::string& prefix = "") const {
     return render_folder() / (prefix + std::to_string(species) + ".png");
   }

@@ -1,4 +1,4 @@
-// The drawings of a face run.
+// Makes the drawings of a face run.
 #include "base/text.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/faces/internal.h"

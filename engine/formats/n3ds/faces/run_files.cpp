@@ -28,7 +28,7 @@ std::string reason_lines(const Reasons& why) {
   return base::Join(lines, ",\n");
 }
 
-// 0 for a key that is no number.
+// Gives 0 for a key that is no number.
 int species_named(const std::string& key) {
   int species = 0;
   std::from_chars(key.data(), key.data() + key.size(), species);

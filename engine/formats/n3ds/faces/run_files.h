@@ -14,20 +14,20 @@
 
 namespace n3ds {
 
-// By species.
+// Both go by species.
 using Views = std::map<int, FaceView>;
 using Reasons = std::map<int, std::string>;
 
-// The fewest digits that read back as the same number, and never as a whole one.
+// Gives the fewest digits that read back as the same number, and never as a whole one.
 std::string shortest_d(double number);
-// With its quotes.
+// Gives the text with its quotes.
 std::string jstr(std::string_view text);
-// With ", " between them.
+// Lists the numbers with ", " between them.
 std::string listed(const std::vector<int>& species);
 
 // Throws `std::runtime_error` for a file that is missing or damaged, and for a picture with nothing in it.
 Image8 decode_drawing(const std::filesystem::path& path);
-// Nothing where that throws.
+// Gives nothing where `decode_drawing` throws.
 std::optional<Image8> read_drawing(const std::filesystem::path& path);
 
 // These two throw `DriveFailed`.

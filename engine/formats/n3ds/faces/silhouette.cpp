@@ -21,7 +21,7 @@ struct Pixel {
   int y;
 };
 
-// Row by row from the top.
+// Lists the pixels row by row from the top.
 std::vector<Pixel> covered_pixels(const Image8& picture) {
   std::vector<Pixel> covered;
   std::size_t alpha = 3;
@@ -33,7 +33,7 @@ std::vector<Pixel> covered_pixels(const Image8& picture) {
   return covered;
 }
 
-// The whole rows that hold the first `share` of the pixels.
+// Keeps the whole rows that hold the first `share` of the pixels.
 std::vector<Pixel> top_band(std::vector<Pixel> covered, double share) {
   const auto total = static_cast<double>(covered.size());
   std::size_t count = 1;
@@ -69,7 +69,7 @@ std::optional<FaceView> view_from_silhouette(const Image8& picture, const FaceVi
   const double top = band.front().y, tall = band.back().y - top;
   const double half = std::max(tall, across.extent()) * 0.5 * kMargin;
 
-  // From the middle of the picture, whose edges are at 1 and -1 and lie `reach` away in the world.
+  // Both count from the middle of the picture, whose edges are at 1 and -1 and lie `reach` away in the world.
   const double to_right = (across.middle() / picture.width - 0.5) * 2;
   const double upwards = (0.5 - (top + tall * 0.5) / picture.height) * 2;
   const double reach = wide.r / dm::cos(kHalfFieldOfView);

@@ -8,8 +8,8 @@
 
 namespace n3ds {
 
-// `picture` was drawn from `wide`. The result frames the upper `share` of what it covers; nothing when that is next to
-// nothing.
+// `picture` was drawn from `wide`. The result frames the upper `share` of what it covers; there is none when that is
+// next to nothing.
 std::optional<FaceView> view_from_silhouette(const Image8& picture, const FaceView& wide, double share);
 
 } // namespace n3ds

@@ -10,7 +10,7 @@ namespace n3ds {
 
 class Spread {
 public:
-  // From one percentile to another, both given as shares of 1. There must be a value.
+  // Reaches from one percentile to another, both given as shares of 1. There must be a value.
   Spread(std::vector<double> values, double low, double high) {
     // A damaged model may hold NaNs, which "<" can't sort.
     std::ranges::sort(values, [](double a, double b) { return std::weak_order(a, b) < 0; });

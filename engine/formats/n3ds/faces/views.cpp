@@ -1,4 +1,4 @@
-// The views of many species: stored ones where they still fit, and the others worked out on several threads.
+// Gives the views of many species: stored ones where they still fit, and the others worked out on several threads.
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/support/workers.h"
@@ -31,7 +31,7 @@ fs::path model_file(const FacesArgs& args, int species) {
   return fs::path(args.pack) / "files" / base::Fmt("pkx_n3_%d.fsys", species);
 }
 
-// Nothing when none is stored for this very model file.
+// Gives nothing when none is stored for this very model file.
 std::optional<Outcome> stored_outcome(const JV* stored_views, int species, const fs::path& file, bool wide) {
   const JV* const stored = stored_views != nullptr ? stored_views->get(std::to_string(species)) : nullptr;
   const JV* const key = stored != nullptr ? stored->get("key") : nullptr;

@@ -1,4 +1,4 @@
-// One block with the fixed codes; every position takes the best match that it finds at once.
+// Writes one block with the fixed codes; every position takes the best match that it finds at once.
 #include "engine/formats/n3ds/picture/deflate_codes.h"
 #include "engine/formats/n3ds/picture/zlib_stream.h"
 
@@ -19,13 +19,13 @@ class BitW {
 public:
   explicit BitW(base::BigEndianWriter& out) : out_(out) {}
 
-  // The lowest bit first.
+  // Puts the lowest bit first.
   void put(std::size_t value, int count) {
     buffer_ |= value << held_;
     for (held_ += count; held_ >= 8; held_ -= 8, buffer_ >>= 8) out_.U8(static_cast<std::uint8_t>(buffer_));
   }
 
-  // The highest bit first.
+  // Puts the highest bit first.
   void put(Code code) {
     std::size_t reversed = 0;
     for (int i = 0; i < code.bits; ++i) reversed = reversed << 1 | (code.value >> i & 1);
@@ -57,7 +57,7 @@ public:
     latest = static_cast<std::int32_t>(at);
   }
 
-  // Of equally long ones, the nearest.
+  // Finds the longest match; of equally long ones, the nearest.
   Match longest(std::size_t at) const {
     if (at + kShortestMatch > in_.size()) return {};
     const std::uint8_t* const here = in_.data() + at;
@@ -86,7 +86,7 @@ private:
   std::vector<std::int32_t> head_, chain_;
 };
 
-// The last code whose least value isn't above the value.
+// Gives the last code whose least value isn't above the value.
 unsigned code_of(std::span<const std::uint16_t> bases, std::size_t value) {
   return static_cast<unsigned>(std::upper_bound(bases.begin(), bases.end(), value) - bases.begin() - 1);
 }

@@ -25,7 +25,7 @@ struct Code {
   int bits;
 };
 
-// Of a literal or length in a block that brings no codes of its own.
+// Gives the code of a literal or length in a block that brings no codes of its own.
 constexpr Code fixed_code(unsigned symbol) {
   if (symbol < 144) return {0x30 + symbol, 8};
   if (symbol < 256) return {0x190 + symbol - 144, 9};

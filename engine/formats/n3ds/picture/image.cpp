@@ -27,7 +27,7 @@ struct Header {
   std::uint8_t colour_type = 0;
   std::uint8_t interlace = 0;
 
-  // One that is too short has no size.
+  // A header that is too short has no size.
   static Header read(base::BigEndian in) {
     if (in.size() < kHeaderSize) return {};
     return {in.I32(0), in.I32(4), in.U8(8), in.U8(9), in.U8(12)};
@@ -37,7 +37,7 @@ struct Header {
 struct Chunks {
   Header header;
   base::ByteView palette;
-  base::ByteView alphas; // of the palette's colours
+  base::ByteView alphas; // the alphas of the palette's colours
   base::Bytes compressed;
 };
 

@@ -17,7 +17,7 @@ struct Image8 {
 // Takes files of 8 bits a part that aren't interlaced, and always gives 4 channels. Throws `std::runtime_error`.
 Image8 png_decode(base::ByteView file);
 
-// The same bytes on every machine.
+// Gives the same bytes on every machine.
 base::Bytes png_encode(const Image8& picture);
 
 } // namespace n3ds

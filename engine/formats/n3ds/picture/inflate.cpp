@@ -30,7 +30,7 @@ public:
     return value;
   }
 
-  // It begins at the next whole byte, with its length and that length's complement.
+  // Reads a block that begins at the next whole byte, with its length and that length's complement.
   base::ByteView stored_block() {
     bits(held_);
     const base::LittleEndian in(in_);
@@ -49,8 +49,8 @@ private:
 
 // A canonical Huffman code, which may have too few or too many codes.
 struct Huff {
-  std::array<unsigned, kLongestCode + 1> count{}; // by length
-  std::array<std::uint16_t, 320> symbol{};        // in the order of their codes
+  std::array<unsigned, kLongestCode + 1> count{}; // how many codes have each length
+  std::array<std::uint16_t, 320> symbol{};        // symbols in the order of their codes
 };
 
 Huff construct(base::ByteView lengths) {
@@ -76,7 +76,7 @@ unsigned decode_sym(InBits& in, const Huff& code) {
 }
 
 struct BlockCodes {
-  Huff literals; // and lengths
+  Huff literals; // literals and lengths
   Huff distances;
 };
 

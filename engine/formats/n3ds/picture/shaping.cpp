@@ -15,7 +15,7 @@ using cmr::Rgba;
 
 constexpr int kIconFaceSide = 84;
 
-// Opaque where it had no alpha.
+// Makes a picture without alpha opaque.
 Rgba to_rgba(const Image8& image) {
   if (image.channels == 4) return {image.width, image.height, image.pixels};
   Rgba picture{image.width, image.height, base::Bytes(image.pixels.size() / 3 * 4, 255)};
@@ -39,9 +39,9 @@ Image8 on_black(Image8 picture) {
   return picture;
 }
 
-// How much of a pixel the disc covers that touches the picture's sides.
+// Tells how much of a pixel the disc covers that touches the picture's sides.
 std::uint8_t disc_alpha(int x, int y, double radius) {
-  constexpr int kSamples = 8; // each way
+  constexpr int kSamples = 8; // in each direction
   int inside = 0;
   for (int j = 0; j < kSamples; ++j) {
     for (int i = 0; i < kSamples; ++i) {

@@ -1,4 +1,5 @@
-// The compression inside PNG files. The writer is our own so that its bytes never depend on a library's version.
+// Compresses and unpacks the streams inside PNG files. The writer is our own so that its bytes never depend on a
+// library's version.
 #pragma once
 
 #include "base/bytes.h"
@@ -8,7 +9,7 @@ namespace n3ds {
 // Tests neither the stream's header nor its checksum. Throws `std::runtime_error`, also beyond 64 MB.
 base::Bytes zlib_inflate(base::ByteView stream);
 
-// Of less than 2 GB.
+// Takes less than 2 GB.
 base::Bytes zlib_deflate(base::ByteView input);
 
 } // namespace n3ds

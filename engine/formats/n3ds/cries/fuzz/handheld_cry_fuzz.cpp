@@ -1,4 +1,4 @@
-// One wave archive of the handheld game.
+// The input is one wave archive of the handheld game.
 #include "engine/formats/n3ds/cries/dump_cries.h"
 
 #include <stdexcept>

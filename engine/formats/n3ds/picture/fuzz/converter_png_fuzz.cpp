@@ -1,4 +1,4 @@
-// A PNG file that the game has drawn. What is read must survive being written.
+// The input is a PNG file that the game has drawn. What is read must survive being written.
 #include "engine/formats/n3ds/picture/image.h"
 
 #include <stdexcept>

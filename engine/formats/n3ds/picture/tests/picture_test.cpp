@@ -22,7 +22,7 @@ Image8 noise_picture(int width, int height, int channels) {
   return {width, height, channels, Noise(static_cast<std::size_t>(width * height * channels))};
 }
 
-// With a match from the window's very end, long chains, a long run, and a repeat beyond the window.
+// The data has a match from the window's very end, long chains, a long run, and a repeat beyond the window.
 Bytes mixed_data() {
   Bytes few_values = Noise(9000);
   for (std::uint8_t& byte : few_values) byte &= 3;
@@ -37,7 +37,7 @@ Bytes packed_by_zlib(const Bytes& data, int level) {
   return stream;
 }
 
-// Bits in the order in which they are read; blanks only group them.
+// Takes bits in the order in which they are read; blanks only group them.
 Bytes stream_of(std::string_view bits, std::size_t zeros_behind = 4) {
   Bytes stream = {0x78, 0x01};
   int count = 0;
