@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 using cmr::Json;
 
 constexpr char kGen4SpeciesFile[] = "data/02_species.json";
-// What a Gen 4 species without a model of its own has for one.
+// A Gen 4 species without a model of its own has this one.
 constexpr int kNoOwnModel = 418;
 
 std::span<std::pair<std::string, Json>> rows_of(Json& species_file) {
@@ -40,7 +40,7 @@ bool is_from_handheld(const fs::path& gen4_pack) {
   return source != nullptr && text_of(*source).starts_with("CTR-P-");
 }
 
-// By national number.
+// Gives the model numbers by national number.
 std::map<int, int> own_model_numbers(const fs::path& gen4_pack) {
   Json file = read_json(gen4_pack / kGen4SpeciesFile);
   std::map<int, int> numbers;
@@ -65,7 +65,7 @@ FacesArgs with_gen4_species(FacesArgs faces, const Plan& plan) {
   return faces;
 }
 
-// In the rows of these species, where the pack has the picture. Returns how many rows that are.
+// Names the faces in the rows of these species, where the pack has the picture. Returns how many rows that are.
 int name_faces(Json& species_file, const auto& species, const fs::path& pack) {
   int count = 0;
   for (auto& [name, row] : rows_of(species_file)) {
@@ -114,7 +114,7 @@ void name_gen4_faces(const FacesArgs& faces) {
   if (faces.extra.empty()) return;
   name_gen4_rows(faces);
   cmr::flush_folder(faces.gen4_pack);
-  // It says that the faces are there. If a power cut takes it, they are drawn again.
+  // This list says that the faces are there. If a power cut takes it, they are drawn again.
   write_file(fs::path(faces.gen4_pack) / kGen4FaceList, read_text(fs::path(faces.work) / kGen4FaceList));
 }
 

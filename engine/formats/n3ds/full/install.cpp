@@ -18,7 +18,7 @@ void move_into(const fs::path& folder, const fs::path& file) {
   if (error) throw fs::filesystem_error("cannot rename", file, target, error);
 }
 
-// Those with this extension. Returns how many they were.
+// Moves the files with this extension. Returns how many they were.
 std::uint64_t move_files(const fs::path& from, const char* extension, const fs::path& to) {
   if (to.empty() || !base::IsFolder(from)) return 0;
   fs::create_directories(to);
@@ -46,7 +46,7 @@ std::uint64_t bytes_below(const fs::path& folder) {
 
 Destinations destinations_of(const FullArgs& args) {
   if (args.gen57_pack.empty()) return {};
-  // Beside the pack's name, also when that is a link to another disk.
+  // The entries lie beside the pack's name, also when that is a link to another disk.
   const fs::path pack = base::WithoutTrailingSeparators(fs::absolute(args.gen57_pack).lexically_normal());
   fs::path pictures = args.pictures_out;
   if (pictures.empty() && !args.data_folder.empty()) pictures = fs::path(args.data_folder) / "icons" / "zibbdex";

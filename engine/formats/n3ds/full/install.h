@@ -10,7 +10,7 @@
 
 namespace n3ds {
 
-// Absolute. One that the run doesn't have is empty.
+// The paths are absolute. One that the run doesn't have is empty.
 struct Destinations {
   std::filesystem::path entries;
   std::filesystem::path pictures;
@@ -24,7 +24,7 @@ struct FinishedWork {
 };
 
 struct Installed {
-  std::uint64_t bytes = 0; // of the pack
+  std::uint64_t bytes = 0; // the pack's size
   std::uint64_t pictures = 0;
 };
 

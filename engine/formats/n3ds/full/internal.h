@@ -19,10 +19,10 @@ namespace n3ds {
 struct OutputFolders {
   explicit OutputFolders(const FullArgs& args);
 
-  // Empty when the run has none.
+  // Gives no path when the run has no such pack.
   std::filesystem::path gen4_path() const { return gen4 ? gen4->path() : std::filesystem::path(); }
   std::filesystem::path gen4_source() const { return models.beside(engine::formats::MadeFolder::kGen4Source); }
-  // There from the start of the model stage until the Gen 4 pack is made of its models.
+  // This folder is there from the start of the model stage until the Gen 4 pack is made of its models.
   std::filesystem::path reports() const { return models.beside(engine::formats::MadeFolder::kReports); }
 
   cmr::OutputFolder models;

@@ -47,7 +47,7 @@ std::string log_text_of(const PlanItem& item, const Json& report, const Json& se
   return error ? text + "REFUSED: " + text_of(*error) + '\n' : text;
 }
 
-// Half way between two, the even one.
+// Rounds a mean half way between two numbers to the even one.
 std::int64_t rounded_mean(const std::vector<int>& numbers) {
   return std::llrint(std::accumulate(numbers.begin(), numbers.end(), 0.0) / static_cast<double>(numbers.size()));
 }

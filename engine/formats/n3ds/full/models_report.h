@@ -13,7 +13,7 @@ namespace n3ds {
 
 class ModelsReport {
 public:
-  // In the plan's order. A job whose report tells neither of a model nor of an error has "no report".
+  // Add the jobs in the plan's order. A job whose report tells neither of a model nor of an error has "no report".
   void add(const PlanItem& item, cmr::Json job_report);
 
   std::uint64_t converted() const { return triangles_.size(); }

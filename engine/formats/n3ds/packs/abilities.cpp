@@ -12,10 +12,10 @@ namespace {
 
 using cmr::Json;
 
-// The elements of an entry of the data document's "table".
+// These are the elements of an entry of the data document's "table".
 enum EntryElement { kDefinitionName, kDefinition, kStatus, kNote };
 
-// The species and the ability that it gets when its record names no hidden one.
+// This species gets this ability when its record names no hidden one.
 constexpr std::pair kFallbackHiddenAbility{718, 211};
 
 // The last line of the names is no ability's.

@@ -23,31 +23,31 @@ struct PackFiles {
 // Where a pack has the face of a species.
 inline std::string face_member(int nat) { return "textures/faces/" + std::to_string(nat) + ".png"; }
 
-// Complaints about it name the file.
+// Reads a document; complaints about it name the file.
 cmr::Json read_json(const std::string& path);
 
-// The text with CR LF and every other CR made LF.
+// Gives the text with CR LF and every other CR made LF.
 std::string read_lines_lf(const std::string& path);
 
-// Cut at each LF; one at the end gives no empty last line.
+// Cuts at each LF; one at the end gives no empty last line.
 std::vector<std::string> split_lines(std::string_view text);
 
-// Every line followed by an LF.
+// Puts an LF behind every line.
 std::string text_of_lines(const std::vector<std::string>& lines);
 
-// A member that has to be there.
+// Gives a member that has to be there.
 const cmr::Json& jget(const cmr::Json& object, std::string_view key);
 
-// Empty for a value that is no text.
+// Gives no text for a value that is none.
 std::string text_of(const cmr::Json& value);
 
-// False for no value, null, false, zero and whatever is empty.
+// Gives false for no value, null, false, zero and whatever is empty.
 bool jtruthy(const cmr::Json* value);
 
 cmr::Json jints(const std::vector<int>& numbers);
 cmr::Json jstrs(const std::vector<std::string>& texts);
 
-// The low 32 bits of each element's integer.
+// Gives the low 32 bits of each element's integer.
 std::vector<int> ints_of(const cmr::Json& array);
 
 } // namespace n3ds

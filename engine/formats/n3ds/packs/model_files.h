@@ -15,7 +15,7 @@ inline constexpr char kTablesHead[] = "format 1\npkxcount 419\n";
 // The list of archives. A pack spells it as its disc does, in whichever case.
 inline constexpr char kTocName[] = "Jnfsys.toc";
 
-// The spelling in the pack's folder "files"; `kTocName` when it has none.
+// Gives the spelling in the pack's folder "files", or `kTocName` when it has none.
 std::string toc_name_in(const std::string& pack_folder);
 
 // Gives a model number its archive. Without one, a creature keeps the model of the row that it copies.

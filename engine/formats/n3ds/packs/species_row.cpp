@@ -36,7 +36,7 @@ std::vector<int> types_of(const PersonalRec& record, std::vector<std::string>& n
   return {*first, second.value_or(*first)};
 }
 
-// With the game's move numbers, each move once, by level.
+// Gives the game's move numbers, each move once, by level.
 LevelUpList learnset_of(const LevelUpList& listed, int nat, std::vector<PendingMove>* pending) {
   LevelUpList learnset;
   std::set<int> known;
@@ -100,7 +100,7 @@ Json teachable_flags(const std::vector<int>& moves, const LevelUpList& learnset)
   return flags;
 }
 
-// One field of every record.
+// Gives one field of every record.
 template <typename Record, typename Field>
 Json column(const std::vector<Record>& records, Field Record::*field) {
   Json values = Json::array();

@@ -31,7 +31,7 @@ struct PendingMove {
   int move = 0;
 };
 
-// Every species that some evolution produces.
+// Gives every species that some evolution produces.
 std::set<int> evolved_species(Nuvo& dump);
 
 // `src` is the dump's record (a form has one of its own), `copy` the row that the new one starts from and `pkx` its

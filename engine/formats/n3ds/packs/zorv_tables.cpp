@@ -32,7 +32,7 @@ struct Header {
   std::string label;
 };
 
-// "waza_data #12 (Vine Slap)". Nothing for a stray line, such as one of the tool's log.
+// Reads a line like "waza_data #12 (Vine Slap)". Gives nothing for a stray line, such as one of the tool's log.
 std::optional<Header> parse_header(std::string_view line) {
   const std::size_t mark = line.find(" #");
   if (mark == std::string_view::npos) return std::nullopt;
@@ -76,7 +76,7 @@ Rows show_range(const std::string& data_mods, const std::string& zorv_disc, cons
   return parse_shown_rows(output->text);
 }
 
-// One field of the rows from 0 on.
+// Gives one field of the rows from 0 on.
 std::vector<int> column(const Rows& rows, std::string_view field) {
   const Json missing;
   std::vector<int> values;
@@ -106,7 +106,7 @@ ZorvTablesCache read_from_disc(const std::string& data_mods, const std::string& 
   return tables;
 }
 
-// Nothing when a file is missing, damaged or short of rows: the disc has it all.
+// Gives nothing when a file is missing, damaged or short of rows: the disc has it all.
 std::optional<ZorvTablesCache> read_cache(const fs::path& work) {
   ZorvTablesCache tables;
   try {

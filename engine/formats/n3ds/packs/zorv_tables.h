@@ -19,7 +19,7 @@ struct ZorvTablesCache {
 // Starts the program `data_mods` unless the folder `work` holds the whole tables from an earlier call.
 ZorvTablesCache load_zorv_tables(const std::string& data_mods, const std::string& zorv_disc, const std::string& work);
 
-// The rows in the output of "--show-range", by number.
+// Reads the rows in the output of "--show-range", by number.
 std::map<int, cmr::Json> parse_shown_rows(std::string_view output);
 
 } // namespace n3ds

@@ -15,7 +15,7 @@
 namespace n3ds {
 namespace {
 
-// What is shorter only holds a group's place.
+// A shorter file only holds a group's place.
 constexpr std::size_t kSmallestModel = 1000;
 
 std::optional<GroupOwner> owner_of(const std::string& name) {

@@ -13,7 +13,7 @@ namespace n3ds {
 // Stands for the name of a group that is so damaged that nothing tells whose it is.
 inline constexpr char kUnreadableGroup[] = "?";
 
-// By group; nothing for one without a model.
+// Names stand by group; a group without a model has none.
 using GroupNames = std::vector<std::optional<std::string>>;
 
 // Unpacks no more of the model than it must. Throws for a damaged group.
@@ -29,10 +29,11 @@ struct GroupOwner {
 
 inline constexpr char kOrdinaryForm[] = "00";
 
-// The groups whose names tell a species.
+// Gives the groups whose names tell a species.
 std::map<int, GroupOwner> scan_groups(const GroupNames& names);
 
-// Of the groups that hold the ordinary form of this model, the one whose number is nearest to the model's; else -1.
+// Finds the group that holds the ordinary form of this model, and of several the one whose number is nearest to the
+// model's. Gives -1 without one.
 int nearest_group(const GroupNames& names, int model_number);
 
 } // namespace n3ds

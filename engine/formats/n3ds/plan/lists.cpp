@@ -88,7 +88,7 @@ FirstSteps::FirstSteps(const fs::path& lists, const std::string& dump) {
   } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const Fail&) {
-    // The models come out the same, only later.
+    // Without the list the models come out the same, only later.
   }
 }
 

@@ -22,7 +22,8 @@ const Json& figure_of(const Json& report, const char* key) {
   return *figure;
 }
 
-// A model alone has the size that its report names; an archive around it ends with its mark.
+// Whether the whole model is there. A model alone has the size that its report names; an archive around it ends with
+// its mark.
 bool is_whole(const std::filesystem::path& model, std::int64_t size) {
   constexpr std::string_view kMark = "FSYS";
   const ByteFile file(model);

@@ -16,7 +16,7 @@ namespace n3ds {
 
 class ZorvSide;
 
-// A `source` that begins so names a model on the game's disc.
+// A `source` that begins like this names a model on the game's disc.
 inline constexpr char kDiscSourcePrefix[] = "zorv:";
 
 // One model job.
@@ -32,7 +32,7 @@ struct PlanItem {
   int nat = 0; // the national number
   int group = -1;
   double scale = 0; // the size figure
-  int step = 0;     // the first of the ladder to try
+  int step = 0;     // the first step of the ladder to try
   std::uint32_t gid = 0;
   std::uint32_t file_id = 0;
   std::string source;      // the template, in place of `zorv_model`: "zorv:" and a national number, or a file

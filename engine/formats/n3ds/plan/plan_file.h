@@ -1,4 +1,4 @@
-// A plan as a text with a line for each job, so that a later run converts exactly these.
+// Writes a plan as a text with a line for each job, and reads it back, so that a later run converts exactly these.
 #pragma once
 
 #include "engine/formats/n3ds/plan/plan.h"

@@ -9,15 +9,15 @@
 
 namespace n3ds {
 
-// By the game's type: the height and the national number of each species that can serve.
+// The key is the game's type; each entry is the height and the national number of a species that can serve.
 using ShellsByType = std::map<int, std::vector<std::pair<int, int>>>;
 
-// The first two generations can, but for those that have become Fairies since.
+// The species of the first two generations can, but for those that have become Fairies since.
 bool can_be_shell(int nat);
 void add_shell(ShellsByType& shells, int nat, const PersonalRec& record);
 
-// Of the creature's type, or else of type 0, the one nearest to its height. Throws, with a sentence for the player,
-// when there is none of either.
+// Picks a species of the creature's type, or else of type 0: the one nearest to its height. Throws, with a sentence for
+// the player, when there is none of either.
 int pick_from(const ShellsByType& shells, const PersonalRec& record);
 
 } // namespace n3ds

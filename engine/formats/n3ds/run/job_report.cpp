@@ -11,14 +11,14 @@ namespace {
 
 constexpr std::size_t kLongestReason = 300;
 
-// The shortest text that reads back the same, and not as an integer.
+// Gives the shortest text that reads back the same, and not as an integer.
 std::string scale_text(double scale) {
   char digits[32];
   const std::string text(digits, std::to_chars(std::begin(digits), std::end(digits), scale).ptr);
   return text.find_first_of(".e") == std::string::npos ? text + ".0" : text;
 }
 
-// Cut neither within an escape nor within a character.
+// Cuts neither within an escape nor within a character.
 std::string escaped_start(std::string_view text) {
   std::string start;
   while (!text.empty()) {

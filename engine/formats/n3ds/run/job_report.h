@@ -1,4 +1,4 @@
-// The line of JSON that a model job leaves as the only record of how it went.
+// Writes the line of JSON that a model job leaves as the only record of how it went.
 #pragma once
 
 #include "engine/formats/n3ds/convert/convert.h"
@@ -25,7 +25,7 @@ std::string success_report(const PlanItem& item, const JobFigures& figures);
 // A long reason is cut.
 std::string error_report(const PlanItem& item, std::string_view reason);
 
-// The texts as a JSON array.
+// Gives the texts as a JSON array.
 std::string quoted_list(const std::vector<std::string>& texts);
 
 } // namespace n3ds

@@ -53,7 +53,7 @@ base::Bytes in_own_archive(const PlanItem& item, base::Bytes model) {
   return engine::formats::MakeFsys(item.gid, {&member, 1});
 }
 
-// All but the writing of the report.
+// Does all but the writing of the report.
 JobResult write_model(const JobContext& context, const PlanItem& item) {
   const auto start = std::chrono::steady_clock::now();
   if (!item.skip_reason.empty()) throw Fail(item.skip_reason);
@@ -119,7 +119,8 @@ JobResult make_one(const JobContext& context, const PlanItem& item) {
   const fs::path model = model_path(context, item), report = report_path(context, item);
   if (is_made(context, item)) return {.bytes = fs::file_size(model), .already_done = true};
 
-  // Or a run that stops after writing the model would leave it beside the report of an earlier failure, for good.
+  // An old report goes first. A run that stops after writing the model would else leave it beside the report of an
+  // earlier failure, for good.
   std::error_code shows_in_the_write;
   fs::remove(report, shows_in_the_write);
   try {
@@ -129,7 +130,7 @@ JobResult make_one(const JobContext& context, const PlanItem& item) {
   } catch (const cmr::DriveFailed&) {
     throw;
   } catch (const std::bad_alloc&) {
-    throw; // no fault of the model's: a mod with gaps would replace a whole one
+    throw; // this is no fault of the model's, and a mod with gaps would replace a whole one
   } catch (const std::exception& failure) {
     write_file(report, error_report(item, failure.what()));
     throw std::runtime_error(jesc(failure.what()));

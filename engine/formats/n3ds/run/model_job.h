@@ -15,7 +15,7 @@ namespace n3ds {
 
 inline constexpr char kPlanNeedsDisc[] = "a plan line asks for the ZORV image (--zorv-disc)";
 
-// Only read while jobs run. A folder that is left empty lies below `out`.
+// Jobs only read this while they run. A folder that is left empty lies below `out`.
 struct JobContext {
   const Garc* garc = nullptr;     // the dump's models
   const ZorvSide* side = nullptr; // null without a disc
@@ -31,16 +31,16 @@ struct JobContext {
 bool is_in_models_mod(const PlanItem& item);
 
 std::filesystem::path models_mod_folder(const JobContext& context);
-// Where the models that are whole archives lie, in "files", and their reports.
+// Tells where the models that are whole archives lie, in "files", and their reports.
 std::filesystem::path archives_folder(const JobContext& context);
 std::filesystem::path gen4_source_folder(const JobContext& context);
 std::filesystem::path model_path(const JobContext& context, const PlanItem& item);
 std::filesystem::path report_path(const JobContext& context, const PlanItem& item);
-// The second copy of a "gen4" item's model, for the Gen 4 pack's builder.
+// Gives the path of the second copy of a "gen4" item's model, for the Gen 4 pack's builder.
 std::filesystem::path gen4_source_model_path(const std::filesystem::path& gen4_source, const PlanItem& item);
 
 struct JobResult {
-  std::uint64_t bytes = 0; // of the model file
+  std::uint64_t bytes = 0; // the model file's size
   bool already_done = false;
   std::string report; // empty when it was already done
 };

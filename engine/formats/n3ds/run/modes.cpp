@@ -61,7 +61,7 @@ JobTally convert_stages(const Options& options, const JobContext& context, const
   return tally;
 }
 
-// How the model and data-only modes begin. Fills in the folder of the lists.
+// Begins the model and data-only modes. Fills in the folder of the lists.
 struct PlannedRun {
   explicit PlannedRun(Options& options) : dump(options.rom) {
     say_stage("plan", options.percent_from, percent_after_plan(options));
@@ -151,7 +151,7 @@ void run_plan_file(const Options& options) {
 }
 
 void run_models(Options options) {
-  // A full run may have been given the folders below as its own.
+  // A full run may have been given these folders below `out` as its own.
   const JobContext folders{.out = options.out};
   const cmr::OutputClaims claims({options.out, models_mod_folder(folders), archives_folder(folders)});
   const PlannedRun run(options);

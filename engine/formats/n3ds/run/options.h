@@ -1,4 +1,4 @@
-// The command line of nuvo_models.
+// Reads the command line of nuvo_models.
 #pragma once
 
 #include "engine/formats/cmr/support/output_folder.h"
@@ -53,7 +53,7 @@ struct Options : FullArgs {
   std::string dex_out;
 };
 
-// The words after the program's name. Those that aren't options are passed over.
+// Takes the words after the program's name. Those that aren't options are passed over.
 Options parse_options(std::span<const std::string> words);
 
 enum class Mode { kVersion, kPlanFile, kDataOnly, kFull, kModels };
@@ -64,7 +64,7 @@ Mode mode_of(const Options& options);
 // The lists and the programs that the options don't name are looked for where they are delivered, around `program`.
 FullArgs full_args(const Options& options, const std::filesystem::path& program);
 
-// The pieces between the commas, and the numbers that they begin with. Both leave out empty pieces.
+// These two give the pieces between the commas, and the numbers that they begin with. Both leave out empty pieces.
 std::set<std::string> name_set(std::string_view list);
 std::set<int> number_set(std::string_view list);
 

@@ -55,7 +55,7 @@ void complete_gen4_source(const FullArgs& args, const Plan& plan, const std::fil
                             .out_folder = folder,
                             .gen4_values = args.gen4_values != "off",
                             .crlf = args.crlf};
-  // The plan has them in the order of their numbers.
+  // The plan has the species in the order of their numbers.
   for (const PlanItem& item : plan.items) {
     if (item.pack != "gen4" || !std::filesystem::exists(gen4_source_model_path(folder, item))) continue;
     options.model_lines.push_back(std::to_string(item.nat) + "\t" + item.label + "\t" +

@@ -17,7 +17,7 @@
 
 namespace n3ds {
 
-// For a run that may replace the current folder. An empty path stays empty.
+// Makes paths absolute for a run that may replace the current folder. An empty path stays empty.
 void make_absolute(const std::vector<std::string*>& paths);
 
 struct OpenDump {
@@ -38,17 +38,18 @@ struct OpenZorvDisc {
 
 inline constexpr char kModelsModId[] = "nuvo-solenne-lunette-models";
 
-// The "mod.json" of the models mod.
+// Makes the "mod.json" of the models mod.
 cmr::Json models_manifest(const std::string& fingerprint, const std::string& product_code, std::uint64_t count);
 
 // Completes the Gen 4 source folder around the models that the plan's jobs left in it. `log` may be empty.
 void complete_gen4_source(const FullArgs& args, const Plan& plan, const std::filesystem::path& folder,
                           const cmr::Log& log);
-// What cmr_models needs to make the Gen 4 pack from that folder.
+// Gives the arguments with which cmr_models makes the Gen 4 pack from that folder.
 std::vector<std::string> gen4_builder_arguments(const std::string& source, const std::string& zorv_disc,
                                                 const std::string& pack);
 
-// As far as the command line settles them: without `out`, `work`, `models`, `converter`, `only` and `log`.
+// Gives the options as far as the command line settles them: without `out`, `work`, `models`, `converter`, `only` and
+// `log`.
 DataOptions data_options(const FullArgs& args);
 
 } // namespace n3ds

@@ -40,7 +40,7 @@ TEST_F(Install, WhereverItIsStoppedTheNewPackNeverStandsWithoutItsTextsAndPictur
     try {
       run();
     } catch (const std::exception&) {
-      // That is what a full disk gives.
+      // A full disk gives the same.
     }
   };
   const auto after = [&] {

@@ -10,7 +10,7 @@ namespace {
 
 using namespace testing;
 
-// The line for each number below `count`, with commas between them.
+// Gives a line for each number below `count`, with commas between them.
 std::string lines(int count, const char* start, const char* end) {
   std::vector<std::string> all;
   for (int i = 0; i < count; ++i) all.push_back(start + std::to_string(i) + end);

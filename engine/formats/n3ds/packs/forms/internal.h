@@ -48,7 +48,7 @@ struct Prep {
   std::string model_code;
   int nat = 0;
   int form = 0;
-  int record = 0; // in the dump
+  int record = 0; // its record in the dump
   std::uint32_t archive_id = 0;
   cmr::Json row;
   cmr::Json summary;
@@ -62,7 +62,7 @@ struct Prep {
 struct ItemRow {
   std::string name;      // the key of its row, in every language
   int item = 0;          // its number in the dump, or `kCharm`
-  int species = 0;       // the one that its description names
+  int species = 0;       // the species that its description names
   bool is_stone = false; // has a price, unlike an orb
 };
 
@@ -79,11 +79,12 @@ struct TableLines {
   int next_model_number() const;
 };
 
-// " X" or " Y" for the species that have two mega forms, else nothing.
+// Gives " X" or " Y" for the species that have two mega forms, else nothing.
 std::string_view mega_letter(int nat, int form);
 std::string form_key(const std::string& base_name, std::string_view kind, int form, int nat, std::string_view label);
 
-// The rows of the `entries` of "gen57_forms.json" whose kinds are asked for, with model numbers from `first_model` on.
+// Prepares the rows of the `entries` of "gen57_forms.json" whose kinds are asked for, with model numbers from
+// `first_model` on.
 std::vector<Prep> prepare_forms(const Build& build, const RowContext& rows, const cmr::Json& entries, int first_model);
 // A form without a model of its own gets a note, and loses its model number.
 void settle_model(Prep& form, const ModelResults& results);

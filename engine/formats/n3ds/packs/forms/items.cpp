@@ -1,4 +1,4 @@
-// The orbs, stones and the charm that bring the forms about, and the list that tells the game of them.
+// Makes the orbs, stones and the charm that bring the forms about, and the list that tells the game of them.
 #include "base/text.h"
 #include "engine/formats/n3ds/packs/forms/internal.h"
 
@@ -36,7 +36,7 @@ std::vector<Stone> stones_of(Nuvo& dump) {
   return stones;
 }
 
-// The last of those that share the most letters with the species' name, four at least.
+// Finds the last of those that share the most letters with the species' name, four at least.
 const Stone* stone_for(const std::vector<Stone>& stones, const Prep& form) {
   const std::string species = base::AsciiLower(form.base_name);
   const Stone* best = nullptr;

@@ -1,4 +1,4 @@
-// The data files that add the forms and their items to the game's tables, one set for each language.
+// Writes the data files that add the forms and their items to the game's tables, one set for each language.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/fail.h"

@@ -1,4 +1,4 @@
-// The name, the species row and the model of each form.
+// Settles the name, the species row and the model of each form.
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/numbering.h"
@@ -12,7 +12,7 @@ namespace {
 
 using cmr::Json;
 
-// Each of its forms has a move of its own, which the dump's level-up lists lack.
+// Each form of this species has a move of its own, which the dump's level-up lists lack.
 constexpr int kSpeciesWithSignatureMoves = 479;
 
 std::string text_or(const Json& object, std::string_view key, const char* otherwise) {
@@ -20,7 +20,7 @@ std::string text_or(const Json& object, std::string_view key, const char* otherw
   return member ? text_of(*member) : otherwise;
 }
 
-// Into the first free place, at level 1.
+// Puts the move into the first free place, at level 1.
 void add_signature_move(Prep& form, const Json& settings) {
   const Json& moves_of_forms = jget(settings, base::AsciiLower(form.base_name) + "_signature");
   const Json* listed = moves_of_forms.find(std::to_string(form.form));

@@ -1,4 +1,4 @@
-// What zorv_data_mods prints for a table; the names in it are the disc's.
+// The input is what zorv_data_mods prints for a table; the names in it are the disc's.
 #include "engine/formats/cmr/fail.h"
 #include "engine/formats/n3ds/packs/zorv_tables.h"
 

@@ -19,7 +19,7 @@ namespace {
 constexpr std::uint32_t kCommonArchive = 1217, kMessageArchive = 1218;
 constexpr char kMarker[] = "gen4src.txt"; // makes the folder pass for a whole one
 
-// None when the file is missing, damaged or too short to be such a list.
+// Gives no names when the file is missing, damaged or too short to be such a list.
 std::vector<std::string> english_list(Nuvo& nuvo, int file) {
   constexpr std::size_t kFewestNames = 100;
   std::vector<std::string> names;

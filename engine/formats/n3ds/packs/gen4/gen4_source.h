@@ -12,12 +12,12 @@ struct Gen4SourceOptions {
   std::string dump_path;
   std::string lists_folder;
   std::string out_folder;
-  bool gen4_values = true; // those of "gen4_tables.json" in place of the dump's
+  bool gen4_values = true; // the values of "gen4_tables.json" take the place of the dump's
   bool crlf = false;
   std::vector<std::string> model_lines; // national number, label and the game's model, with tabs between
 };
 
-// All but the sub-folder "models", which is the caller's. `progress` may be empty.
+// Writes all but the sub-folder "models", which is the caller's. `progress` may be empty.
 void write_gen4_source(const Gen4SourceOptions& options, const cmr::Log& progress);
 
 } // namespace n3ds

@@ -47,7 +47,7 @@ bool is_species(int number) { return number >= 1 && number <= cmr::kLastGen4Spec
 bool is_move(int number) { return number >= 1 && number <= cmr::kLastGen4Move; }
 int battle_type(int type) { return type_zorv(type).value_or(0); }
 
-// Empty for a number that the list lacks.
+// Gives no name for a number that the list lacks.
 std::string name_in(const std::vector<std::string>& names, int number) {
   return number >= 0 && number < std::ssize(names) ? list_at(names, number) : "";
 }
@@ -173,7 +173,7 @@ LevelUpList all_level_moves(const Gen4& source, int species) {
   return pairs;
 }
 
-// Each move once, by level; the last ones when there are too many.
+// Keeps each move once, by level; the last ones when there are too many.
 LevelUpList learnset(const Gen4& source, int species) {
   LevelUpList kept;
   for (const auto& [level, move] : all_level_moves(source, species)) {
@@ -193,7 +193,7 @@ void add_learnset(Writer& out, const LevelUpList& pairs) {
   if (pairs.size() < kLearnsetSlots) out.U32(kEndMark);
 }
 
-// The older move whose effect a new one borrows. Without any list it is the first that does the same; the battle
+// Gives the older move whose effect a new one borrows. Without any list it is the first that does the same; the battle
 // converter takes a number from 1000 on for an effect that isn't built.
 int donor_of(const Gen4& source, const MoveRec& move, const std::string& name) {
   constexpr int kNoDonor = 1000;
@@ -215,7 +215,7 @@ int effect_chance(const MoveRec& move) {
   return 0;
 }
 
-// Contact, then the four bits that the lists can replace.
+// Gives the bit for contact, then the four bits that the lists can replace.
 int handheld_flags(const MoveRec& move) { return (move.flags & 1) | (move.flags >> 3 & 0xF) << 1; }
 
 int new_move_flags(const Gen4& source, const MoveRec& move, const std::string& name) {

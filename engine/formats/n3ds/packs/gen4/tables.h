@@ -1,4 +1,4 @@
-// The handheld game's data in the table formats of the battle game.
+// Puts the handheld game's data into the table formats of the battle game.
 #pragma once
 
 #include "base/bytes.h"
@@ -10,7 +10,7 @@
 
 namespace n3ds::gen4 {
 
-// English, by number.
+// The names are English, and stand by number.
 struct Names {
   std::vector<std::string> species, moves, abilities, items;
 };
@@ -21,10 +21,10 @@ struct Gen4 {
   const cmr::Json& lists; // "gen4_tables.json"
   bool gen4_values;
   std::vector<int> tm;          // the move of each of the battle game's machines
-  std::vector<std::string> tm7; // the names of those of the handheld game's
+  std::vector<std::string> tm7; // the names of the handheld game's machines
   Names names;
 
-  // The member `key` of the list `name`, when the Gen 4 values are on and it has one.
+  // Gives the member `key` of the list `name`, when the Gen 4 values are on and it has one.
   const cmr::Json* gen4_value(std::string_view name, std::string_view key) const;
   LevelUpList learnset7(int species) const;
 };

@@ -1,4 +1,4 @@
-// The cries of the new species: one archive, and the rows that tell the game of it.
+// Makes the cries of the new species: one archive, and the rows that tell the game of it.
 #include "base/text.h"
 #include "engine/formats/cmr/pack/cry_lines.h"
 #include "engine/formats/cmr/rows/numbering.h"
@@ -19,7 +19,7 @@ using engine::formats::FsysMember;
 
 constexpr int kFirstGroup = 256; // a header and a body for each cry
 
-// The row of the sound-data table that one of the game's own species cries with.
+// Finds the row of the sound-data table that one of the game's own species cries with.
 int voice_of(const cmr::SpeciesTable& species, int number) {
   const base::BigEndian row = species.row(number);
   if (row.size() < cmr::species_row::kSize) throw Fail("the species table has no row " + std::to_string(number));

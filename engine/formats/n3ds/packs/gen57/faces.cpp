@@ -1,4 +1,5 @@
-// The faces that the new species have until the game has drawn better ones: cut from the handheld game's box icons.
+// Makes the faces that the new species have until the game has drawn better ones: cut from the handheld game's box
+// icons.
 #include "base/text.h"
 #include "engine/formats/cmr/source/names.h"
 #include "engine/formats/n3ds/data/numbering.h"
@@ -20,7 +21,7 @@ constexpr std::size_t kHeadSize = 128;
 // All icons are held at once, and a compressed one may claim any size without having the data.
 constexpr std::uint32_t kLongestIconEdge = 512;
 
-// "zibb_icon_", three digits, "_", a tag and "_001".
+// An icon is named "zibb_icon_", three digits, "_", a tag and "_001".
 struct IconName {
   int model = 0;
   int rank = 0; // the lower, the plainer the creature's look

@@ -18,7 +18,7 @@ namespace {
 
 using cmr::Json;
 
-// In bytes; a real name has a dozen letters.
+// The length is in bytes; a real name has a dozen letters.
 constexpr std::size_t kLongestSpeciesName = 255;
 
 // An English name is a word of "tables.txt", is repeated for every evolution into its species, and is the key of its
@@ -56,7 +56,7 @@ std::map<int, int> stand_ins_of(const Plan& plan, const std::vector<int>& specie
   return stand_ins;
 }
 
-// The working folder, with the folders that every pack has.
+// Makes the working folder, with the folders that every pack has.
 std::string begin_pack(const cmr::OutputFolder& out) {
   const std::filesystem::path work = out.begin();
   for (const char* folder : {"files", "data", "reports", "textures/faces"}) {
@@ -91,7 +91,7 @@ Json index_of(const gen57::Build& build, const gen57::Models& models, const Move
   index.set("needs", "gen4-rows");
   index.set("evolution_rule", jget(jget(build.tables, "all"), "evo_notes"));
   if (build.options.cries) {
-    // By these the launcher sees whether the installed Gen 4 pack is the one that this pack extends.
+    // By these members the launcher sees whether the installed Gen 4 pack is the one that this pack extends.
     index.set("cry_archive", "own");
     index.set("cry_rows_reserved", gen57::kCryRowsReserved);
     index.set("gen4_toc", base::Fmt("%016" PRIx64, models.gen4_toc_hash));

@@ -1,4 +1,4 @@
-// The data files that add the new moves and species. In every language a row's key is its English name.
+// Writes the data files that add the new moves and species. In every language a row's key is its English name.
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/nuvo.h"
@@ -19,7 +19,7 @@ void write_added_rows(const Build& build, const std::string& member, std::string
   build.files.write(member, noted(kProvenance, "add", std::move(add)).dump(1, false));
 }
 
-// Without the members that are the builder's own.
+// Leaves out the members that are the builder's own.
 Json move_entries(const std::vector<std::pair<std::string, Json>>& rows) {
   Json entries = Json::object();
   for (const auto& [name, row] : rows) {

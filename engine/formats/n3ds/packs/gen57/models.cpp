@@ -37,7 +37,7 @@ std::vector<cmr::ListedArchive> new_archives(const std::vector<int>& kept, bool 
   return archives;
 }
 
-// For all species, also those that the run leaves out: the model table has no gaps.
+// Writes lines for all species, also those that the run leaves out: the model table has no gaps.
 std::vector<std::string> model_lines(const std::vector<int>& kept) {
   std::vector<std::string> lines;
   for (int nat = kFirstGen57Species; nat <= kLastGen57Species; ++nat) {

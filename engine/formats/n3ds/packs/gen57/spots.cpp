@@ -1,4 +1,4 @@
-// The odds and the new rows of the places where wild creatures appear.
+// Sets the odds and adds the rows of the places where wild creatures appear.
 #include "base/text.h"
 #include "engine/formats/cmr/errors.h"
 #include "engine/formats/cmr/rows/content.h"
@@ -15,12 +15,12 @@ namespace {
 
 using cmr::Json;
 
-// In percent: the game's three rows, each of the five of the Gen 4 pack, and each of ours.
+// The odds are in percent: the game's three rows, each of the five of the Gen 4 pack, and each of ours.
 constexpr std::array kOrig{24, 16, 5};
 constexpr int kGen4Odds = 5, kGen57Odds = 6;
 constexpr std::size_t kGen4Rows = 5;
 
-// For each of our rows, the game's row that it starts from and whose rate it takes.
+// Each of our rows starts from one of the game's, whose rate it takes.
 constexpr std::array<std::size_t, 5> kRateOf{0, 1, 2, 2, 2};
 
 Json odds_of_earlier_rows(const cmr::SpotTable& spot) {

@@ -44,7 +44,7 @@ struct Models {
 // Copies the archives, and writes their reports and the table of contents, which is named `toc_name`.
 Models add_models(const Build& build, const ModelResults& results, const std::string& toc_name);
 
-inline constexpr int kCryRowsReserved = 106; // for the Gen 4 pack
+inline constexpr int kCryRowsReserved = 106; // kept free for the Gen 4 pack
 inline constexpr const char* kCryArchiveName = "stm_se_nakigoe_gen57";
 
 struct Cries {

@@ -1,4 +1,4 @@
-// The pack's last members: what the randomizer, the battle engine and the game's own tables are told.
+// Writes the pack's last members: what the randomizer, the battle engine and the game's own tables are told.
 #include "base/text.h"
 #include "engine/formats/cmr/rows/names.h"
 #include "engine/formats/n3ds/data/numbering.h"
@@ -26,7 +26,7 @@ std::string join_ints(const std::vector<int>& numbers) {
   return text;
 }
 
-// 0 for an empty slot, and for a species that isn't one of this pack's.
+// Gives 0 for an empty slot, and for a species that isn't one of this pack's.
 int row_of_target(Nuvo& dump, const std::string& name) {
   if (name.empty()) return 0;
   const std::vector<std::string>& names = dump.lines("en", kSpeciesNames);

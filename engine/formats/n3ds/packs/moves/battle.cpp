@@ -70,7 +70,7 @@ Blocks blocks_of_record(const MoveRec& record, const Tables& tables) {
   return blocks;
 }
 
-// The features that a plan entry, a block or a rule needs and the game lacks.
+// Names the features that a plan entry, a block or a rule needs and the game lacks.
 std::set<std::string> missing_features(const Json& holder, const Tables& tables) {
   std::set<std::string> missing;
   if (const Json* needs = holder.find("needs")) {

@@ -71,7 +71,7 @@ const Json& Donors::row(int number) const { return jget(zorv_moves_, std::to_str
 
 std::string Donors::name_of(int number) const { return text_of(jget(row(number), "_name")); }
 
-// The first of those with the highest score.
+// Finds the first of those with the highest score.
 int Donors::best_twin(const std::vector<int>& twins, const MoveRec& record) const {
   int best = 0, best_score = -1;
   for (const int twin : twins) {

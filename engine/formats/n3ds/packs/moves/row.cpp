@@ -1,4 +1,4 @@
-// A move's row of the game's move table.
+// Makes a move's row of the game's move table.
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/data/text.h"
 #include "engine/formats/n3ds/packs/files.h"

@@ -22,7 +22,7 @@ struct OpenGame {
   cmr::Json tables;
 };
 
-// Moves that have only a name, "MOVE0001"; the machines teach 1 to 58, the tutors 101 to 112.
+// The moves have only a name, "MOVE0001"; the machines teach 1 to 58, the tutors 101 to 112.
 inline ZorvTablesCache plain_zorv_tables() {
   ZorvTablesCache tables{.tm_moves = std::vector<int>(58), .tutors = std::vector<int>(12)};
   for (int row = 0; row < 375; ++row) tables.moves.member(std::to_string(row)).set("_name", base::Fmt("MOVE%04d", row));

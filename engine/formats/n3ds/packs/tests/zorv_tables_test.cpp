@@ -38,7 +38,7 @@ TEST(ShownRows, AreReadByHeaderAndField) {
 
 class ZorvTables : public Test {
 protected:
-  // A tool that notes how it was started, runs `first`, and prints the rows that it was asked for.
+  // Makes a tool that notes how it was started, runs `first`, and prints the rows that it was asked for.
   void make_tool(const std::string& first = "") {
     folder.Write("tool", "#!/bin/sh\n"
                          "echo \"$* $ZORV_SETTINGS_DIR\" >> \"$0.starts\"\n"

@@ -25,7 +25,7 @@ using namespace std::string_view_literals;
 
 class FormsPack : public testing::Test {
 protected:
-  // The least of a Gen 5-7 pack, and the game's move tables as an earlier step has cached them.
+  // The folder has the least of a Gen 5-7 pack, and the game's move tables as an earlier step has cached them.
   FormsPack() {
     pack.Write("tables.txt", "format 1\npkxcount 419\nspecies 494\n \npkx 838 0 0\npkx 600 0 0\n"sv);
     pack.Write("gen57.json", R"({"forms": 9, "species": 314})"sv);

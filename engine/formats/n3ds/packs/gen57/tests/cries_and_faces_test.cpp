@@ -53,7 +53,7 @@ protected:
     return add_cries(begin(), cmr::Json::parse(waves), cmr::MemorySource(disc_));
   }
 
-  // Near the top and near the bottom.
+  // Gives the greys near the top and near the bottom.
   std::pair<int, int> greys_of_face(int nat) const {
     const Image8 face = png_decode(read_bytes(folder_ / "pack" / face_member(nat)));
     return {face.pixels.at(4 * (84 * 20 + 42)), face.pixels.at(4 * (84 * 63 + 42))};
