@@ -20,10 +20,10 @@ struct Line {
   std::string message;
 };
 
-// One line without its line feed. What makes no sense is a line of no kind.
+// Parses one line without its line feed. An unknown line gets the kind "none".
 Line ParseLine(std::string_view line);
 
-// The first word that looks like a version, without a "v" before it. Empty when there is none.
+// Gives the first word that looks like a version, without a "v" before it; empty when there is none.
 std::string ParseVersionOutput(std::string_view text);
 
 } // namespace launcher::extra

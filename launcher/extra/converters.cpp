@@ -14,9 +14,9 @@ namespace {
 namespace fs = std::filesystem;
 using Source = GameInfo::ExtraSource;
 
-using Placeholder = std::pair<std::string_view, std::string>; // and what stands for it
+using Placeholder = std::pair<std::string_view, std::string>; // a placeholder, and what replaces it
 
-// In one pass: a file's name may hold what looks like a placeholder.
+// Replaces all placeholders in one pass: a file's name may hold what looks like one.
 std::string Fill(std::string_view text, std::span<const Placeholder> placeholders) {
   std::string filled;
   while (!text.empty()) {
@@ -97,7 +97,7 @@ std::string QueryVersion(const fs::path& program, std::int32_t milliseconds, con
                                                   reason);
   if (process == nullptr) return {};
   const bool answered = sys::Ended(process, milliseconds) && sys::ExitCode(process) == 0;
-  sys::Stop(process); // what has ended stays as it is
+  sys::Stop(process); // changes nothing for a program that has ended
   const std::string answer = answered ? sys::ReadOutput(process) : "";
   sys::Close(process);
   return ParseVersionOutput(answer);

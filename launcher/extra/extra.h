@@ -41,12 +41,12 @@ class DiscCheck {
 public:
   enum State : int { kNothing, kChecking, kRight, kOtherGame, kUnreadable };
 
-  // Waits for the check before this one.
+  // Waits until the earlier check has ended.
   void Start(const GameInfo::ExtraSource& source, const std::string& path, const GameInfo::ExtraAssets& assets);
   void Poll();
   State state() const { return answer_.state; }
   const Text& message() const { return answer_.message; }
-  const std::string& path() const { return path_; } // of the file that is, or was, checked
+  const std::string& path() const { return path_; } // the file that is, or was, checked
 
 private:
   struct Answer {
@@ -63,7 +63,7 @@ struct MakeRequest {
   std::filesystem::path program;
   std::vector<std::string> arguments;
   MadeFolders folders;
-  std::filesystem::path data_folder; // the player's; a converter lies too deep to find a portable one
+  std::filesystem::path data_folder; // the player's: a converter lies too deep to find a portable one by itself
 };
 
 class MakeJob {
@@ -84,7 +84,7 @@ public:
     Text message;
   };
 
-  // False with a sentence in `error` when the converter doesn't start.
+  // Gives false, with a sentence in `error`, when the converter doesn't start.
   bool Start(const MakeRequest& request, Text& error);
   void Cancel() { job_.Stop(); }
   bool Poll(); // true once, when the run has ended
@@ -95,7 +95,7 @@ private:
   JobEnd<> Run(sys::Process* converter, const StopFlag& stop);
   void End(Phase phase, const Text& message);
 
-  std::atomic<bool> wrong_disc_{false}; // is why the run failed
+  std::atomic<bool> wrong_disc_{false}; // the run failed because of the disc
   mutable std::mutex mutex_;            // guards the snapshot
   Snapshot snapshot_;
   Job<> job_;

@@ -28,7 +28,7 @@ std::int32_t CountMade(const fs::path& folder, const std::string& count_folder) 
                                       [&](const fs::directory_entry& entry) { return is_one(entry.path()); }));
 }
 
-// "Ready: 3 models (2 of them new)"
+// Says "Ready: 3 models (2 of them new)".
 Text ReadyLine(const json::Value& description, std::int32_t count) {
   const bool is_one = count == 1;
   const std::string unit = json::TextIn(description, is_one ? "unit" : "units");
@@ -38,7 +38,7 @@ Text ReadyLine(const json::Value& description, std::int32_t count) {
   return detail.empty() ? line : Text("%s (%s)", line, detail);
 }
 
-// Why the folder can't be this source's; empty also when there is none.
+// Says why the folder can't be this source's; empty also when the folder holds no mod.
 Text Problem(const fs::path& folder, const std::string& mod_id, engine::mods::Manifest& manifest) {
   if (!base::IsFile(folder / engine::mods::kManifestFile)) return {};
   Text error;

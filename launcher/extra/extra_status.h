@@ -5,15 +5,15 @@
 
 namespace launcher::extra {
 
-// Of what stands in `folder`. `converter_version` empty: not known.
+// The status of what lies in `folder`. An empty `converter_version` means that it isn't known.
 Status ComputeStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource& source, bool converter_present,
                      const std::string& converter_version);
 
-// Of something more that the same run makes.
+// The status of a by-product of the same run.
 Status ComputeProductStatus(const std::filesystem::path& folder, const GameInfo::ExtraSource::Product& product,
                             bool main_out_of_date);
 
-// What is there of a source: under its own title when nothing is missing, otherwise each thing by its name.
+// Titles what is made of a source: by the source's own title when nothing is missing, otherwise each thing by its name.
 std::vector<Text> InstalledTitles(const GameInfo::ExtraSource& source, const Findings& found);
 
 // Every "name" in a JSON file, in the file's order.

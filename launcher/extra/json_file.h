@@ -7,10 +7,10 @@
 
 namespace launcher {
 
-// Null without a file that can be read.
+// Gives null when the file can't be read.
 engine::json::Value ReadJsonFile(const std::filesystem::path& file);
 
-// A whole number of at least 0; `otherwise` for everything else.
+// Gives a whole number of at least 0, and `otherwise` for everything else.
 std::int64_t CountIn(const engine::json::Value& object, std::string_view name, std::int64_t otherwise);
 
 } // namespace launcher

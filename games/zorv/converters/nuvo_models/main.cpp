@@ -37,7 +37,7 @@ int Report(const std::exception& failure, int status) {
 } // namespace
 
 int main(int argc, char** argv) {
-  std::signal(SIGCHLD, SIG_DFL); // who ignores it passes that on, and then no started program's end can be told
+  std::signal(SIGCHLD, SIG_DFL); // a parent that ignores it passes that on, and then no program's end can be told
   UsePlacesOfGame();
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();

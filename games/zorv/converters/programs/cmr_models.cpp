@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr const char* kDataFolder = "Vorling ZORV"; // the player's
+constexpr const char* kDataFolder = "Vorling ZORV";
 
 // Only a Wii disc may need the key, and asking where the player's data lies makes the folder among the user's files.
 std::unique_ptr<cmr::DiscSource> OpenDisc(const std::string& path) {

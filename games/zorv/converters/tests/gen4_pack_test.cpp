@@ -44,7 +44,7 @@ protected:
     return out_.Files();
   }
 
-  // With the battle disc's tables, and neither cries nor pictures.
+  // Makes the pack from a source folder that has the battle disc's tables, and neither cries nor pictures.
   Files MakeFromFolder() {
     for (const testkit::DiscFile& file : testkit::BattleTables()) inputs_.Write("source/" + file.path, file.content);
     return Make(*open_source_folder(inputs_ / "source"));
