@@ -1,4 +1,4 @@
-// The choice of a disc, and what the disc worker made of it.
+// Takes the player's choice of a disc, and the disc worker's results.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/app.h"

@@ -22,7 +22,7 @@ struct DiscState {
   std::string NamesDisc() const; // the disc that save hooks may use; empty: none
   std::string ModTarget() const; // the disc's target key; empty while there is no verdict
   std::string RememberedPlainDisc() const;
-  // The discs and dumps that the player has chosen, for whatever source, as far as they are there.
+  // Lists the discs and dumps that the player has chosen, for the game or for extra assets, as far as they exist.
   std::vector<std::filesystem::path> ChosenDiscs() const;
   std::string ResolvedIconId();
   void ApplyIconChoice(SDL_Window* window);

@@ -1,4 +1,4 @@
-// What the buttons of the Extra assets page do.
+// The actions of the Extra assets page.
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
@@ -52,7 +52,7 @@ void TakeOverOldMod(App& app, const Source& source) {
   app.ReloadMods();
 }
 
-// The game disc for the converter, or why there is none yet.
+// Finds the game disc for the converter, or says why there is none yet.
 extra::GameDiscChoice FindGameDisc(App& app, const Source& source) {
   const std::string disc = app.settings.Text("system.disc_path");
   if (!source.needs_plain_disc || disc.empty()) return {disc, {}};
@@ -67,7 +67,7 @@ Text ConverterRefusal(App::ExtraState& state) {
   return state.found.converter_present ? Text() : Text("the converter isn't next to the game");
 }
 
-// Whether something that no converter has made lies in a made folder's place.
+// Tells whether something that no converter has made lies in the place of a made folder.
 bool HoldsOtherFiles(const fs::path& folder, const std::string& description, const std::string& id) {
   std::error_code error;
   if (!fs::exists(folder, error) || (base::IsFolder(folder) && base::ListFolder(folder).empty())) return false;
@@ -88,7 +88,7 @@ Text OtherFilesRefusal(const Source& source, const extra::MadeFolders& folders) 
   return {};
 }
 
-// Making and removing take whole folders, so neither begins while one holds something of the player's own.
+// Refuses to make or remove assets while a folder that would be replaced holds something of the player's own.
 Text OwnFilesRefusal(const App& app, const Source& source) {
   const extra::MadeFolders folders = app.ExtraFolders(source);
   const PlayerData data = app.DataOfPlayer();
@@ -107,7 +107,7 @@ Text OwnFilesRefusal(const App& app, const Source& source) {
   return OtherFilesRefusal(source, folders);
 }
 
-// Why the converter can't start; empty when it can.
+// Says why the converter can't start, or nothing when it can.
 Text Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game_disc) {
   const Source& source = state.source;
   if (const Text refusal = ConverterRefusal(state); !refusal.empty()) return refusal;
@@ -127,7 +127,7 @@ Text Refusal(App& app, App::ExtraState& state, const extra::GameDiscChoice& game
   return app.data_job.Running() ? Text("your data is being copied to its new folder") : OwnFilesRefusal(app, source);
 }
 
-// Whether the player has to be told first how long it takes.
+// Tells whether the player has to be warned first that the run takes long.
 bool TakesLong(const App::ExtraState& state) {
   const Source::Product* const long_work = state.source.LongWork();
   if (long_work == nullptr) return false;
@@ -156,7 +156,7 @@ std::string ResultLine(const MakeJob::Snapshot& result) {
          std::to_string(result.bytes) + " bytes)";
 }
 
-// Whether one source's packs fit depends on what the others have made.
+// Looks at all sources: whether one's packs fit depends on what the others have made.
 void LookAtAll(ExtraAssetsState& assets) {
   for (std::size_t i = 0; i < assets.extra_jobs.size(); ++i) assets.ExtraLook(static_cast<int>(i));
 }

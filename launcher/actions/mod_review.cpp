@@ -1,4 +1,4 @@
-// What would come of the mod list as it is now, and what the Mods page tells about each mod.
+// Reviews the mod list as it is now, for what the Mods page tells about each mod.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/mods/games.h"
@@ -20,7 +20,7 @@ std::string TellMissing(const Missing& missing) {
              missing.version.c_str(), missing.found_version.c_str());
 }
 
-// What a mod that is off lacks; empty when it can be used.
+// Says what a mod that is off lacks, or nothing when it can be used.
 std::string TellNeeds(const App& app, const ModFolder& mod, const std::vector<std::string>& on_ids) {
   const auto requirements = engine::mods::ResolveRequirements(mod, app.mod_folders, on_ids, app.review_target);
   std::vector<std::string> needs;
@@ -44,7 +44,7 @@ std::string TellApplies(App& app, const ModFolder& mod) {
   return Fmt(at_new_game ? Tr("Applies: %s (chosen at New Game)") : Tr("Applies: %s"), effective);
 }
 
-// The folders are read again only when they may have changed: there can be hundreds.
+// Reads the mods' folders. Do that only when they may have changed: there can be hundreds.
 void ReadFolders(App& app) {
   for (const ModFolder& mod : app.mod_folders) {
     const std::string& id = mod.manifest.id;

@@ -1,4 +1,4 @@
-// The mod list, and what would come of it.
+// The mod list, and the review of what each of its mods would do.
 #pragma once
 
 #include "engine/mods/mod_list.h"
@@ -28,7 +28,7 @@ struct ModListState {
   std::string new_list_name;
 };
 
-// Begins anew with the folders.
+// The review. It begins anew whenever the mods' folders are read.
 struct ModReviewState {
   std::vector<engine::mods::ReviewRow> review; // points into `mod_folders`
   std::string review_target;                   // the disc for which it holds
