@@ -38,7 +38,7 @@ std::vector<NamedRoot> NamedRoots(const PlayerFilesState& files) {
   return roots;
 }
 
-// The save that the game loads from a slot bears the slot's name, every other also its own.
+// Names a copy after its slot. Saves that the game doesn't load from there also keep their own names.
 std::string NameOf(const std::vector<NamedRoot>& roots, const fs::path& file) {
   const auto loading = std::ranges::find(roots, normalized_path(file), &NamedRoot::loaded);
   if (loading != roots.end()) return loading->name;
@@ -57,7 +57,7 @@ bool IsWholeCard(const fs::path& file) {
   return engine::memcard::HoldsCardFiles(file) && fs::file_size(file, error) % engine::memcard::kBlockSize == 0;
 }
 
-// Other programs tell by it what the file holds: one save, or a whole card.
+// Chooses the ending by which other programs tell one save from a whole card.
 std::string EndingFor(const fs::path& file) {
   if (file.has_extension() && !IsNamedGci(file)) return file.extension().string();
   return IsWholeCard(file) ? ".raw" : ".gci";
@@ -68,7 +68,7 @@ struct AllSaves {
   std::vector<fs::path> unread; // folders that may hold more, and links that may lead to more
 };
 
-// Converters and mods link to their own files, which may be gone or on a disk that isn't plugged in.
+// Finds links that converters and mods make to their own files: it doesn't matter if these can't be read.
 bool IsLinkOfMods(const fs::path& path, const fs::path& settings_folder) {
   std::error_code error;
   return fs::is_symlink(path, error) &&
@@ -76,7 +76,7 @@ bool IsLinkOfMods(const fs::path& path, const fs::path& settings_folder) {
                              [&](const char* name) { return lies_within(path, settings_folder / name); });
 }
 
-// All that the player has but the backups, whichever edition, card and region it is for.
+// Finds all saves but the backups, of every edition, card and region.
 AllSaves FindAllSaves(const PlayerFilesState& files) {
   AllSaves saves;
   const auto take = [&](const fs::path& file) {

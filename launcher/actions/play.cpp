@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::uint64_t kFirstMoments = 2000; // milliseconds in which a game that can't run has ended
 
-// Why the game wouldn't take the active save; empty when it will.
+// Says why the game wouldn't take the active save, or nothing when it will.
 Text WrongSave(App& app) {
   app.saves_in_use_seen_at = 0; // an earlier launcher's game counts as of now
   if (Text holder = app.WhoHasSaves(); !holder.empty()) return holder;
@@ -40,7 +40,7 @@ Text GetReadyToPlay(App& app) {
   return MissesModChanges(app) ? app.mods_error : Text();
 }
 
-// For this disc alone.
+// Starts the game once the launcher is ready. What the player agreed to holds for this disc alone.
 void PlayLater(App& app) {
   app.play_pending = true;
   app.play_pending_disc = app.settings.Text("system.disc_path");

@@ -55,7 +55,7 @@ std::vector<std::pair<fs::path, fs::path>> PlayerFilesState::SetupFiles(const fs
   return files;
 }
 
-// What the player chooses here counts more than what was named at the start.
+// Makes the game load a slot, from now on even if another one was named for this run.
 bool PlayerFilesState::MakeActive(const std::string& id, std::string& error) {
   if (!engine::memcard::slots::SetActive(SavesFolder(), id, error)) return false;
   if (info.saves.name_slot) info.saves.name_slot("");

@@ -24,7 +24,8 @@ struct PlayerFilesState {
   std::vector<EditionSaves> SavesOfAllEditions() const;
   bool MakeActive(const std::string& id, std::string& error);
   PlayerData DataOfPlayer() const;
-  // Why the launcher saves nothing in a place that the player has chosen: it may be that of a save. Empty when it does.
+  // Says why the launcher writes no file in a place that the player has chosen: a save may lie there. Returns nothing
+  // when it may write.
   Text SaveAsRefusal(const std::filesystem::path& target) const;
   // The files that tell how a save on a card is played, be they there or not. Each comes with its place beside a copy
   // of the save: "Trip.gci.json".
@@ -32,10 +33,10 @@ struct PlayerFilesState {
   SetupFiles(const std::filesystem::path& save_file, const std::filesystem::path& copy) const;
   SaveCount CountSaves() const;   // those that go with the data folder
   Text DataFolderProblem() const; // empty unless a folder stands in for the player's
-  // To the trash, or to the folder that takes its place.
+  // Moves a folder to the trash, or to the folder that stands in for it.
   bool BinFolder(const std::filesystem::path& folder, Text& error, sys::OtherDisk other_disk = sys::OtherDisk::kCopy,
                  std::filesystem::path* place = nullptr) const;
-  // If one has to stay, those that went before it come back.
+  // Moves all folders to the trash, or none: if one has to stay, those that went before it come back.
   bool BinTogether(const std::vector<std::filesystem::path>& folders, Text& error) const;
   Text BinName() const;
 

@@ -1,4 +1,4 @@
-// What the player does with the list of saves: choosing, making, renaming, copying and deleting.
+// The actions on the list of saves: choose, make, rename, copy and delete.
 #include "base/text.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
@@ -13,7 +13,7 @@ namespace {
 namespace fs = std::filesystem;
 namespace store = engine::memcard::slots;
 
-// Looks at what there is now, unless the saves must not be changed.
+// Looks for saves once more before a change. Returns false if they must not be changed.
 bool MayChange(App& app) {
   Text why;
   if (!app.TakeSaves(why)) return app.SlotDone(false, why);
@@ -21,7 +21,7 @@ bool MayChange(App& app) {
   return true;
 }
 
-// The open slot, if it may be changed. Otherwise the player has been told why not.
+// Returns the open slot if it may be changed. Otherwise tells the player why not.
 std::optional<store::Slot> OpenSlotToChange(App& app) {
   if (!MayChange(app)) return {};
   if (const store::Slot* const slot = app.OpenSlot()) return *slot;
@@ -34,8 +34,8 @@ std::string NameOf(const SlotListState& list, const std::string& id, const std::
   return slot != nullptr ? slot->name : otherwise;
 }
 
-// Nothing may read a save while its folder is moved away. What is stopped here half way starts again with the next
-// look at the saves.
+// Stops the jobs that read saves: nothing may read one while its folder is moved away. The next look at the saves
+// starts them again.
 void StopReaders(App& app, bool also_active) {
   app.summary_job.Drop();
   app.open_summary_stale = true;
