@@ -1,8 +1,8 @@
 #include "engine/playthrough/record.h"
 
-#include "base/files.h"
 #include "base/text.h"
 #include "engine/json/json.h"
+#include "engine/json/json_file.h"
 
 #include <algorithm>
 
@@ -17,7 +17,6 @@ using json::Value;
 
 constexpr double kFormat = 1;
 constexpr double kLargest = 4294967295.0;
-constexpr std::uint64_t kLongestRecord = 256 << 20;
 
 const Value* ObjectIn(const Value& object, std::string_view name) {
   const Value* member = Find(object, name);
@@ -202,8 +201,7 @@ bool FromJson(std::string_view text, Setup& setup, std::string& error) {
 }
 
 bool ReadFile(const std::filesystem::path& file, Setup& setup, std::string& error) {
-  std::error_code problem;
-  const std::optional<std::string> text = base::ReadTextFile(file, kLongestRecord, problem);
+  const std::optional<std::string> text = json::ReadText(file);
   if (!text) error = "can't be read";
   return text && FromJson(*text, setup, error);
 }
