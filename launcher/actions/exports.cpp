@@ -204,7 +204,9 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
                                 Text::OfKey("its file is damaged or can't be opened")));
   }
   fs::path target = path;
-  if (IsNamedGci(target) && IsWholeCard(file)) target = FreeName(target.parent_path(), target.stem(), file);
+  if (!target.has_extension() || (IsNamedGci(target) && IsWholeCard(file))) {
+    target = FreeName(target.parent_path(), target.stem(), file); // the player wasn't asked about a file of that name
+  }
   if (!ExportSave(*this, file, target, error)) return SlotDone(false, error);
   const Text saved("Saved a copy of \"%s\" as %s.", slot->name, target.string());
   const bool has_setup =

@@ -274,6 +274,11 @@ TEST_F(SavesTest, HowASaveIsPlayedGoesAlongWithItsCopies) {
   ASSERT_TRUE(app.ImportSlot(folder_ / "a.gci")) << app.slot_message.English();
   EXPECT_EQ(folder_.Files()["data/saves/s2/USA/Card A/ALEX.json"], "randomizer");
 
+  folder_.Write("trip.json", std::string("a mod list"));
+  ASSERT_TRUE(app.ExportSlot("main", folder_ / "trip")) << app.slot_message.English();
+  EXPECT_THAT(Names("trip"), ElementsAre(".gci", ".gci.json", ".json"));
+  EXPECT_EQ(folder_.Files()["trip.json"], "a mod list");
+
   WriteMadeUpSave(main_, "ROSE"); // who has no such file
   ASSERT_TRUE(app.ExportSlot("main", folder_ / "a.gci")) << app.slot_message.English();
   EXPECT_THAT(Names("a.gci"), ElementsAre(""));
