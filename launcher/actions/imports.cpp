@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 
 namespace launcher {
 namespace {
@@ -49,13 +50,17 @@ Text Check(DiscState& state, const fs::path& file, GameInfo::ImportCheck& check)
   return error.empty() ? Text("This file can't be imported.") : error;
 }
 
-// What an export has put beside the file tells how the save is played.
+// An export has put what tells how the save is played beside the file. A save that still lies on the card of another
+// data folder has it there.
 bool TakeSetupAlong(const PlayerFilesState& files, const fs::path& file, const fs::path& save, std::string& error) {
+  std::map<fs::path, fs::path> on_card;
+  for (const auto& [setup, exported] : files.SetupFiles(file, file)) on_card[exported] = setup;
   return std::ranges::all_of(files.SetupFiles(save, file), [&](const auto& each) {
     const auto& [setup, exported] = each;
-    if (!base::IsFile(exported)) return true;
+    const fs::path source = base::IsFile(exported) ? exported : on_card[exported];
+    if (!base::IsFile(source)) return true;
     base::MakeFolders(setup.parent_path()); // a failure shows when the file is written
-    return store::Export(exported, setup, error);
+    return store::Export(source, setup, error);
   });
 }
 
