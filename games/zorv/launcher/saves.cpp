@@ -3,6 +3,7 @@
 #include "base/links.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "engine/memcard/backups.h"
 #include "engine/memcard/save_extension.h"
 #include "engine/memcard/sources.h"
 #include "engine/playthrough/labels.h"
@@ -207,13 +208,15 @@ fs::path SaveFileOf(const fs::path& slot) {
 }
 
 std::vector<fs::path> SetupFilesOf(const fs::path& save_file) {
-  const fs::path card = save_file.parent_path(), region = card.parent_path();
-  const CardRootScope scope(region.parent_path());
+  const fs::path folder = save_file.parent_path(), two_above = folder.parent_path().parent_path();
+  const bool is_backup = memcard::backups::IsBackup(folder);
+  const CardRootScope scope(is_backup ? two_above.parent_path() : two_above);
   base::Bytes content, data;
   if (!memcard::ReadWholeFile(save_file, content) || !playthrough::SaveIn(content, data)) return {};
   const playthrough::SaveId id = playthrough::SaveIdOf(data);
   if (!id.found) return {};
-  return {playthrough::SetupFileFor(id), engine::saveext::FileFor(playthrough::SetupFolder(), id.key)};
+  const fs::path extensions = is_backup ? folder : playthrough::SetupFolder();
+  return {playthrough::SetupFileFor(id), engine::saveext::FileFor(extensions, id.key)};
 }
 
 fs::path CardFolderOf(const fs::path& slot, const std::string& card) {
