@@ -20,7 +20,7 @@ constexpr float kRoomyWidth = 1920, kRoomyHeight = 1080;
 constexpr ImVec4 kHeaderTop = Rgb(42, 20, 80);
 constexpr ImVec4 kHeaderBottom = Rgb(30, 15, 56);
 
-// The chosen background, if there is one.
+// Returns the chosen background, or null.
 SDL_Texture* Ground(const DiscState& state) {
   const int index = state.GroundIndex();
   const auto i = static_cast<std::size_t>(index);
@@ -103,8 +103,8 @@ void DrawHeader(const App& app, float alpha) {
   list.PopClipRect();
 }
 
-// Displays of 4K often tell no scale. What fills one has to be readable all the same. In steps, as each needs new
-// fonts.
+// Enlarges everything in a large window: 4K displays often tell no scale. The sizes are steps, since each needs fonts
+// of its own.
 void FollowWindowSize(WindowState& window) {
   const ImVec2 size = ImGui::GetMainViewport()->Size;
   const float fit = std::min(size.x / kRoomyWidth, size.y / kRoomyHeight) / window.window_scale;
@@ -133,14 +133,14 @@ void DrawPage(App& app) {
   }
 }
 
-// Of what a controller has entered and what is drawn by now: its first item gets the focus, wherever that is.
+// Scrolls to the first item of the page that a controller has just entered, since that gets the focus.
 void ShowFirstItem() {
   const ImGuiNavItemData& first = ImGui::GetCurrentContext()->NavInitResult;
   if (first.ID != 0) ImGui::ScrollToRect(first.Window, ImGui::WindowRectRelToAbs(first.Window, first.RectRel));
 }
 
 void DrawPageArea(App& app, float height) {
-  // On a wide screen the page stays a column in the middle: controls near their texts, lines that can be read.
+  // On a wide screen the page stays a column in the middle, so that lines are readable and controls near their texts.
   const float margin = (ImGui::GetContentRegionAvail().x / app.scale - kWidestPage) / 2;
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, Scaled(std::max(26.0F, margin), 22, app.scale));
   const std::pair page(app.page, !app.edit_slot.empty());
@@ -164,7 +164,8 @@ void DrawPages(App& app) {
       app.controller_mode ? std::max(app.prompt_bar_height + 8 * scale - style.WindowPadding.y, 0.0F) : 0;
   const float height = ImGui::GetContentRegionAvail().y - hidden - PlayBarHeight(app) - style.ItemSpacing.y;
   TakeShortcuts(app);
-  // The Play bar names the save that Play loads, on every page. What a question is about must not change under it.
+  // The Play bar names the save that Play loads, on every page. The list stays as it is while a question about it is
+  // open.
   if (!AnyPopupOpen()) app.LookAtSlots(false);
   DrawNavigation(app, height);
   ImGui::SameLine(0, 14 * scale);
@@ -180,11 +181,11 @@ void DrawWindows(App& app) {
   app.DrawWelcome();
   app.DrawUpdateWindows();
   app.DrawModWindows();
-  app.DrawLauncherMenu(); // who opened it with a controller may go on with the mouse
+  app.DrawLauncherMenu(); // also without a controller: the player may have gone on with the mouse
   app.DrawBrowser();
 }
 
-// What only controllers need.
+// Draws the on-screen keyboard, or else the line that tells what the controller's buttons do.
 void DrawControllerMode(App& app) {
   if (app.keyboard.open) {
     app.keyboard.Draw(app.scale, app.fonts.nav, app.fonts.small, app.pad_input.last_device);
@@ -215,7 +216,7 @@ void App::Frame() {
 
   prompt_bar_height = controller_mode ? kPromptBarHeight * scale : 0;
   if (!data_moved) DrawPages(*this);
-  if (ground != nullptr) { // the windows in front are solid
+  if (ground != nullptr) { // the windows in front don't let it shine through
     ImGui::PopStyleVar();
     ImGui::PopStyleColor(2);
   }

@@ -29,7 +29,7 @@ void TellOffers(const App& app, const std::vector<GameInfo::ImportOffer>& offers
   }
 }
 
-// Of the saves that were found: the first is number 1.
+// Chooses one of the saves that were found, of which the first is number 1.
 bool ChooseFound(ImportState& state, const std::string& number) {
   std::size_t index = 0;
   const std::from_chars_result read = std::from_chars(number.data(), number.data() + number.size(), index);
@@ -43,7 +43,7 @@ bool ChooseFound(ImportState& state, const std::string& number) {
   return true;
 }
 
-// Why a file isn't taken; empty when it is.
+// Says why a file can't be imported, or nothing when it can.
 Text Check(DiscState& state, const fs::path& file, GameInfo::ImportCheck& check) {
   Text error;
   if (state.info.saves.check_import && state.info.saves.check_import(file, state.NamesDisc(), check, error)) return {};

@@ -95,7 +95,7 @@ void DrawTools(App& app) {
 
 // ---- The mods of the active list
 
-// Lower than others: there can be several in each row of the table.
+// Draws a button that is less high than others, since a row of the table can have several.
 bool LowButton(const WindowState& window, const std::string& label, bool beside_last = false) {
   ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, {10 * window.scale, 3 * window.scale});
   const bool pressed = ButtonRow(beside_last).Button(label);
@@ -123,7 +123,7 @@ public:
     ImGui::EndTable();
   }
 
-  // What the player chose. Not before the whole list is drawn, as it changes the list.
+  // Does what the player chose. Call this once the whole list is drawn, since it changes the list.
   void Act() {
     if (step_ != 0 && engine::mods::MoveMod(profile_, moved_, step_)) {
       // The mod stays where it is on the screen, so that the next press moves it again.
@@ -135,8 +135,8 @@ public:
   }
 
 private:
-  // Of hundreds of mods only those near the visible part are drawn, the rest is left free. The focus of a controller
-  // finds the next row all the same.
+  // There can be hundreds of mods, so this draws only the visible rows and those within half a page of them, where a
+  // controller's focus finds the next one. It leaves room for the others.
   void DrawRows() {
     std::vector<float>& heights = app_.mod_row_heights;
     heights.resize(app_.review.size());
@@ -164,7 +164,7 @@ private:
     if (drawn != nullptr) *drawn = ImGui::GetCurrentTable()->RowPosY2 + padding - above;
   }
 
-  // The first column has begun.
+  // Call this in the first column of a new row.
   void DrawRow(std::size_t i) {
     const ReviewRow& row = app_.review[i];
     ImGui::PushID(row.id.c_str()); // the focus goes with a mod that is moved

@@ -22,9 +22,9 @@ constexpr ImVec4 kCurrentItem = Rgb(46, 35, 80);
 constexpr ImVec4 kLitItem = Rgb(36, 27, 57);
 constexpr ImVec4 kLitText = Rgb(217, 210, 236);
 constexpr ImVec4 kLitIcon = Rgb(197, 181, 236);
-constexpr int kFramesToPage = 3; // until the focus is there: the press that moves it must not move it further
+constexpr int kFramesToPage = 3; // from a press to the step into the page, where the press would also move the focus
 
-// Not every game has all of them.
+// Leaves out the pages that the game has no use for.
 std::vector<PageName> PagesOf(const GameInfo& info) {
   std::vector<PageName> pages(std::begin(kPageIds), std::end(kPageIds));
   if (info.extra.sources.empty()) std::erase_if(pages, [](const PageName& name) { return name.page == Page::kExtra; });
@@ -33,13 +33,13 @@ std::vector<PageName> PagesOf(const GameInfo& info) {
   return pages;
 }
 
-// 1, -1 or 0
+// Returns 1 for forward, -1 for back, or 0.
 int Direction(const pad::Input& input, pad::Btn forward, pad::Btn back) {
   return input.Pressed(forward) ? 1 : input.Pressed(back) ? -1 : 0;
 }
 
 std::size_t Neighbour(std::size_t index, std::size_t count, int step) {
-  if (index >= count) index = 0; // it isn't among them
+  if (index >= count) index = 0; // the player is on none of them
   return (index + count + static_cast<std::size_t>(step)) % count;
 }
 
@@ -159,7 +159,7 @@ void TakeShortcuts(App& app) {
   if (app.keyboard.open || app.browser.open || app.controls.capturing || ImGui::IsAnyItemActive() || AnyPopupOpen()) {
     return;
   }
-  // What is to the right of an item is seldom level with it.
+  // ImGui may not find the way to the right into a page, since its items are seldom level with those of the column.
   const pad::Input& input = app.pad_input;
   const bool right = input.Pressed(pad::Btn::Right) || ImGui::IsKeyPressed(ImGuiKey_RightArrow, false);
   if (right && app.nav_focused) app.enter_page_countdown = kFramesToPage - 1;
@@ -180,12 +180,12 @@ void DrawNavigation(App& app, float height) {
                     ImGuiWindowFlags_NavFlattened);
   ImGui::PopStyleVar();
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, {0, 2 * s});
-  // In a low window they move together, as far as their texts allow, so that all pages stay in sight.
+  // In a low window the items are less high, so that all pages stay in sight.
   const std::size_t items = PagesOf(app.info).size() + (app.controller_mode ? 1 : 0);
   const float share = ImGui::GetContentRegionAvail().y / static_cast<float>(items) - 2 * s;
   const float item_height = std::floor(std::clamp(share, 24 * s, (app.controller_mode ? 38 : 44) * s));
-  // Out of the way while the focus is elsewhere, or a controller's steps to the left would end here, and the keyboard's
-  // steps down from the last item of a page.
+  // While the focus is on a page, the items can't take it: a controller's steps to the left would end here, and the
+  // keyboard's steps down from the last item of the page.
   const bool moves_down = ImGui::GetCurrentContext()->NavMoveDir == ImGuiDir_Down;
   ImGui::PushItemFlag(ImGuiItemFlags_NoNav, (app.controller_mode || moves_down) && !app.nav_focused && !app.focus_nav);
   app.nav_focused = false;

@@ -54,7 +54,7 @@ std::string ShaderProgress(const Background& background) {
              static_cast<int>(total > 0 ? done * 100 / total : 0));
 }
 
-// The most urgent thing to say; without text there is none.
+// Returns the most urgent message, or one without text.
 Status CurrentStatus(const App& app) {
   const Background& background = app.background;
   if (!app.disc_error.empty()) return {app.disc_error.Words(), kBad};
@@ -76,7 +76,7 @@ Status CurrentStatus(const App& app) {
 
 // ---- Rows
 
-// The last ends in "..." where more follow.
+// Returns the first `count` lines. The last of them ends in "..." when more follow.
 std::string FirstLines(const std::string& lines, int count, float room) {
   const std::size_t end = lines.find('\n');
   if (end == lines.npos) return lines;
@@ -100,7 +100,7 @@ struct Bar {
     ImGui::AlignTextToFramePadding();
   }
   void Value(const ImVec4& colour, const std::string& text) const { ShortText(colour, text, Room()); }
-  // One that is too long for the row takes small lines, and is cut only where those aren't enough.
+  // Draws a hint. One that is too long for the row takes several small lines, and is cut when those aren't enough.
   void Hint(const std::string& text, int max_lines = 2, float reserve = 0) const {
     const float room = std::max(Room() - reserve, 60 * app.scale);
     if (ImGui::CalcTextSize(text.c_str()).x <= room) return ImGui::TextColored(kDim, "%s", text.c_str());
@@ -135,7 +135,7 @@ void DrawDiscRow(const Bar& bar) {
     colour = type == DiscVerdict::kUnusable ? kBad : type == DiscVerdict::kDoubtful ? kWarn : kGood;
     if (!verdict->edition.empty()) edition = verdict->edition + ", ";
   }
-  // What became of the disc stays readable, however long its name is.
+  // A long name is shortened, so that the verdict stays readable.
   const std::string verdict = " (" + edition + word + ")";
   const std::string name = std::filesystem::path(disc).filename().string();
   const float room = bar.Room() - ImGui::CalcTextSize(verdict.c_str()).x;
@@ -168,7 +168,7 @@ void DrawModsRow(const Bar& bar) {
                                           : Fmt(Tr("%d on, %d not used (list \"%s\")"), on, unused, list));
 }
 
-// The drop-down list of languages. Returns the one in force.
+// Draws the drop-down list of languages. Returns the chosen one.
 std::string DrawLanguages(const Bar& bar) {
   App& app = bar.app;
   const std::string& key = app.info.extra.language_setting;
@@ -255,13 +255,13 @@ void DrawSaveRow(const Bar& bar) {
 
 // ---- Play
 
-// The check box below it has the same room.
+// Returns the width of the Play button, which the check box below it has to fit into.
 float PlayWidth(const WindowState& window) {
   ImFont* const font = window.fonts.play;
   const float check_box = ImGui::GetFrameHeight() + ImGui::GetStyle().ItemInnerSpacing.x +
                           ImGui::CalcTextSize(Tr("Keep this window open")).x;
   float width = std::max(220 * window.scale, check_box);
-  // The last one is never shown, but keeps the width steady.
+  // "Preparing..." is never shown, but keeps the width steady.
   for (const char* label : {TrLater("Play"), TrLater("Running..."), TrLater("Starting..."), TrLater("Preparing...")}) {
     width = std::max(width, WidthIn(font, Tr(label)) + 0.62F * font->FontSize + 68 * window.scale);
   }
@@ -281,7 +281,7 @@ void DrawPlayLabel(const App& app, ImVec2 start, ImVec2 end, const ImVec4& colou
   list.AddText(font, font->FontSize, {x + triangle + gap, y - font->FontSize / 2}, ImGui::GetColorU32(colour), text);
 }
 
-// White that fades out downwards.
+// Draws a white sheen that fades out downwards.
 void DrawSheen(ImDrawList& list, ImVec2 start, ImVec2 end, float rounding) {
   const int first = list.VtxBuffer.Size;
   list.AddRectFilled(start, end, IM_COL32_WHITE, rounding);
@@ -328,7 +328,7 @@ void DrawPlayButton(App& app, ImVec2 start, ImVec2 size) {
   if (pressed) app.Play(false);
 }
 
-// Of the button and the check box.
+// Returns the height of the button and the check box together.
 float StackHeight(const App& app) { return (kPlayHeight + kCheckBoxGap) * app.scale + ImGui::GetFrameHeight(); }
 
 void DrawKeepOpen(App& app) {
@@ -398,7 +398,7 @@ void App::DrawBottomBar() {
 void DrawStartQuestion(App& app) {
   if (std::exchange(app.confirm_play, false)) ImGui::OpenPopup("###startanyway");
   if (!BeginModal(Lbl(Tr("Start anyway?"), "startanyway"), app.prompt_bar_height)) return;
-  const DiscVerdict* const verdict = app.Verdict(); // none: the disc that the player was asked about is gone
+  const DiscVerdict* const verdict = app.Verdict(); // null once the disc that the player was asked about is gone
   const std::string message = verdict != nullptr ? verdict->message.Words() : "";
   WrappedText(kText, message, 560 * app.scale);
   ImGui::Spacing();

@@ -40,7 +40,7 @@ void DrawOnlyCard(App& app) {
 
 void App::DrawSavePage() {
   if (!edit_slot.empty()) return DrawEditSave();
-  if (!AnyPopupOpen()) LookAtBackups(false); // what a question is about must not change under it
+  if (!AnyPopupOpen()) LookAtBackups(false); // the list stays as it is while a question about it is open
   DrawTitle(*this);
   if (info.saves.saves_root.empty()) {
     DrawOnlyCard(*this);

@@ -18,7 +18,7 @@ using engine::i18n::Tr;
 using engine::i18n::TrLater;
 using EditView = GameInfo::Saves::EditView;
 
-constexpr float kLeastPage = 560;   // for the rows to scroll alone
+constexpr float kLeastPage = 560;   // the height from which on the rows scroll alone
 constexpr float kLeastColumn = 360; // a label, a number and its two buttons
 constexpr float kLongestLine = 800; // the note or the buttons, in any language
 
@@ -30,7 +30,7 @@ void DrawChanges(const EditView& edit, bool locked, const Text& why) {
               Fmt(count == 1 ? Tr("%d change waiting.") : Tr("%d changes waiting."), static_cast<int>(count)));
 }
 
-// How many lines the note and the buttons each need.
+// Returns how many lines the note and the buttons each need.
 float Lines(const App& app) { return ImGui::GetContentRegionAvail().x < kLongestLine * app.scale ? 2 : 1; }
 
 void DrawHead(App& app, const std::string& name, bool locked, const Text& why) {
@@ -54,14 +54,14 @@ void DrawTabs(SaveEditorState& state) {
     ImGui::PushStyleColor(ImGuiCol_Button, colour);
     if (row.Button(Lbl(edit.tabs[static_cast<std::size_t>(i)].label, Fmt("edittab%d", i)))) {
       edit.tab = i;
-      state.edit_message = {}; // it was about the other one
+      state.edit_message = {}; // it was about the other tab
     }
     ImGui::PopStyleColor();
   }
 }
 
-// What came of the last change, or what saving would do. Its room is kept while there is nothing to say: if the rows
-// below moved, the next click would hit another one.
+// Tells what came of the last change, or what saving would do. The room is kept while there is nothing to say: if the
+// rows below moved, the next click would hit another one.
 void DrawNote(const App& app) {
   const float below =
       ImGui::GetCursorPosY() + Lines(app) * ImGui::GetTextLineHeight() + ImGui::GetStyle().ItemSpacing.y;
@@ -140,7 +140,7 @@ void DrawConfirmation(App& app, bool locked) {
 
 // ---- Below the rows
 
-// Returns whether the player wants to leave.
+// Draws the buttons below the rows. Returns true when the player wants to leave.
 bool DrawButtons(App& app, bool locked) {
   const bool changed = !app.edit.changes.empty();
   ButtonRow row;
@@ -182,7 +182,7 @@ void App::DrawEditSave() {
   DrawConfirmation(*this, locked);
   ImGui::PopID();
 
-  // It builds the view anew, so not before all of it is drawn.
+  // A change builds the view anew, so it waits until all of it is drawn.
   if (!edit_key.empty()) EditSet(std::exchange(edit_key, {}), edit_value);
 }
 

@@ -12,7 +12,7 @@ std::string FactOf(const SaveSummary& summary, const char* label) {
   return fact != summary.facts.end() ? fact->second.Words() : "";
 }
 
-// As high as its text, whose end is what tells one from the other.
+// Draws a choice with all lines of its text: saves often differ only at the end of it.
 bool DrawChoice(const char* id, const std::string& text, bool is_chosen) {
   const ImVec2 corner = ImGui::GetCursorScreenPos();
   const std::string lines = platform::ui::BreakLines(text, ImGui::GetContentRegionAvail().x);

@@ -38,7 +38,7 @@ public:
     EndPiece();
   }
 
-  // What the player chose. Not before the whole list is drawn, as it changes the list.
+  // Does what the player chose. Call this once the whole list is drawn, since it changes the list.
   void Act() {
     if (!choose_.empty()) app_.ChooseSlot(choose_);
     if (!open_.empty()) app_.OpenSlotIs(open_ == app_.open_slot ? "" : open_);
@@ -128,20 +128,20 @@ private:
     }
   }
 
-  // Returns whether the keyboard's or controller's cursor is on it.
+  // Draws the name. Returns true when the cursor of the keyboard or controller is on it.
   bool DrawName(const store::Slot& slot) {
     constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
     const std::string shown = Shortened(slot.name, ImGui::GetContentRegionAvail().x);
     ImVec2 corner = ImGui::GetCursorScreenPos();
     corner.y += ImGui::GetStyle().FramePadding.y;
     ImGui::SetCursorPosY(ImGui::GetCursorPosY() - ImGui::GetStyle().FramePadding.y); // in line with the circle
-    // It is as high as one line: the whole row lights up instead.
+    // The whole row lights up in place of this item, which is only as high as a line.
     for (const ImGuiCol colour : {ImGuiCol_HeaderHovered, ImGuiCol_HeaderActive, ImGuiCol_NavHighlight}) {
       ImGui::PushStyleColor(colour, 0);
     }
     if (ImGui::Selectable("##name", false, kFlags, {0, ImGui::GetFrameHeight()})) open_ = slot.id;
     ImGui::PopStyleColor(3);
-    // Not as the label, which ends at "##".
+    // The name isn't the item's label, since ImGui cuts that at "##".
     ImGui::GetWindowDrawList()->AddText(corner, ImGui::GetColorU32(kText), shown.c_str());
     if (ItemIsLit()) {
       ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg1, ImGui::GetColorU32(ImGuiCol_HeaderHovered, 0.6F));
@@ -194,7 +194,7 @@ struct NameQuestion {
   const char* yes;
 };
 
-// True once the player has named the save.
+// Asks for a save's name. Returns true once the player has entered one.
 bool AskName(App& app, const NameQuestion& question) {
   if (!BeginModal(Lbl(Tr(question.title), question.id), app.prompt_bar_height)) return false;
   BeginWindowTexts(app);
