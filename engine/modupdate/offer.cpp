@@ -30,13 +30,13 @@ update::FetchOptions OptionsFor(const std::string& url, std::uint64_t max_bytes,
           .https_only = base::AsciiLower(url).starts_with("https://")};
 }
 
-// Downloads know schemes in small letters alone.
+// Puts the scheme in small letters, since downloads know no others.
 std::string WithLowerScheme(const std::string& url) {
   const std::size_t end = std::min(url.find(':'), url.size());
   return base::AsciiLower(url.substr(0, end)) + url.substr(end);
 }
 
-// Downloads that run at the same time each get a folder of their own.
+// Returns a new folder for each download, since several can run at the same time.
 fs::path StagingFolder(const Folders& folders, const std::string& id) {
   static std::atomic<std::uint32_t> counter{0};
   const auto now = std::chrono::steady_clock::now().time_since_epoch();
@@ -53,7 +53,7 @@ TrustVerdict TrustIn(const UpdateFile& file, const std::string& mod_id, const st
   return is_in_doubt ? WithoutKnownKeys(file.public_key, key_store.unusable_file) : verdict;
 }
 
-// Each step of a download gives the sentence with which it refuses; empty when all is well.
+// Each step of a download returns the sentence with which it refuses, or nothing when all is well.
 
 std::string FetchZip(const UpdateFile& file, const fs::path& zip,
                      const std::function<bool(std::uint64_t, std::uint64_t)>& progress) {
@@ -90,7 +90,7 @@ std::string UnpackAndCheck(const modcheck::Options& options, const fs::path& zip
   return "The safety scan or the checker found problems in the download, so it was not installed (details below).";
 }
 
-// The author signed the update file, so the mod has to be what that says.
+// Compares the mod with what the author signed: the update file.
 std::string CompareMod(const UpdateFile& file, const Staged& staged) {
   if (!staged.report.has_manifest) return "The downloaded mod has no usable mod.json. Refused.";
   const mods::Manifest& manifest = staged.report.manifest;
@@ -113,7 +113,7 @@ std::string CompareMod(const UpdateFile& file, const Staged& staged) {
   return {};
 }
 
-// What is worth reading before the install.
+// Lists what is worth reading before the install.
 std::string Remarks(const modcheck::Report& report) {
   std::string text;
   for (const modcheck::Finding& finding : report.findings) {

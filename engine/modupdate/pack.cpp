@@ -46,14 +46,14 @@ std::string_view TextOf(const base::Bytes& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// A part of a file name: what isn't safe everywhere becomes "_".
+// Makes a part of a file name: what isn't safe everywhere becomes "_".
 std::string SafeFileStem(std::string_view text) {
   std::string stem;
   for (const char c : text) stem += c == '.' ? "." : base::FileNameFor({&c, 1});
   return stem;
 }
 
-// Whether the key may sign updates of this mod.
+// Reads the author's key, and tells whether it may sign updates of this mod.
 bool ReadSigner(const PackOptions& options, const Report& report, Signer& signer, std::string& reason) {
   if (!ReadKeyFile(options.key_file, signer.secret, signer.public_key, reason)) return false;
   std::error_code error;
@@ -70,7 +70,7 @@ bool ReadSigner(const PackOptions& options, const Report& report, Signer& signer
   return true;
 }
 
-// mod.json comes first.
+// Lists the mod's files, mod.json first.
 std::vector<Item> ListFiles(const fs::path& mod, std::vector<std::string>& left_out) {
   std::vector<Item> items;
   base::VisitFilesBelow(mod, [&](const fs::directory_entry& entry) {
@@ -153,7 +153,7 @@ std::vector<Refusal> Judge(const PackOptions& options, DiscCopies& disc, const I
   return refusals;
 }
 
-// Why the mod can't be packed; empty when it can.
+// Says why the mod can't be packed, or nothing when it can.
 std::string Verdict(const PackOptions& options, const PackResult& result, std::uint64_t total) {
   const Report& report = result.report;
   if (!report.has_manifest) return "mod.json is not usable (see the problems above)";
@@ -169,7 +169,7 @@ std::string Verdict(const PackOptions& options, const PackResult& result, std::u
   return total > kMostTotalBytes ? "the mod is bigger than the port accepts" : "";
 }
 
-// False, with a reason, when no launcher would take the zip.
+// Makes the zip. Returns false, with a reason, when no launcher would take it.
 bool MakeSafeZip(const std::vector<PackedFile>& entries, base::Bytes& zip, PackResult& result) {
   zip = MakeZip(entries, kMostZipRatio);
   Report scan;
@@ -183,7 +183,7 @@ bool MakeSafeZip(const std::vector<PackedFile>& entries, base::Bytes& zip, PackR
   return true;
 }
 
-// Of another encoding, or no text at all: players would read nonsense, or nothing.
+// Tells whether players can read the text. In another encoding they would see nonsense.
 bool IsUtf8Text(std::string_view text) {
   while (!text.empty()) {
     const auto [character, size] = base::NextCharacter(text);
@@ -193,7 +193,7 @@ bool IsUtf8Text(std::string_view text) {
   return true;
 }
 
-// The start of the mod's change log.
+// Returns the start of the mod's change log.
 std::string NotesOf(const fs::path& mod) {
   for (const char* name : {"CHANGES.md", "CHANGES.txt", "CHANGES", "CHANGELOG.md", "CHANGELOG.txt", "CHANGELOG"}) {
     std::error_code error;
@@ -231,7 +231,7 @@ std::string SignUpdate(const UpdateFile& file, const PackOptions& options, const
   return text;
 }
 
-// Nothing when the mod has no address for its updates.
+// Returns the text of the update file, or nothing when the mod has no address for its updates.
 std::string UpdateText(const PackOptions& options, const Signer& signer, PackResult& result) {
   const mods::Manifest& manifest = result.report.manifest;
   if (manifest.updates.empty()) {
@@ -260,7 +260,7 @@ std::string UpdateText(const PackOptions& options, const Signer& signer, PackRes
 void WriteUpdateFile(const std::string& text, PackResult& result) {
   const fs::path path = result.zip.parent_path() / (SafeFileStem(result.report.manifest.id) + ".update.json");
   if (const std::error_code error = base::ReplaceFile(path, text)) {
-    // The other notes were about it.
+    // The other notes were about the update file.
     result.notes = {"The update file could not be written to " + PathText(path) + ": " + error.message() + "."};
   } else {
     result.update_file = path;

@@ -72,7 +72,7 @@ std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char*
   return digests;
 }
 
-// The rows that the mods add to them together, as the loader and the game do. Only the numbers begin lower than there.
+// Returns the rows that the mods add to these tables together, as in the game. Only the numbers begin lower than there.
 Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& game, const modcheck::GameRules* rules,
                const Stop& stop) {
   std::vector<mods::DataModFile> files;

@@ -38,7 +38,7 @@ ImportRow PlanFor(const SharedMod& mod, const std::vector<ModFolder>& folders) {
   row.installed_version = installed->manifest.version;
   const bool is_same = mod.version.empty() || mod.version == row.installed_version;
   row.state = is_same ? ImportRow::present : ImportRow::other_version;
-  // Of a mod that the player has, only its own address counts.
+  // For a mod that the player has, its own address counts, not that of the list.
   if (!is_same) row.link = LinkIfAllowed(installed->manifest.updates);
   return row;
 }

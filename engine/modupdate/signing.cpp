@@ -29,7 +29,7 @@ constexpr std::string_view kKeyFileStart =
     "# Mod update signing key. Whoever has this file can publish updates that launchers trust as yours.\r\n"
     "# Never share it, never put it in a mod or a repository. Keep a backup.\r\n";
 
-// What follows the word on the lines that begin with it.
+// Returns the rest of each line that begins with the word.
 std::vector<std::string_view> LinesOf(std::string_view text, std::string_view word) {
   std::vector<std::string_view> rests;
   for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) {

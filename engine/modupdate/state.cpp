@@ -19,14 +19,14 @@ constexpr std::string_view kSkip = "skip=";
 constexpr char kUnusableKeys[] = "mod_keys.unusable-";
 constexpr std::size_t kKeyLength = 64;
 
-// What a line of its own can hold.
+// Replaces what can't stand in a single line.
 std::string OneLine(std::string text) {
   std::ranges::replace_if(
       text, [](char c) { return static_cast<unsigned char>(c) < 0x20; }, ' ');
   return text;
 }
 
-// Players who delete the last entry leave the comma of the one before it.
+// Removes the comma that players leave before a "}" when they delete the last entry.
 std::string WithoutLastCommas(std::string text) {
   for (std::size_t end = text.find('}'); end != text.npos; end = text.find('}', end + 1)) {
     const std::size_t last = end == 0 ? text.npos : text.find_last_not_of(" \t\r\n", end - 1);
@@ -35,7 +35,7 @@ std::string WithoutLastCommas(std::string text) {
   return text;
 }
 
-// False for a text that holds no keys where they belong, or anything else among them. What can be read is kept.
+// Adds all keys that can be read. Returns false when anything else stands among them, or there is no place for keys.
 bool ParseKeys(const std::string& text, KeyStore& store) {
   Value object;
   if (!json::Reader{text}.Document(object)) {
@@ -53,7 +53,7 @@ bool ParseKeys(const std::string& text, KeyStore& store) {
   return is_sound;
 }
 
-// True also when there is no such file.
+// Reads a file of keys. Returns true also when there is no such file.
 bool ReadKeys(const fs::path& file, KeyStore& store) {
   std::error_code error;
   const auto text = base::ReadTextFile(file, kMostStateBytes, error);

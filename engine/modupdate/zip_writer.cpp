@@ -15,7 +15,7 @@ constexpr std::uint16_t kNameIsUtf8 = 0x0800;
 constexpr std::uint16_t kFirstOfJanuary1980 = 0x0021;
 constexpr std::uint32_t kRegularFile = 0x81A40000; // with mode 0644
 
-// What both headers of an entry say.
+// The fields that both headers of an entry have.
 struct Common {
   std::uint16_t method = zip::Entry::kStored;
   std::uint32_t crc = 0;
@@ -29,7 +29,7 @@ struct Common {
   }
 };
 
-// Nothing when the bytes can't be compressed.
+// Compresses the bytes. Returns nothing when that fails.
 base::Bytes Deflate(const base::Bytes& content) {
   z_stream stream{};
   if (deflateInit2(&stream, 9, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK) return {};

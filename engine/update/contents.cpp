@@ -16,7 +16,7 @@ constexpr char kListFile[] = "package_files.txt"; // as sha256sum reads and writ
 constexpr std::uint64_t kLongestList = 64 << 20;
 constexpr std::size_t kDigestLength = 64 + 2; // with the blanks behind it
 
-// Of all but the list.
+// Lists the folder's files with their checksums, but for the list itself.
 std::optional<std::vector<std::string>> Contents(const fs::path& folder) {
   auto lines = Sha256Lines(folder);
   if (lines) std::erase_if(*lines, [](const std::string& line) { return line.substr(kDigestLength) == kListFile; });

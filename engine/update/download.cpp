@@ -91,7 +91,7 @@ public:
 
   bool has_pipe() const { return words_from_ >= 0; }
   int start_error() const { return start_failure_.error; }
-  // Once it has ended: its exit code, or -1 when a signal ended it.
+  // Call this once it has ended. Gives -1 when a signal ended it.
   int exit_code() const { return WIFEXITED(status_) ? WEXITSTATUS(status_) : -1; }
 
   bool HasEnded() {
@@ -102,7 +102,7 @@ public:
     kill(pid_, SIGKILL);
     waitpid(pid_, &status_, 0);
   }
-  // The first line of what it complained about.
+  // Returns the first line of its complaints.
   std::string Complaint() {
     Listen();
     return words_.substr(0, words_.find_first_of("\r\n"));

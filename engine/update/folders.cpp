@@ -1,4 +1,4 @@
-// What is done with folders that were just unpacked.
+// Checks and tidies folders that were just unpacked.
 #include "base/folders.h"
 #include "base/bytes.h"
 #include "base/fail.h"
@@ -113,7 +113,7 @@ bool UseInnerFolder(const fs::path& folder, const std::vector<std::string>& file
   if (inner.size() != 1) return true;
   if (!FolderUsable(inner[0], files)) inner[0] /= "game";
   if (!FolderUsable(inner[0], files)) return true;
-  // Outside its wrapping folder, other things lie around it.
+  // Links to what lies around the folder would lead elsewhere once it has left its wrapping folder.
   if (!LinksStayInside(inner[0], error)) return false;
 
   fs::path aside = folder;

@@ -71,7 +71,7 @@ bool MakeRoom(const InstallRequest& request, const fs::path& unpacked) {
   return !request.player_data.LiesIn(unpacked) && RemoveFolder(unpacked);
 }
 
-// The package is the one that the publisher signed.
+// Checks that the package is the one that the publisher signed.
 bool CheckPackage(const InstallRequest& request, std::string& error) {
   std::error_code problem;
   const std::uintmax_t found = fs::file_size(request.package, problem);
@@ -104,7 +104,7 @@ std::vector<std::string> NeededFiles(const InstallRequest& request) {
   return files;
 }
 
-// The package as a game folder that can be started.
+// Unpacks the package as a game folder that can be started.
 bool UnpackGameFolder(const InstallRequest& request, const fs::path& folder, std::string& error,
                       const std::function<bool()>& stop) {
   const std::vector<std::string> needed = NeededFiles(request);
@@ -126,7 +126,7 @@ bool PutInPlace(const Layout& layout, const fs::path& unpacked, const std::strin
   const bool replaces = !base::IsMissing(target);
   const fs::path ready = replaces ? WithEnding(unpacked, kAside) : unpacked;
   const auto swap = [&] { return base::Swap(ready, target, WithEnding(ready, kAside)); };
-  // What isn't used goes with the unpacked folder.
+  // The caller removes the unpacked folder, and with it what isn't used.
   const auto give_up = [&] { base::RenameToFreeName(ready, unpacked); };
   std::error_code problem = base::FlushTree(unpacked);
   if (!problem && replaces) problem = base::RenameToFreeName(unpacked, ready);
@@ -199,7 +199,7 @@ bool Install(const InstallRequest& request, std::string& new_folder, std::string
                 base::Fmt(Tr("the version isn't usable as a folder name: %s"), request.manifest.version.c_str()));
   }
   if (name == layout.running) return Fail(error, Tr("this version is the one running now"));
-  // Its earlier copy, from which the player went back.
+  // There may be an earlier copy of this version, from which the player went back.
   const fs::path target = layout.player_folder / name;
   if (const fs::path choice = PlayerData::ChoiceIn(target); !choice.empty()) return RefuseEarlierChoice(choice, error);
   if (request.player_data.LiesIn(target)) return RefuseDataIn(target, error);

@@ -23,7 +23,7 @@ constexpr std::string_view kSection = "##VERSION "; // begins a version's notes 
 // The one kind of manifest whose package isn't listed by system.
 constexpr std::string_view kSystemOfPlainManifests = "windows";
 
-// False when a text is no text, or is needed and isn't there.
+// Reads a text. Returns false when the member is something else, or is required and missing.
 bool TextMember(const Json& object, std::string_view name, std::string& out, bool required) {
   const Json* const member = object.Find(name);
   if (member == nullptr) return !required;
@@ -36,7 +36,7 @@ bool IsWhole(const Json* number, std::int64_t least, std::int64_t most) {
   return number != nullptr && number->is_integer && number->integer >= least && number->integer <= most;
 }
 
-// The manifest of a text whose signature is right; null, with a sentence, for any other.
+// Returns the manifest if its signature is right, or else null and a sentence in `error`.
 const Json* SignedPart(std::string_view text, base::ByteView public_key, const Json& envelope, std::string& error) {
   const Json* const signature = envelope.Find("signature");
   const Json* const manifest = envelope.Find("manifest");

@@ -7,7 +7,7 @@ namespace {
 
 constexpr char kDigits[] = "0123456789abcdef";
 
-// -1 for what is no hexadecimal digit.
+// Returns -1 for what is no hexadecimal digit.
 int DigitValue(char digit) {
   if (digit >= '0' && digit <= '9') return digit - '0';
   if (digit >= 'a' && digit <= 'f') return digit - 'a' + 10;

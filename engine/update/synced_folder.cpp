@@ -6,7 +6,7 @@
 namespace engine::update {
 
 std::string SyncedFolderName(const std::filesystem::path& path) {
-  // Their folders often go on with an account's name.
+  // The names of their folders begin like this, and often go on with an account's name.
   constexpr const char* kServices[] = {"onedrive", "dropbox",   "google drive", "googledrive",
                                        "icloud",   "nextcloud", "syncthing",    "mobile documents",
                                        "pcloud",   "mega",      "box sync",     "sync.com"};

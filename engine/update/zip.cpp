@@ -43,7 +43,7 @@ public:
     struct stat status {};
     return fstat(descriptor_, &status) == 0 ? static_cast<std::uint64_t>(status.st_size) : 0;
   }
-  // All of `out`, or false.
+  // Fills all of `out`, or returns false.
   bool Read(std::uint64_t offset, std::span<std::uint8_t> out) const {
     while (!out.empty()) {
       const ssize_t count = pread(descriptor_, out.data(), out.size(), static_cast<off_t>(offset));
@@ -63,7 +63,7 @@ public:
     }
     return true;
   }
-  // The owner may always read and write.
+  // Sets the mode from the package, but lets the owner always read and write.
   bool SetMode(std::uint32_t mode) const { return mode == 0 || fchmod(descriptor_, (mode & 0777) | 0600) == 0; }
   bool Close() {
     const int descriptor = std::exchange(descriptor_, -1);
@@ -127,12 +127,12 @@ bool SafeName(std::string name, std::string& out) {
   }
 }
 
-// What one system leaves in the packages that are made on it.
+// Recognises the files that one system adds to packages made on it.
 bool IsLitter(std::string_view name) {
   return name == "__MACOSX" || name.starts_with("__MACOSX/") || name == ".DS_Store" || name.ends_with("/.DS_Store");
 }
 
-// Those that are to be unpacked, under their safe names.
+// Reads the entries that are to be unpacked, under safe names.
 std::optional<std::vector<Entry>> ReadEntries(const Directory& directory, std::string& error) {
   const auto refuse = [&](std::string sentence) {
     error = std::move(sentence);
@@ -177,7 +177,7 @@ private:
   bool IsBelowLink(const Entry& entry) const;
   bool UnpackLink(const Entry& entry, std::uint64_t start, const fs::path& target, std::string& error);
   bool UnpackFile(const Entry& entry, std::uint64_t start, const fs::path& target, std::string& error);
-  // True when exactly the bytes that the entry promises went into `sink`.
+  // Returns true when exactly the bytes that the entry promises went into `sink`.
   bool Content(const Entry& entry, std::uint64_t start, const Sink& sink);
   bool ReadPacked(const Entry& entry, std::uint64_t start, const Sink& sink);
   bool Inflate(const Entry& entry, std::uint64_t start, const Sink& sink);
@@ -301,7 +301,7 @@ bool ExtractZip(const fs::path& package_path, const fs::path& folder, std::strin
     if (stop && stop()) return Fail(error, std::string(kStopped));
     if (!unpacker.Unpack(entry, error)) return false;
   }
-  // Only now is it certain where they lead: a later link can bend an earlier one.
+  // Look at the links once all are there: a later one can change where an earlier one leads.
   return detail::LinksStayInside(folder, error);
 }
 
