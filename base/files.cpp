@@ -83,7 +83,7 @@ bool Lock(int file) {
   return true;
 }
 
-// Whether the path still names the opened file: the writer before may have moved it away.
+// Tells whether the path still names the opened file: the writer before may have moved it away.
 bool IsAt(const std::filesystem::path& path, const struct stat& opened) {
   struct stat named {};
   return lstat(path.c_str(), &named) == 0 && named.st_dev == opened.st_dev && named.st_ino == opened.st_ino;
@@ -217,7 +217,7 @@ std::error_code RenameToFreeName(const std::filesystem::path& from, const std::f
   constexpr unsigned kNoReplace = 1;
   if (syscall(SYS_renameat2, AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), kNoReplace) == 0) return {};
   if (errno != EINVAL && errno != ENOSYS) return LastError();
-  // A file system without that operation: the nearest that it offers.
+  // This file system lacks that operation, so look first and then rename.
   std::error_code error;
   if (std::filesystem::symlink_status(to, error).type() != std::filesystem::file_type::not_found) {
     return std::make_error_code(std::errc::file_exists);

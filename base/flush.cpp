@@ -44,7 +44,7 @@ std::error_code FlushTree(const fs::path& folder) {
     if (fs::is_regular_file(status) || fs::is_directory(status)) paths.push_back(entry->path());
   }
   if (error) return error;
-  // With all of them on their way, the disk isn't waited for once for each file.
+  // Begin to write all of them first: that is faster than to wait for the disk once for each file.
   for (const fs::path& path : paths) WithOpened(path, BeginWriting);
   for (const fs::path& path : paths) {
     if ((error = Flush(path))) break;

@@ -14,7 +14,7 @@ namespace {
 constexpr int kLowPriority = 10;
 constexpr int kNeverRan = 127; // exit code
 
-// As exec takes a list, with a null pointer at its end.
+// Makes a list as exec takes it, with a null pointer at its end.
 std::vector<char*> Pointers(const std::vector<std::string>& texts) {
   std::vector<char*> pointers;
   for (const std::string& text : texts) pointers.push_back(const_cast<char*>(text.c_str()));
@@ -23,7 +23,7 @@ std::vector<char*> Pointers(const std::vector<std::string>& texts) {
 }
 
 // Runs in the new process and returns only with the error that kept the program from running. Other threads may have
-// held any lock at the fork: nothing but system calls here.
+// held any lock at the fork, so use nothing but system calls here.
 int BecomeProgram(const NewProcess& start, char* const* words, char* const* variables, pid_t starter) {
   if (start.ends_with_starter) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
@@ -37,7 +37,7 @@ int BecomeProgram(const NewProcess& start, char* const* words, char* const* vari
   return errno;
 }
 
-// The error that the new process reports, or 0 once the program runs: that closes the other end.
+// Returns the error that the new process reports, or 0 once the program runs, which closes the other end.
 int ReadStartError(int pipe) {
   int error = 0;
   ssize_t count = 0;

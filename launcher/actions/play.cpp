@@ -22,7 +22,7 @@ Text WrongSave(App& app) {
   return file.empty() ? Text() : saves.wrong_edition_of(file);
 }
 
-// The game reads the file. If that couldn't be written, a mod that the player has switched off would run.
+// Tells whether the file lacks changes to the mod list. The game reads that file: a mod that is off could run.
 bool MissesModChanges(const ModListState& list) {
   if (list.mods_error.empty()) return false;
   engine::mods::ModList known = list.mods_saved;
@@ -80,7 +80,7 @@ bool HasMoreToDo(const App& app) {
          app.mod_tools.HasWindow() || app.mod_updater.HasWindow();
 }
 
-// What the player has to be told about the game's end. Anything else the game has told him itself.
+// Returns what the player has to be told about the game's end. Anything else the game has told him itself.
 Text BadEnd(const App& app, int exit_code) {
   constexpr int kCantRun = 126, kNotLoaded = 127, kSignals = 128;
   if (exit_code == kCantRun || exit_code == kNotLoaded) {

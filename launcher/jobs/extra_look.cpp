@@ -15,7 +15,7 @@ using Product = GameInfo::ExtraSource::Product;
 
 constexpr std::int32_t kLongestAnswer = 5000; // milliseconds
 
-// Finished assets may still not fit together.
+// Finds out whether finished assets fit together.
 void CheckMade(const Product& product, const std::filesystem::path& assets, Status& status) {
   if (status.state != Status::kReady || !product.check_made) return;
   const GameInfo::ExtraSource::Fit fit = product.check_made(assets);

@@ -22,7 +22,7 @@ using port_claim::LockFile;
 
 enum class Lock { kHeld, kElsewhere, kImpossible };
 
-// Below zero when it can't be opened. Others may have put anything in its place: a link, or what `open` would wait for.
+// Returns -1 when it can't be opened. Others may have put a link in its place, or something that `open` would wait for.
 int OpenLockFile(const char* path) {
   constexpr int kOpenFlags = O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
   // With O_CREAT, some systems refuse another user's file.
@@ -87,7 +87,7 @@ pid_t ProcessBefore() {
   return process > 0 && process != getpid() ? static_cast<pid_t>(process) : 0;
 }
 
-// For about 20 seconds.
+// Waits up to 20 seconds for the lock of a process that is about to end.
 Lock LockAfter(pid_t process, LockFile& file) {
   Lock lock = Lock::kElsewhere;
   for (int attempt = 0; attempt < 2000 && lock == Lock::kElsewhere; ++attempt) {

@@ -62,7 +62,7 @@ std::optional<std::uint32_t> FindEntry(const DataCatalog& catalog, const DataTab
   return static_cast<std::uint32_t>(number);
 }
 
-// As a text stands in a data file.
+// Writes a text as it stands in a data file.
 std::string InQuotes(const std::string& text) {
   std::string quoted = "\"";
   for (const char c : text) {

@@ -109,7 +109,7 @@ void PrintAddedRows(const LoadResult& result) {
   }
 }
 
-// How the added rows lengthen the tables that the game counts.
+// Shows how the added rows lengthen the tables that the game counts.
 void ConvertWithAddedRows(Tool& tool, const std::vector<AddedRow>& added) {
   const base::Bytes* module = tool.entries.Find(kCommonArchive, kCommonModule);
   if (module == nullptr) return;
@@ -145,7 +145,7 @@ void PrintChanges(const LoadResult& result) {
   }
 }
 
-// The tables' entries in the files that the loader changed. One that can't be found there has no content.
+// Finds the tables' entries in the files that the loader changed. One that isn't there has no content.
 ChangedEntries FindChangedEntries(const LoadResult& result) {
   ChangedEntries changed;
   for (const engine::mods::DataTable& table : result.catalog->tables) {

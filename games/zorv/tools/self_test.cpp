@@ -125,7 +125,7 @@ public:
   std::size_t failures = 0;
 
 private:
-  // What a change only overlaps can't be judged.
+  // Tells whether the value is right. A number that a change only overlaps counts as right.
   static bool IsExpected(const DataField& field, std::uint32_t offset, std::uint32_t old_value, std::uint32_t value,
                          const std::vector<const DataChange*>& changes) {
     const DataChange* exact = nullptr;
