@@ -48,7 +48,9 @@ std::optional<MadeSong> MadeSongs::Find(const std::string& name) const {
   const fs::path description = folder_ / (name + ".txt");
   std::error_code error;
   std::istringstream lines(base::ReadTextFile(description, kLongestDescription, error).value_or(""));
-  if (!(lines >> song.length.rate >> song.length.samples >> std::ws) || !base::IsFile(song.file)) return std::nullopt;
+  std::uintmax_t size = 0;
+  if (!(lines >> size >> song.length.rate >> song.length.samples >> std::ws)) return std::nullopt;
+  if (fs::file_size(song.file, error) != size) return std::nullopt;
   for (std::string note; std::getline(lines, note);) song.notes.push_back(note);
   MarkAsUsed(description);
   MarkAsUsed(song.file);
@@ -59,7 +61,8 @@ void MadeSongs::Keep(const std::string& name, MadeSong& song) const {
   if (folder_.empty()) return;
   std::error_code error;
   fs::create_directories(folder_, error);
-  std::string description = base::Fmt("%d %ju\n", song.length.rate, std::uintmax_t{song.length.samples});
+  std::string description =
+      base::Fmt("%zu %d %ju\n", song.archive.size(), song.length.rate, std::uintmax_t{song.length.samples});
   for (const std::string& note : song.notes) description += note + "\n";
   const fs::path file = folder_ / (name + ".fsys");
   if (base::ReplaceFile(file, song.archive) || base::ReplaceFile(folder_ / (name + ".txt"), description)) return;

@@ -110,10 +110,15 @@ TEST_F(ModSounds, KeepSongsForTheNextLoad) {
   const std::vector<std::string> told = Told("The song");
   EXPECT_THAT(told, testing::Not(IsEmpty()));
   std::error_code error;
-  ASSERT_FALSE(base::ReplaceFile(made, std::string_view("kept")));
+  const std::uintmax_t size = std::filesystem::file_size(made);
+  const std::string kept(size, 'k');
+  ASSERT_FALSE(base::ReplaceFile(made, kept));
   EXPECT_EQ(load(""), made);
-  EXPECT_EQ(base::ReadTextFile(made, 100, error), "kept");
+  EXPECT_EQ(base::ReadTextFile(made, size, error), kept);
   EXPECT_EQ(Told("The song"), told);
+  std::filesystem::resize_file(made, 1000);
+  EXPECT_EQ(load(""), made);
+  EXPECT_EQ(std::filesystem::file_size(made), size) << "half an archive is no song";
 
   std::filesystem::last_write_time(made, std::filesystem::file_time_type::clock::now() - std::chrono::days(31));
   EXPECT_NE(load(", 'loop': false"), made);
