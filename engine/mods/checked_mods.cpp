@@ -18,19 +18,19 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::uint64_t kMostBytes = 1 << 20;
-constexpr std::size_t kMostOfAMod = 12; // its files and the remarks on them, for the versions that one goes back to
-constexpr std::size_t kMostBehindLinks = 20'000; // one may lead to a whole disk, where something always changes
+constexpr std::size_t kMostOfAMod = 12;          // players go back to earlier files of a mod
+constexpr std::size_t kMostBehindLinks = 20'000; // a link may lead to a whole disk, which always changes
 
 } // namespace
 
 fs::path CheckedModsFile(const fs::path& list_file) { return list_file.parent_path() / "checked_mods.txt"; }
 
-// The loader follows links to folders too. What lies behind several of them is looked at once, so each link counts
-// itself.
+// The loader follows links to folders too. What lies behind several of them is looked at once, so each link counts as
+// an entry itself.
 std::string ContentOf(const fs::path& mod) {
   std::vector<fs::path> own = {mod}, behind_links;
   std::set<fs::path> targets;
-  // Finds the folders below the given ones too. More than `most` entries count nothing.
+  // Also finds the folders below the given ones. When there are more than `most` entries, the sum is 0.
   const auto sum_of = [&](std::vector<fs::path>& folders, std::size_t most) {
     std::uint64_t sum = 0;
     const auto count = [&](const fs::path& path, const std::string& state) {
@@ -43,7 +43,7 @@ std::string ContentOf(const fs::path& mod) {
       for (const fs::directory_entry& entry : entries) {
         const bool is_folder = base::IsFolder(entry);
         const std::string name = entry.path().filename().string();
-        if (IsJunkPath(is_folder ? name + "/" : name)) continue; // the endings are those of files
+        if (IsJunkPath(is_folder ? name + "/" : name)) continue; // only files are junk by their endings
         std::error_code error;
         if (base::IsFile(entry)) {
           count(entry, base::LastingStampOf(entry));
@@ -62,7 +62,6 @@ std::string ContentOf(const fs::path& mod) {
   return base::Fmt("%016llx", static_cast<unsigned long long>(sum + sum_of(behind_links, kMostBehindLinks)));
 }
 
-// Earlier versions of the launcher take the last line of a mod.
 void CheckedMods::Read(const std::filesystem::path& file) {
   file_ = file;
   std::error_code error;
@@ -87,7 +86,7 @@ void CheckedMods::Add(const std::string& id, const std::vector<std::string>& kno
   for (const std::string& one : known) {
     if (!one.empty()) unsaved_.emplace_back(base::AsciiLower(id), one);
   }
-  if (!file_.empty()) Read(file_); // a second launcher may have added some
+  if (!file_.empty()) Read(file_); // a second launcher may have added some in the meantime
   for (const auto& [mod, unsaved] : unsaved_) Remember(mod, unsaved);
   if (file_.empty()) return;
   std::string text;

@@ -103,7 +103,7 @@ std::optional<Unfit> Choice::JudgeRequirements(std::size_t place) const {
   return std::nullopt;
 }
 
-// With the first mod in use above it that it objects to, or that objects to it.
+// Names the first mod in use above this one that it objects to, or that objects to it.
 std::optional<Unfit> Choice::JudgeConflicts(std::size_t place, const Places& objectors) const {
   std::size_t named = place;
   for (const std::string& id : At(place).conflicts) named = std::min(named, PlaceOf(id).value_or(place));

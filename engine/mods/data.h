@@ -1,4 +1,4 @@
-// The game's tables, names and texts as data mods see them, and the step that applies the mods' data files to them.
+// Describes the game's tables, names and texts as data mods see them, and applies the mods' data files to them.
 #pragma once
 
 #include "base/bytes.h"
@@ -23,18 +23,18 @@ inline constexpr std::string_view kProgramArchive = "<program>";
 struct DataPlace {
   std::string archive;
   std::string entry;
-  std::uint32_t offset = 0; // of row 0
+  std::uint32_t offset = 0; // where row 0 begins
 };
 
-// Values are big-endian.
+// Values in the game's tables are big-endian.
 struct DataField {
   std::string name;
   std::uint8_t width = 0;   // bytes of one element
-  std::uint32_t offset = 0; // in the row
-  std::uint32_t count = 1;  // elements
-  std::uint32_t stride = 0; // from element to element; 0 is the width
+  std::uint32_t offset = 0; // where it begins in the row
+  std::uint32_t count = 1;  // how many elements it has
+  std::uint32_t stride = 0; // from one element to the next; 0 is the width
   std::uint8_t bit_offset = 0;
-  std::uint8_t bit_count = 0; // 0 is the whole element
+  std::uint8_t bit_count = 0; // 0 when it takes the whole element
   bool editable = true;
   bool text = false; // its values are the numbers of message texts
   std::string names; // the name list of its values, or empty
@@ -46,20 +46,20 @@ struct DataField {
 struct DataTable {
   std::string name;
   std::vector<std::string> other_names;
-  std::vector<DataPlace> places; // the same rows in each; none when this disc lacks the table
+  std::vector<DataPlace> places; // all of these hold the same rows; there are none when this disc lacks the table
   std::uint32_t row_size = 0;
   std::uint32_t row_count = 0; // the disc's own rows
   std::vector<DataField> fields;
   std::string names; // the name list of its rows, or empty
 
   bool grows = false;                // mods may add rows
-  bool stands_in = false;            // for one of a disc that isn't there: its row 0 is any row that a new one copies
+  bool stands_in = false;            // for a disc that isn't there: row 0 is any row that a new one copies
   bool outside_common_rel = false;   // the conversion of the common module doesn't take added rows
-  std::string kind;                  // of its rows' labels, such as "species"; empty when they have none
+  std::string kind;                  // the kind in its rows' labels, such as "species"; empty when they have none
   std::vector<std::string> settings; // what an added row may say beside its fields
-  // By which number the game calls a row. Usually that is its place; else one of these is set.
-  std::string number_field; // holds the row's own number
-  std::string number_table; // whose rows are the numbers, and whose only field holds the place
+  // The game usually calls a row by its place. Where it doesn't, one of these tells the number.
+  std::string number_field; // the field that holds the row's own number
+  std::string number_table; // the table whose rows are the numbers; its only field holds the place
 };
 
 struct NameList {
@@ -70,22 +70,22 @@ struct NameList {
 
   std::string name;
   std::vector<Entry> entries;
-  std::vector<std::string> checks; // a text for some of the entries, by position, that tells whether the name is right
+  std::vector<std::string> checks; // by position; such a text tells whether the name of its entry is right
 };
 
 // The message banks that data files may change. A bank begins at its place; other content may follow it.
 struct TextStore {
   std::vector<DataPlace> places;
-  // The text of a message; false when the bank doesn't hold it.
+  // Reads the text of a message; false when the bank doesn't hold it.
   std::function<bool(base::ByteView bank, std::uint32_t message, std::string& text)> read;
-  // Puts new texts into the bank, which holds all these messages. It may become longer unless its size is fixed. False,
-  // with a reason, leaves it as it is.
+  // Puts new texts into the bank, which holds all these messages. The bank may become longer unless its size is fixed.
+  // When it can't take them, it stays as it is, and the result is false with a reason.
   std::function<bool(base::Bytes& bank, const std::map<std::uint32_t, std::string>& texts, bool fixed_size,
                      std::string& error)>
       write;
-  // Whether the game can show a text; if not, `why` says what is wrong with it.
+  // Tells whether the game can show a text; if not, `why` says what is wrong with it.
   std::function<bool(std::string_view text, std::string& why)> check;
-  // Codes of those in which texts of new rows can be told apart, such as "fr".
+  // The codes of the languages, such as "fr", in which new rows can have texts of their own.
   std::vector<std::string> languages;
 };
 
@@ -93,25 +93,26 @@ struct DataCatalog {
   std::vector<DataTable> tables;
   std::vector<NameList> lists;
   TextStore texts;
-  // The group of the message texts that mods add: their ids are this, shifted left by 20 bits, and a running number.
+  // Message texts that mods add are in this group: their ids are this, shifted left by 20 bits, and a running number.
   std::uint32_t added_text_base = 0;
 
-  // By name, else by another name, whatever the case of its letters; null when there is none.
+  // Finds a table by its name, or else by another of its names, whatever the case of the letters; null when there is
+  // none.
   const DataTable* FindTable(std::string_view name) const;
-  // By its exact name.
+  // Takes only the exact name.
   const NameList* FindList(std::string_view name) const;
 };
 
 // Names with the same key are the same name: only small letters, digits and bytes beyond ASCII count.
 std::string NameKey(std::string_view name);
 
-// An element of a field of that row. Of a field wider than four bytes only the last four count.
+// Reads an element of a field of that row. Of a field wider than four bytes only the last four count.
 std::uint32_t ReadDataField(base::ByteView row, const DataField& field, std::uint32_t index);
 
-// The highest value that an element can hold.
+// Gives the highest value that an element can hold.
 std::uint32_t HighestValue(const DataField& field);
 
-// Bits beyond the field's stay as they are, and so does a row that is too short.
+// Leaves the bits beyond the field as they are, and a row that is too short.
 void WriteDataField(std::span<std::uint8_t> row, const DataField& field, std::uint32_t index, std::uint32_t value);
 
 // One JSON file of data changes.
@@ -130,11 +131,11 @@ struct DataChange {
   std::uint32_t row = 0;
   std::string row_name;
   std::string field;
-  std::uint32_t offset = 0; // of the changed bytes in the row
+  std::uint32_t offset = 0; // where the changed bytes begin in the row
   std::uint8_t width = 0;
   std::uint8_t bit_offset = 0;
   std::uint8_t bit_count = 0;
-  std::uint32_t old_value = 0; // the disc's
+  std::uint32_t old_value = 0; // the disc's own
   std::uint32_t new_value = 0;
   std::string mod;
   std::string where; // the file and line, as "data/moves.json line 3"
@@ -168,13 +169,13 @@ struct AddedRow {
 struct AddedText {
   std::uint32_t message = 0;
   std::string text;
-  std::map<std::string, std::string> other_languages; // by their codes, such as "fr"
+  std::map<std::string, std::string> other_languages; // by the languages' codes, such as "fr"
   std::string mod;
   std::string used_for;
 };
 
 struct DataApplyResult {
-  // The whole new content of each entry in which the files set something, by archive and entry.
+  // Holds the whole new content of each entry in which the files set something, by archive and entry.
   std::map<std::pair<std::string, std::string>, base::Bytes> entries;
   std::vector<DataChange> changes;
   std::vector<TextChange> text_changes;
@@ -182,13 +183,13 @@ struct DataApplyResult {
   std::vector<AddedText> added_texts;
 };
 
-// Applies the files in their order: a later one wins. What can't be used is left out with a message. Once `stop` says
-// so, nothing comes of it.
+// Applies the files in their order: a later one wins. What can't be used is left out with a message. After `stop` has
+// said so, the result is empty.
 DataApplyResult ApplyDataMods(const DataCatalog& catalog, const std::vector<DataModFile>& files,
                               const EntryReader& read_entry, std::vector<Message>& messages,
                               const std::function<bool()>& stop = {});
 
-// The rows that mods added and the numbers they have, as JSON.
+// Writes the rows that mods added and the numbers they have, as JSON.
 std::string AddedRowsJson(const std::vector<AddedRow>& rows);
 
 } // namespace engine::mods

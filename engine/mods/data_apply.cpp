@@ -12,7 +12,7 @@ namespace {
 using base::Fmt;
 using i18n::Tr;
 
-constexpr std::size_t kMostProblems = 20; // of one file that are told one by one
+constexpr std::size_t kMostProblems = 20; // problems of one file that are told one by one
 constexpr std::uint32_t kTextNumberBits = 20;
 
 bool IsComment(const std::string& key) { return key.empty() || key.front() == '_'; }
@@ -30,7 +30,7 @@ struct NewRow {
   AddedRow* row = nullptr;
 };
 
-// The rows that a file adds to a table, in the file's order. Null for one that found no room.
+// The rows that a file adds to a table, in the file's order. A row that found no room is null.
 struct NewRows {
   std::string table_name; // as the file has it
   const DataTable* table = nullptr;
@@ -39,7 +39,7 @@ struct NewRows {
 
 struct Document {
   const DataModFile* file = nullptr;
-  json::Value root{}; // only while the file has its turn
+  json::Value root{}; // filled only while the file has its turn
   std::vector<NewRows> new_rows{};
   std::size_t problems = 0;
 };
@@ -50,8 +50,8 @@ struct ElementValue {
   std::uint32_t value = 0;
 };
 
-// Two rounds over the files: first every added row gets its number, so that any file can name it, then all is set.
-// Each round reads the files anew: as values, all of them together could take gigabytes.
+// Goes over the files twice: first every added row gets its number, so that any file can name it, then all is set. Each
+// round reads the files anew: as values, all of them together could take gigabytes.
 class Applier {
 public:
   Applier(const DataCatalog& catalog, const EntryReader& read_entry, std::vector<Message>& messages,
@@ -93,7 +93,7 @@ private:
   const std::function<bool()>& stop_;
   bool is_stopped_ = false;
   std::vector<AddedText> added_texts_;
-  // What files set in rows of later files, which have no content to hold it yet.
+  // Files may set something in rows of later files, which have no content to hold it yet. It waits here.
   std::map<const AddedRow*, std::vector<ElementValue>> early_sets_;
 };
 
@@ -281,7 +281,7 @@ bool Applier::CheckText(Document& document, const std::string& name, const json:
   return false;
 }
 
-// "name" is the text in the disc's language, "name.fr" the French one.
+// Reads the texts of a row: "name" is the one in the disc's language, "name.fr" the French one.
 std::map<std::string, AddedText> Applier::ReadRowTexts(Document& document, const json::Value& texts) {
   std::map<std::string, AddedText> read;
   ForEachMember(texts, [&](const std::string& key, const json::Value& value) {
@@ -375,7 +375,7 @@ void Applier::SetTexts(Document& document, const json::Value& texts) {
   });
 }
 
-// A field by its name, or one element of it as "name[2]".
+// Reads what a file sets: a field by its name, or one element of it as "name[2]".
 std::vector<ElementValue> Applier::ValuesOf(Document& document, const DataTable& table, const std::string& key,
                                             const json::Value& value) {
   const auto find = [&](std::string_view name) {

@@ -82,7 +82,7 @@ bool DataChanges::SetText(std::uint32_t message, const std::string& text, const 
   return false;
 }
 
-// What the suite makes itself, such as a randomizer's numbers, is meant to overrule the mods.
+// Says nothing of what the suite makes itself, such as a randomizer's numbers: that is meant to overrule the mods.
 void DataChanges::NoteClash(const DataModFile& earlier, const DataModFile& later, const std::string& what) {
   if (earlier.mod == later.mod || earlier.generated || later.generated) return;
   Clashes& clashes = clashes_[{earlier.mod_name, later.mod_name}];
@@ -126,7 +126,7 @@ void DataChanges::WriteTexts(DataApplyResult& result, std::vector<Message>& mess
 void DataChanges::Finish(DataApplyResult& result, std::vector<Message>& messages) {
   WriteTexts(result, messages);
   for (Number& number : numbers_) {
-    // Fields may overlap: what counts is what the table holds in the end.
+    // Fields may overlap, so the table is asked for what it holds in the end.
     number.change.new_value = ReadDataField(entries_.Row(*number.table, number.change.row), number.element, 0);
     result.changes.push_back(std::move(number.change));
   }

@@ -1,4 +1,4 @@
-// What data files set in the disc's own tables and message banks. The last one to set something wins.
+// Keeps what data files set in the disc's own tables and message banks. The last one to set something wins.
 #pragma once
 
 #include "engine/mods/data_entries.h"
@@ -22,7 +22,7 @@ public:
 private:
   struct Number {
     const DataTable* table = nullptr;
-    DataField element; // the changed one alone
+    DataField element; // only the element that was changed
     const DataModFile* file = nullptr;
     DataChange change;
   };

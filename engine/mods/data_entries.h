@@ -1,4 +1,4 @@
-// The archive entries that hold the game's tables, while data files change them.
+// Holds the archive entries with the game's tables while data files change them.
 #pragma once
 
 #include "engine/mods/data.h"
@@ -9,16 +9,16 @@ class DataEntries {
 public:
   explicit DataEntries(const EntryReader& read) : read_(read) {}
 
-  // As the disc, or a mod that replaces the whole entry, has it; nothing when it can't be read.
+  // Gives the entry as the disc has it, or a mod that replaces the whole entry; nothing when it can't be read.
   const base::Bytes& Original(const DataPlace& place) { return Find(place).original; }
   const base::Bytes& Current(const DataPlace& place);
   base::Bytes& Change(const DataPlace& place);
 
-  // Whether the table's first place holds all its rows. Then so does every place of `PlacesOf`.
+  // Tells whether the table's first place holds all its rows. Then so does every place of `PlacesOf`.
   bool Holds(const DataTable& table);
   std::vector<const DataPlace*> PlacesOf(const DataTable& table);
 
-  // One of the disc's own rows, in the table's first place.
+  // Gives one of the disc's own rows, from the table's first place.
   base::ByteView OriginalRow(const DataTable& table, std::uint32_t row);
   base::ByteView Row(const DataTable& table, std::uint32_t row);
 

@@ -10,7 +10,7 @@
 
 namespace engine::mods {
 
-// The files of a kind that can stand for something on the disc.
+// Lists the files of a kind that can stand for something on the disc.
 std::vector<LayoutFile> DiscFilesOf(const ModFolder& mod, std::string_view target, const char* kind,
                                     const SayFunction& say);
 

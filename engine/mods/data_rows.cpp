@@ -45,7 +45,7 @@ AddedRow* DataRows::Add(const DataTable& table, const DataModFile& file, const s
   row.outside_common_rel = table.outside_common_rel;
   row.label = label;
   rows.rows.push_back(&row);
-  // A second row tells that the name is ambiguous within the mod; a third would tell no more.
+  // Two rows are enough to tell that the name is ambiguous within the mod.
   std::vector<AddedRow*>& named = rows.names[NameKey(name)];
   if (named.size() < 2 || named[named.size() - 2]->mod != file.mod) named.push_back(&row);
   if (!label.empty()) by_label_.emplace(label, &row);

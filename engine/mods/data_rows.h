@@ -1,4 +1,4 @@
-// The rows of the game's tables by every name that data files may use, together with the rows that mods add.
+// Finds the rows of the game's tables by every name that data files may use, also the rows that mods add.
 #pragma once
 
 #include "engine/mods/data_entries.h"
@@ -14,20 +14,20 @@ class DataRows {
 public:
   DataRows(const DataCatalog& catalog, DataEntries& entries) : catalog_(catalog), entries_(entries) {}
 
-  // Gives the next place and number of the table to a new row. Null when there is none left.
+  // Gives a new row the table's next place and number. Null when there is none left.
   AddedRow* Add(const DataTable& table, const DataModFile& file, const std::string& name, const std::string& label);
-  // Null for the disc's own rows and for those that don't exist.
+  // Finds a row that a mod added; null for the disc's own rows and for those that don't exist.
   AddedRow* Added(const DataTable& table, std::uint32_t row);
   bool HasLabel(const std::string& label) const { return by_label_.contains(label); }
 
-  // The place of the row that `name` means: a number, a label, or the row's name. Rows that the mod itself adds come
-  // first. Nothing, with a reason, when there is no such row or more than one.
+  // Finds the place of the row that `name` means: a number, a label, or the row's name. Rows that the mod itself adds
+  // come first. Nothing, with a reason, when there is no such row or more than one.
   std::optional<std::uint32_t> FindRow(const DataTable& table, const std::string& name, const std::string& mod,
                                        std::string& why);
-  // The same for the row that a new one starts from. By name, it is never one that hasn't got its content yet.
+  // Finds the row that a new one starts from, like `FindRow`. A name never means a row that hasn't got its content yet.
   std::optional<std::uint32_t> FindSource(const DataTable& table, const std::string& name, const std::string& mod,
                                           std::string& why);
-  // The same for a value that belongs to a name list: the number by which the game calls the row.
+  // Finds the number by which the game calls a row, like `FindRow`, for a value that belongs to a name list.
   std::optional<std::uint32_t> FindNumber(const std::string& list, const std::string& name, const std::string& mod,
                                           std::string& why);
 
@@ -50,7 +50,7 @@ private:
   std::optional<std::uint32_t> RowOfNumber(const DataTable& table, std::uint32_t number);
   std::optional<std::uint32_t> FindPlace(const DataTable& table, const std::string& name, const std::string& mod,
                                          bool only_made, std::string& why);
-  // Among the names of the list and these added rows.
+  // Looks among the names of the list and these added rows.
   std::optional<std::uint32_t> FindName(const std::string& list, const std::vector<const AddedRow*>& added,
                                         std::uint32_t AddedRow::*number_of, const std::string& name,
                                         const std::string& mod, std::string& why);
@@ -65,7 +65,7 @@ private:
   std::map<std::string, BaseLabels> base_labels_;
 };
 
-// "#12", "12" or "0x0C".
+// Reads "#12", "12" or "0x0C".
 std::optional<std::uint32_t> ParseRowNumber(std::string_view text);
 
 } // namespace engine::mods

@@ -20,20 +20,20 @@ struct ModFolder {
   bool loose_pictures = false; // a texture pack without a folder of its own
 };
 
-// The mods by folder name, each id once, then the texture packs.
+// Lists the mods by folder name, each id once, then the texture packs.
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages);
 
-// The mod of that id, in whatever case; null when there is none.
+// Finds the mod of that id, in whatever case; null when there is none.
 const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_view id);
 
-// The same for many questions. The mods must stay where they are.
+// Answers many such questions fast. The mods must stay where they are.
 class ModsById {
 public:
   ModsById() = default;
   explicit ModsById(const std::vector<ModFolder>& folders);
 
   const ModFolder* Find(std::string_view id) const;
-  // The name of the mod of that id, else the id.
+  // Gives the name of the mod of that id, or the id itself when there is no such mod.
   const std::string& NameOf(const std::string& id) const;
 
 private:

@@ -18,11 +18,11 @@ namespace {
 
 using Names = std::set<std::string>;
 
-constexpr std::size_t kMostValues = 200'000; // of a mod that are compared: more than the game has
+constexpr std::size_t kMostValues = 200'000; // values of one mod that are compared: more than the game has
 constexpr std::uint64_t kLargestScript = 512 << 10;
 constexpr std::size_t kLongestHookName = 80;
 
-// What one mod touches.
+// What one mod changes or uses.
 struct Touch {
   Names values;
   Names rooms;
@@ -51,7 +51,7 @@ void AddValues(const json::Value& file, Names& values) {
   }
 }
 
-// The names in calls like on("battle_start", ...), but not in those of other functions that end in "on".
+// Adds the names in calls like on("battle_start", ...), but not in those of other functions that end in "on".
 void AddHooks(std::string_view script, Names& hooks) {
   constexpr std::string_view kCall = "on(";
   const auto continues_name = [](char c) {

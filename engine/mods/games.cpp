@@ -41,7 +41,7 @@ bool Contains(const std::vector<std::string>& texts, std::string_view text) {
   return std::find(texts.begin(), texts.end(), text) != texts.end();
 }
 
-// Whether the codes name a game in common: one may stand for more regions than the other.
+// Tells whether the codes name a game in common: one may stand for more regions than the other.
 bool Overlap(std::string_view a, std::string_view b) { return GameCodeMatches(a, b) || GameCodeMatches(b, a); }
 
 std::vector<std::string> Overlapping(const std::vector<std::string>& codes, std::string_view code) {
@@ -130,7 +130,7 @@ std::string TargetName(std::string_view target) {
 std::string NotForTargetText(const Manifest& manifest, std::string_view target) {
   std::string made_for = GameTag(manifest);
   std::string target_name = TargetName(target);
-  // Another region of the same game: only the codes tell them apart.
+  // Regions of the same game share its name, so only the codes tell them apart.
   const auto is_target = [&](const std::string& code) { return GameNameOf(code, true) == target_name; };
   if (std::any_of(manifest.game.begin(), manifest.game.end(), is_target)) {
     made_for = base::Join(manifest.game, ", ");

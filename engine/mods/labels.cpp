@@ -16,14 +16,14 @@ constexpr std::size_t kLongestSlug = 48;
 
 constexpr bool IsSmallLetter(char c) { return c >= 'a' && c <= 'z'; }
 
-// Small letters, digits, "-" and "_", with a letter or digit in front.
+// A word is small letters, digits, "-" and "_", with a letter or digit in front.
 bool IsWord(std::string_view text) {
   const auto may_start = [](char c) { return IsSmallLetter(c) || IsDigit(c); };
   const auto may_follow = [&](char c) { return may_start(c) || c == '-' || c == '_'; };
   return !text.empty() && may_start(text.front()) && std::all_of(text.begin(), text.end(), may_follow);
 }
 
-// The character that starts the text, which it leaves. A byte that starts none is 0.
+// Takes the first character off the text. Gives 0 for a byte that starts none.
 unsigned TakeCharacter(std::string_view& text) {
   const auto first = static_cast<unsigned char>(text.front());
   std::size_t length = 1;
@@ -46,7 +46,7 @@ bool IsDropped(unsigned character) {
   return character == '\'' || character == '.' || character == '`' || character == 0x2018 || character == 0x2019;
 }
 
-// The plain letter or digit that a character stands for, or 0. The table covers U+00C0 to U+00FF.
+// Gives the plain letter or digit that a character stands for, or 0. The table covers U+00C0 to U+00FF.
 char PlainLetter(unsigned character) {
   constexpr std::string_view kLatin = "aaaaaa-ceeeeiiii-nooooo-ouuuuy--aaaaaa-ceeeeiiii-nooooo-ouuuuy-y";
   char letter = 0;

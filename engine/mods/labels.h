@@ -1,4 +1,4 @@
-// Names for table rows that outlive a change of mods: "species:base/mossling" stays when the row's number moves.
+// Makes names for table rows that outlive a change of mods: "species:base/mossling" stays when the row's number moves.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace engine::mods {
 
-// "kind:namespace/name". The namespace "base" holds the game's own rows; mods have one of their own.
+// A label reads "kind:namespace/name". The namespace "base" holds the game's own rows; mods have one of their own.
 struct Label {
   std::string kind;
   std::string ns;
@@ -23,15 +23,15 @@ bool ValidKind(std::string_view text);
 bool ValidSlug(std::string_view text);
 bool ValidNamespace(std::string_view text);
 
-// A quick look at the shape alone.
+// Looks at the shape alone, which is quick.
 bool LooksLikeLabel(std::string_view text);
 
 bool ParseLabel(std::string_view text, Label& label, std::string& error);
 
-// Empty for a text that is no label.
+// Gives no kind for a text that is no label.
 std::string KindOf(std::string_view label);
 
-// The label name for a row's display name; empty when nothing of the name can stay.
+// Makes a label's name of a row's display name; empty when nothing of that can stay.
 std::string Slugify(std::string_view display_name);
 
 // The labels of the game's own rows of one kind. Rows that would share a name have their numbers added to it.
@@ -52,7 +52,7 @@ private:
 // A row that a mod added, as a playthrough remembers it.
 struct LabelRow {
   std::string label;        // empty when the row has none
-  std::uint32_t number = 0; // in its table
+  std::uint32_t number = 0; // the row's number in its table
   std::string key;          // finds a row without a label again; equal keys are the same row
   std::string text;         // how messages name the row
 };

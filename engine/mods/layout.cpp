@@ -26,7 +26,7 @@ std::string Capitals(std::string_view text) {
 
 std::string CapitalName(const fs::path& path) { return Capitals(path.filename().string()); }
 
-// The folders below `games` that are named for a game, by their names in capitals.
+// Lists the folders below `games` that are named for a game, by their names in capitals.
 std::vector<fs::path> GameFolders(const fs::path& mod) {
   std::vector<fs::path> folders;
   for (const auto& entry : base::ListFolder(mod / kGamesFolder)) {
@@ -38,7 +38,7 @@ std::vector<fs::path> GameFolders(const fs::path& mod) {
   return folders;
 }
 
-// The game whose folders serve the target: a derived game without one of its own borrows the main game's, if the mod is
+// Gives the game whose folders serve the target. A derived game that has none borrows the main game's, if the mod is
 // made for both.
 std::string GameToServe(const fs::path& mod, std::string_view target, const std::vector<fs::path>& folders) {
   const auto serves = [&](const fs::path& folder) { return GameCodeMatches(CapitalName(folder), target); };

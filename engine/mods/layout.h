@@ -1,5 +1,5 @@
-// Where a mod keeps its files. Its top holds what serves every game in folders by kind ("data", "scripts", ...); a
-// folder below "games" is laid out the same way for one game, and its files take the place of the shared ones.
+// Knows where a mod keeps its files. Its top holds what serves every game in folders by kind ("data", "scripts", ...);
+// a folder below "games" is laid out the same way for one game, and its files take the place of the shared ones.
 //
 // An empty target stands for every game. Folders that can't be read count as missing, and so does junk.
 #pragma once
@@ -12,8 +12,8 @@
 
 namespace engine::mods {
 
-// In bytes, of what is read into memory: an archive that a mod brings, and one thing inside an archive. The console has
-// 24 MB in all.
+// These limit, in bytes, what is read into memory: an archive that a mod brings, and one thing inside an archive. The
+// console has 24 MB in all.
 inline constexpr std::uint64_t kLargestArchive = 256 << 20;
 inline constexpr std::uint64_t kLargestEntry = 32 << 20;
 
@@ -21,39 +21,39 @@ inline constexpr std::uint64_t kLargestEntry = 32 << 20;
 bool SplitGameFolder(std::string_view path, std::string& game, std::string& rest);
 std::string StripGameFolder(std::string_view path);
 
-// What a file below "fsys" stands for. The archive may lie in a folder of the disc.
+// A file below "fsys" stands for an entry of an archive, which may lie in a folder of the disc.
 struct EntryPath {
   std::string archive;
   std::string entry;
 };
-// Nothing for a file that lies in no folder.
+// Gives nothing for a file that lies in no folder.
 std::optional<EntryPath> SplitEntryPath(std::string_view name);
 
-// In capitals, sorted.
+// Gives the names in capitals, sorted.
 std::vector<std::string> GameFolderNames(const std::filesystem::path& mod);
 
-// The mod's top and then the game folders that serve the target, the most specific last.
+// Gives the mod's top and then the game folders that serve the target, the most specific last.
 std::vector<std::filesystem::path> ContentRoots(const std::filesystem::path& mod, std::string_view target);
 
 struct LayoutFile {
-  std::string name; // below the kind folder
+  std::string name; // its path below the folder of its kind
   std::filesystem::path path;
   std::string game; // the game folder that it comes from, in capitals; empty for the mod's top
 };
 
-// The files of a kind, each name once, from the top to the most specific game folder.
+// Lists the files of a kind, each name once: a more specific game folder wins.
 std::vector<LayoutFile> LayoutFiles(const std::filesystem::path& mod, std::string_view target, std::string_view kind,
                                     bool recursive);
 std::vector<std::filesystem::path> LayoutFolders(const std::filesystem::path& mod, std::string_view target,
                                                  std::string_view kind);
 bool HasLayoutFolder(const std::filesystem::path& mod, std::string_view target, std::string_view kind);
 
-// The file that a name in the mod stands for, as one path however the name is written. False when there is none, or
-// when the name could lead out of the mod.
+// Finds the file that a name in the mod stands for, and gives it as one path however the name is written. False when
+// there is none, or when the name could lead out of the mod.
 bool ResolveLayoutFile(const std::filesystem::path& mod, std::string_view target, std::string_view name,
                        std::filesystem::path& out);
 
-// Whether the top holds more than documentation.
+// Tells whether the top holds more than documentation.
 bool HasSharedContent(const std::filesystem::path& mod);
 
 } // namespace engine::mods

@@ -38,7 +38,7 @@ void Loader::Run() {
     result_.active.push_back(mod->manifest);
     result_.verdicts.push_back(VerdictOf(*mod));
   }
-  // Nobody has checked a texture pack: whatever lies in it, the game takes only its pictures, and by itself.
+  // Nobody has checked a texture pack. The game takes its pictures by itself, and nothing else that lies in it.
   std::erase_if(used, [](const ModFolder* mod) { return mod->texture_pack; });
   for (const ModFolder* const mod : used) CollectFiles(*mod);
   ApplyData(used);
@@ -71,7 +71,7 @@ ModList::Profile Loader::ReadList() {
   const bool was_read = ReadModListFile(options_.list_file, list, faults);
   for (const std::string& fault : faults) Say(Message::Warning, fault);
   const std::vector<std::string> added = AddNewMods(list, mods_);
-  // Beside a list that can't be read every mod looks new, and what the file holds must stay.
+  // When the list can't be read, every mod looks new. The file stays as it is, since it may hold the player's lists.
   if (list.file_unreadable) return list.Active();
   for (const std::string& id : added) SayNew(*installed_.Find(id));
   if (!added.empty() || (!was_read && !mods_.empty())) SaveList(list);

@@ -1,5 +1,5 @@
-// The mod loader: from the mods folder, the mod list and a disc to the files that the game reads in place of the
-// disc's.
+// Loads mods: makes the files that the game reads in place of the disc's, from the mods folder, the mod list and a
+// disc.
 #pragma once
 
 #include "engine/mods/data.h"
@@ -25,19 +25,19 @@ struct DiscView {
   std::function<bool(base::Bytes& out)> read_program;
 };
 
-// A view of the disc that the process has open.
+// Looks at the disc that the process has open.
 DiscView OpenDiscView();
 
-// Judges a mod's replacement for an archive entry and may rewrite it. False, with a reason, refuses it.
+// Judges a mod's replacement for an archive entry, and may rewrite it. False, with a reason, refuses it.
 using EntryCheck = std::function<bool(int file_type, const std::string& mod, base::Bytes& content,
                                       const std::vector<AddedRow>& rows, std::string& error)>;
 
-// Whether a disc file, or an archive entry of that type, holds only pictures or sound.
+// Tells whether a disc file, or an archive entry of that type, holds only pictures or sound.
 using MediaTest = std::function<bool(const std::string& name, int file_type)>;
 inline constexpr int kWholeFile = -1;
 inline constexpr int kUnknownEntryType = -2;
 
-// When a mod's changes take effect: as it says, and as its files demand.
+// Says when a mod's changes take effect: as it declares, and as its files demand.
 struct AppliesVerdict {
   Applies declared = Applies::NewPlaythrough;
   Applies effective = Applies::NewPlaythrough;
@@ -53,7 +53,7 @@ struct ScriptFile {
   std::string text;
 };
 
-// Ids of mods that stand in one text are joined by ", ". Adds those that aren't in it.
+// Adds the ids that aren't in the text yet. Ids of mods that stand in one text are joined by ", ".
 void AddIds(std::string& ids, std::string_view more);
 
 // One disc file as the mods leave it.
@@ -68,7 +68,7 @@ struct Replacement {
   std::string mods;                                                         // ids, joined by ", "
 };
 
-// Work for the game's side once the data mods are applied: it turns content of the mods into rows and disc files.
+// The game's side gets this job once the data mods are applied: it turns content of the mods into rows and disc files.
 struct RowsJob {
   struct OutFile {
     std::string path;
@@ -80,14 +80,14 @@ struct RowsJob {
   std::vector<AddedRow>* rows = nullptr;
   std::map<std::string, std::filesystem::path> mods; // the folder of each id
   std::string game;                                  // the target key
-  FileReader read_file;                              // both readers see the disc as the mods leave it
+  FileReader read_file;                              // this and the next see the disc as the mods leave it
   EntryReader read_entry;
   const DataCatalog* catalog = nullptr;
   std::vector<std::string> disc_files;
   EntryCheck check_entry;
   SayFunction say;
-  std::function<bool()> stop;                          // as the loader's
-  std::function<std::filesystem::path()> cache_folder; // likewise
+  std::function<bool()> stop;                          // see `LoadOptions`
+  std::function<std::filesystem::path()> cache_folder; // see `LoadOptions`
   std::vector<OutFile> out;
 
   bool IsStopped() const { return stop && stop(); }
@@ -100,7 +100,7 @@ struct LoadOptions {
     std::string name;
     std::string title;
     std::filesystem::path folder;
-    std::set<std::string> only; // when not empty, nothing but these names
+    std::set<std::string> only; // unless it is empty, only these names are used
     std::set<std::string> skip;
   };
 
@@ -117,10 +117,10 @@ struct LoadOptions {
                      std::string& error)>
       generate;
   std::function<void(RowsJob& job)> build_rows;
-  // Where to keep what takes long to make and may be needed again.
+  // Gives the folder in which to keep what takes long to make and may be needed again.
   std::function<std::filesystem::path()> cache_folder;
   bool check_tables = false; // look for the game's tables also when no mod needs them, to tell whether they survive
-  // Once it says so, work that takes long is left undone, and the result is only good for throwing away.
+  // Once this says so, work that takes long is left undone, and the result is only good for throwing away.
   std::function<bool()> stop;
   bool read_only = false; // never write `list_file`
   std::vector<ExtraLayer> extra_layers;
@@ -139,9 +139,9 @@ struct LoadResult {
   std::vector<AppliesVerdict> verdicts; // one for each of `active`
   std::vector<Replacement> replacements;
   std::vector<Message> messages;
-  bool complete = true; // no problem kept anything of the mods that are on from being used
+  bool complete = true; // all mods that are on are used, and nothing of them was left out
   bool list_written = false;
-  bool list_left = false; // it would have been written, but for `read_only`
+  bool list_left = false; // the list would have been written, but for `read_only`
   std::vector<DataChange> changes;
   std::vector<AddedRow> added_rows;
   std::vector<AddedText> added_texts;
@@ -151,13 +151,13 @@ struct LoadResult {
   std::vector<ScriptFile> scripts;
   std::vector<std::string> scripts_off; // mods whose scripts the player switched off
 
-  // Notes don't count.
+  // Notes aren't warnings.
   bool HasWarnings() const;
   std::string Report() const;
-  // For a message box: the first `max` texts, none of them long.
+  // Gives the first `max` texts for a message box, none of them long.
   std::string ReportCapped(std::size_t max) const;
 
-  // "first-mod, second-mod 1.2"
+  // Writes "first-mod, second-mod 1.2".
   std::string ActiveText() const;
 };
 

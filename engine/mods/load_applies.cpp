@@ -1,4 +1,4 @@
-// Whether a mod may be switched in the middle of a playthrough, as its files say.
+// Tells by a mod's files whether it may be switched in the middle of a playthrough.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/mods/layout.h"
@@ -33,7 +33,7 @@ public:
   }
 
 private:
-  // Nothing for an archive that can't be read.
+  // Gives nothing for an archive that can't be read.
   const base::Bytes& Read(const std::string& archive) {
     const auto [place, is_new] = archives_.try_emplace(base::AsciiLower(archive));
     const auto on_disc = std::find_if(disc_->files.begin(), disc_->files.end(),
@@ -46,7 +46,7 @@ private:
   std::map<std::string, base::Bytes> archives_;
 };
 
-// Why the mod can't be switched at any time; empty when it can.
+// Says why the mod can't be switched at any time; empty when it can.
 std::string WhyNotAnyTime(const ModFolder& mod, const MediaTest& is_media, const DiscView* disc) {
   if (mod.manifest.scripts) return Tr("it runs scripts (scripts/)");
   const auto has = [&](std::string_view kind) { return !LayoutFiles(mod.folder, "", kind, true).empty(); };

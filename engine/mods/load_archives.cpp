@@ -1,4 +1,4 @@
-// Makes the disc files that come of the layers.
+// Makes the disc files from the layers.
 #include "base/c_buffer.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
@@ -10,7 +10,7 @@ namespace {
 using base::Fmt;
 using i18n::Tr;
 
-// The owner first, then the other mods that changed entries.
+// Names the owner first, then the other mods that changed entries.
 std::string ModsOf(const Layer& layer, const std::vector<ChangedEntry>& entries) {
   constexpr std::string_view kSeparator = ", ";
   std::set<std::string_view> ids;

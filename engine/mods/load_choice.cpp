@@ -1,4 +1,4 @@
-// Which of the mods in the list are used.
+// Chooses which of the mods in the list are used.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/mods/checked_mods.h"
@@ -93,8 +93,9 @@ Loader::UsedMods Loader::Choose(const ModList::Profile& profile) {
   return choice.Used();
 }
 
-// As if a playthrough's mods had all been checked, as those that are on are. Without a disc that tells what lies in its
-// archives, what replaces it counts as pictures or sound, but for the mods that bind the playthrough.
+// Chooses as if all mods of a playthrough had been checked, as those that are on are. Without a disc that tells what
+// lies in its archives, whatever replaces something there counts as pictures or sound, except in the mods that bind the
+// playthrough.
 Loader::UsedMods Loader::ChooseChecked(const std::vector<ModFolder>& installed, const ModList::Profile& list) {
   installed_ = ModsById(installed);
   all_checked_ = true;
@@ -115,7 +116,7 @@ void Loader::SayMissing(const std::string& id) {
       Fmt(Tr("%s turns on \"%s\", but there is no such mod in the mods folder."), ListName().c_str(), id.c_str()));
 }
 
-// What may only change with a new playthrough stays as the playthrough began, whatever the list says.
+// A mod that may only change with a new playthrough stays as the playthrough began, whatever the list says.
 bool Loader::IsWanted(const ModFolder& mod, bool is_on) {
   if (!options_.playthrough || VerdictOf(mod).effective != Applies::NewPlaythrough) return is_on;
   if (!ContainsId(options_.playthrough_mods, mod.manifest.id)) return false;
@@ -127,7 +128,7 @@ bool Loader::IsWanted(const ModFolder& mod, bool is_on) {
   return false;
 }
 
-// By the launcher, which also checks the mods that are on.
+// The launcher checks the mods of a playthrough, and those that are on.
 bool Loader::WasChecked(const ModFolder& mod) const {
   if (all_checked_) return true;
   CheckedMods checked;

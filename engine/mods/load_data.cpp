@@ -11,9 +11,9 @@ namespace {
 
 using base::Fmt;
 using i18n::Tr;
-using EntryKey = std::pair<std::string, std::string>; // archive and entry
+using EntryKey = std::pair<std::string, std::string>; // the archive and the entry
 
-// The mods that changed each entry.
+// Names the mods that changed each entry.
 std::map<EntryKey, std::set<std::string>> ModsByEntry(const DataCatalog& catalog, const DataApplyResult& applied) {
   std::map<EntryKey, std::set<std::string>> mods;
   const auto add = [&](const std::vector<DataPlace>& places, const std::string& mod) {
@@ -82,7 +82,7 @@ void Loader::ApplyData(const UsedMods& used) {
                          ListRows(result_.added_rows).c_str()));
 }
 
-// Besides the data files, which always do.
+// Tells whether anything but the data files, which always need it, needs the catalogue.
 bool Loader::NeedsCatalog(const UsedMods& used) const {
   if (options_.generate || (options_.check_tables && options_.build_catalog)) return true;
   if (options_.scripts_need_catalog && !result_.scripts.empty() && options_.build_catalog) return true;
@@ -99,7 +99,7 @@ bool Loader::BuildCatalog() {
   std::string error;
   unreadable_.clear();
   bool built = options_.build_catalog(EntryReaderOfMods(), *catalog, error);
-  if (!unreadable_.empty()) { // the catalogue took its entries for missing ones
+  if (!unreadable_.empty()) { // the catalogue took entries that can't be read for missing ones
     built = false;
     error = Fmt(Tr("the archive %s could not be read"), unreadable_.c_str());
   }

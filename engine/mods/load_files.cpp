@@ -17,7 +17,7 @@ using i18n::Tr;
 constexpr int kMostScripts = 32;
 constexpr int kLargestScriptKb = 256;
 
-// Folders of what isn't laid over the disc as it is.
+// What lies in these folders isn't laid over the disc as it is.
 constexpr std::string_view kOtherContent[] = {"data",   "objects", "rooms",         "texts",
                                               "sounds", "battle",  "common_script", "textures"};
 
@@ -28,7 +28,7 @@ bool IsScript(const LayoutFile& file) {
   return extension == ".lua" || extension == ".luau";
 }
 
-// What the console reads before it runs the game.
+// The console reads these files before it runs the game.
 bool IsProtected(std::string_view path) {
   constexpr std::array<std::string_view, 6> kNames = {"boot.bin",      "bi2.bin",  "fst.bin",
                                                       "apploader.img", "main.dol", "start.dol"};
@@ -121,7 +121,7 @@ bool Loader::PlaceFile(const ModFolder& mod, const LayoutFile& file) {
     return false;
   }
 
-  // One such file would keep the whole overlay from being installed.
+  // A file that is too large would keep the whole overlay from being installed.
   std::error_code error;
   if (const std::uintmax_t size = std::filesystem::file_size(file.path, error); error || size > kLargestDiscFile) {
     Say(Message::Problem, Fmt(Tr("Could not read %s; its changes are not used."), file.path.c_str()));

@@ -1,4 +1,4 @@
-// What lies over each disc file, and its archive entries as the mods leave them.
+// Keeps what lies over each disc file, and reads archive entries as the mods leave them.
 #include "base/files.h"
 #include "base/text.h"
 #include "engine/formats/fsys_entry.h"
@@ -25,7 +25,7 @@ bool ReadBytes(const std::filesystem::path& file, base::Bytes& bytes) {
 
 namespace {
 
-// "#12" or "#12.bin". False for other names, which may begin with "#" too.
+// Reads "#12" or "#12.bin". False for other names, which may begin with "#" too.
 bool ParseEntryNumber(const std::string& name, unsigned long& number) {
   if (name.size() < 2 || name.front() != '#') return false;
   const char* const digits = name.c_str() + 1;

@@ -35,7 +35,7 @@ void Loader::FinishRows(const UsedMods& used) {
       std::any_of(used.begin(), used.end(), [&](const ModFolder* mod) { return HasObjects(*mod); });
   if (!options_.build_rows || !result_.catalog || (result_.added_rows.empty() && !has_objects)) return;
 
-  std::map<std::string, std::size_t> places; // of the replacements, by the keys of their paths
+  std::map<std::string, std::size_t> places; // where each replacement stands, by the key of its path
   for (std::size_t i = 0; i < result_.replacements.size(); ++i) {
     places.emplace(port_disc::PathKey(result_.replacements[i].name), i);
   }

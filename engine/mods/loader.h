@@ -1,4 +1,4 @@
-// One run of the mod loader: it picks the mods to use, lays their files over the disc and makes the changed disc files.
+// Runs the mod loader once: picks the mods to use, lays their files over the disc and makes the changed disc files.
 #pragma once
 
 #include "engine/formats/fsys.h"
@@ -30,8 +30,8 @@ struct Layer {
 struct ChangedEntry {
   std::uint32_t number = 0;
   const Layer::Entry* source = nullptr;
-  base::Bytes content{};     // of the source's file
-  bool is_rewritten = false; // by the game's check
+  base::Bytes content{};     // read from the file of `source`
+  bool is_rewritten = false; // the game's check changed it
 
   base::ByteView bytes() const { return source->in_memory ? source->bytes : content; }
 };
@@ -39,7 +39,7 @@ struct ChangedEntry {
 // Built-in layers take part as mods with ids that begin like this.
 inline constexpr std::string_view kBuiltInId = "extra-assets:";
 
-// In bytes: what the disc's own tables can express.
+// The disc's own tables can't express more bytes.
 inline constexpr std::uint64_t kLargestDiscFile = 0xFFFFFFFF;
 
 bool ReadBytes(const std::filesystem::path& file, base::Bytes& bytes);
@@ -64,13 +64,13 @@ private:
   const std::string& target() const { return options_.disc.game; }
   std::string ListName() const { return options_.list_file.filename().string(); }
 
-  // The active profile, with the mods that are new in it.
+  // Gives the active profile, with the mods that are new in it.
   ModList::Profile ReadList();
   void SayNew(const ModFolder& mod);
   void SaveList(const ModList& list);
   void LayBuiltIn(const LoadOptions::ExtraLayer& extra);
 
-  // load_choice.cpp
+  // These are in load_choice.cpp.
   UsedMods Choose(const ModList::Profile& profile);
   bool IsWanted(const ModFolder& mod, bool is_on);
   bool WasChecked(const ModFolder& mod) const;
@@ -78,43 +78,43 @@ private:
   void WarnOfOrder(const Choice& choice);
   const AppliesVerdict& VerdictOf(const ModFolder& mod);
 
-  // load_layers.cpp
+  // These are in load_layers.cpp.
   Layer& LayerFor(const std::string& path, bool& created);
   void RemoveLayer(const Layer& layer);
   std::string EntryMods(const Layer& layer) const;
   bool FindEntry(const Layer& layer, const std::string& entry_name, std::uint32_t& number, std::string& error);
-  // The disc file, or what replaces it whole, without changes to its entries. Null when it can't be read. Lasts until
-  // the next call.
+  // Reads the disc file, or what replaces it whole, without changes to its entries. Null when it can't be read. Lasts
+  // until the next call.
   const base::Bytes* Base(const Layer& layer);
   void ForgetBase(const Layer& layer);
-  // An archive entry as the mods leave it.
+  // Reads an archive entry as the mods leave it.
   bool ReadEntry(const std::string& archive, const std::string& entry, base::Bytes& bytes);
   EntryReader EntryReaderOfMods();
   bool HasObjects(const ModFolder& mod) const;
 
-  // load_files.cpp. Returns the number of files and entries that were placed.
+  // These are in load_files.cpp. `CollectFiles` gives the number of files and entries that were placed.
   std::uint64_t CollectFiles(const ModFolder& mod);
   void CollectScripts(const ModFolder& mod);
   bool IsFilteredOut(const std::string& path) const;
   bool PlaceFile(const ModFolder& mod, const LayoutFile& file);
   bool PlaceEntry(const ModFolder& mod, const LayoutFile& file);
 
-  // load_data.cpp
+  // These are in load_data.cpp.
   void ApplyData(const UsedMods& used);
   bool NeedsCatalog(const UsedMods& used) const;
   bool BuildCatalog();
   void AddGenerated(std::vector<DataModFile>& files);
   void PlaceChanges(DataApplyResult& applied);
 
-  // load_archives.cpp
+  // These are in load_archives.cpp.
   void MakeReplacements();
   void RebuildArchive(const Layer& layer, Replacement& made);
-  // Nothing when one of them can't be read: an archive never gets a part of its changes for such a reason.
+  // Gives nothing when one of them can't be read: an archive never gets a part of its changes for such a reason.
   std::vector<ChangedEntry> ReadChanges(const Layer& layer, const FsysArchive& archive);
   // Asks the game's side, which may rewrite the content.
   bool IsUsable(const Layer& layer, const FsysArchive& archive, ChangedEntry& entry);
 
-  // load_rows.cpp
+  // This is in load_rows.cpp.
   void FinishRows(const UsedMods& used);
 
   const LoadOptions& options_;
@@ -122,21 +122,21 @@ private:
   const SayFunction say_ = [this](Message::Level level, const std::string& text) { Say(level, text); };
   std::vector<ModFolder> mods_; // pointers to them are kept below and in `UsedMods`
   ModsById installed_;
-  bool lacks_mods_ = false; // that are on
+  bool lacks_mods_ = false; // a mod that is on isn't in the mods folder
   std::size_t unsaid_ = 0;  // messages beyond the most that a run keeps
   Message::Level worst_unsaid_ = Message::Note;
   std::map<const ModFolder*, AppliesVerdict> verdicts_;
   bool all_checked_ = false;
   std::set<std::string> scripts_off_; // ids
 
-  // By `port_disc::PathKey`.
+  // The keys are `port_disc::PathKey`s.
   std::map<std::string, std::string> disc_names_;
   std::map<std::string, Layer> layers_;
-  std::map<std::string, base::Bytes> bases_; // those that `Base` read last
-  std::string unreadable_;                   // what it couldn't read last
+  std::map<std::string, base::Bytes> bases_; // what `Base` read last
+  std::string unreadable_;                   // what `Base` couldn't read last
 
   const LoadOptions::ExtraLayer* current_layer_ = nullptr; // the built-in layer that is being collected
-  std::set<std::string> missing_archives_;                 // that it has files for
+  std::set<std::string> missing_archives_;                 // the layer has files for them, and the disc lacks them
 };
 
 } // namespace engine::mods

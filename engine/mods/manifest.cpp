@@ -23,7 +23,8 @@ constexpr int kScriptApi = 1;
 constexpr std::int64_t kLargestNumber = 1000000;
 constexpr std::size_t kLongestId = 64;
 constexpr std::size_t kAuthorKeyLength = 64;
-// Names and versions are repeated in every message and row of the mod, and lists are compared with those of other mods.
+// Names and versions are repeated in every message and row of the mod, and lists are compared with those of other mods,
+// so all have limits.
 constexpr std::size_t kLongestWord = 256;
 constexpr std::size_t kMostListed = 1000;
 
@@ -52,7 +53,7 @@ bool IsAuthorKey(std::string_view text) {
          std::all_of(text.begin(), text.end(), [](char c) { return IsDigit(c) || (c >= 'a' && c <= 'f'); });
 }
 
-// The first of the dotted parts, which leaves `version`.
+// Takes the first of the dotted parts off `version`.
 std::string_view TakePart(std::string_view& version) {
   const std::size_t dot = version.find('.');
   const std::string_view part = version.substr(0, dot);
@@ -189,7 +190,7 @@ private:
     return true;
   }
 
-  // "other-mod >= 1.2" becomes the id and the version that it needs.
+  // Splits "other-mod >= 1.2" into the id, which stays in `entry`, and the version that it needs.
   bool SplitRequirement(std::string& entry, VersionNeed& need) {
     constexpr std::string_view kOperatorBytes = "<>=";
     constexpr std::array<std::string_view, 6> kOperators = {">=", ">", "<=", "<", "=", "=="};

@@ -23,7 +23,7 @@ constexpr std::string_view kHeader =
     "; When two mods replace the same file, the one further down wins.\n"
     "; \"profile\" picks which list below is used; add more [profile <name>] lists to switch quickly.\n";
 
-// Without the blanks around it and the carriage return of a line written elsewhere.
+// Takes off the blanks around a line, and the carriage return that other systems put at its end.
 std::string_view Trim(std::string_view text) {
   text = base::TrimBlanks(text);
   while (text.ends_with('\r')) text = base::TrimBlanks(text.substr(0, text.size() - 1));
@@ -43,7 +43,7 @@ std::optional<bool> ParseState(std::string_view text) {
   return std::nullopt;
 }
 
-// Whether the option leaves the mod's scripts on.
+// Tells whether the option leaves the mod's scripts on.
 std::optional<bool> ParseScriptsOption(std::string_view text) {
   constexpr std::array<std::string_view, 3> kOff = {"no scripts", "scripts off", "scripts = off"};
   if (IsOneOf(kOff, text)) return false;
@@ -85,7 +85,7 @@ private:
     }
   }
 
-  // "[profile main]" or "[main]"
+  // The line reads "[profile main]" or "[main]".
   void ReadSection(std::string_view line) {
     constexpr std::string_view kWord = "profile ";
     profile_ = nullptr;
@@ -98,7 +98,7 @@ private:
     profile_ = &list_.Named(name);
   }
 
-  // "my-mod = on" or "my-mod = on, scripts off"
+  // The line reads "my-mod = on" or "my-mod = on, scripts off".
   void ReadEntry(const std::string& id, std::string_view value) {
     const std::size_t comma = value.find(',');
     bool has_scripts = true;
@@ -120,7 +120,7 @@ private:
 
   std::vector<std::string>& messages_;
   ModList list_;
-  ModList::Profile* profile_ = nullptr;                  // the one that the lines belong to
+  ModList::Profile* profile_ = nullptr;                  // the following lines belong to this one
   std::set<std::pair<std::string, std::string>> listed_; // profile and id in small letters
   int line_ = 0;
 };
@@ -158,7 +158,8 @@ std::string FormatModList(const ModList& list) {
 bool ReadModListFile(const std::filesystem::path& file, ModList& list, std::vector<std::string>& messages) {
   std::error_code error;
   const auto text = base::ReadTextFile(file, kLargestList, error);
-  // Saved as UTF-16: read as it is, every line would be dropped, and then the player's lists with them.
+  // A file with zero bytes was saved as UTF-16. Read as it is, every line would be dropped, and then the player's lists
+  // with them.
   const bool is_utf16 = text && text->find('\0') != std::string::npos;
   if (is_utf16) error = std::make_error_code(std::errc::illegal_byte_sequence);
   const bool is_read = text && !is_utf16;

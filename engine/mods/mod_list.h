@@ -1,4 +1,5 @@
-// `mods.ini`: which mods are on and in which order, in profiles that players switch between or edit by hand.
+// Reads and writes `mods.ini`: which mods are on and in which order, in profiles that players switch between or edit by
+// hand.
 #pragma once
 
 #include "engine/mods/finder.h"
@@ -15,7 +16,7 @@ namespace engine::mods {
 struct ModList {
   struct Profile {
     std::string name;
-    // Ids and whether they are on. Where two mods change the same thing, the later one wins.
+    // Each entry is an id and whether the mod is on. Where two mods change the same thing, the later one wins.
     std::vector<std::pair<std::string, bool>> entries;
     std::set<std::string> no_scripts;
   };
@@ -26,16 +27,16 @@ struct ModList {
   bool file_unreadable = false;
 
   const Profile* Find(std::string_view name) const;
-  // Both make an empty profile when there is none of that name. That may move the others.
+  // Both make an empty profile when there is none of that name. That may move the others in memory.
   Profile& Active() { return Named(active); }
   Profile& Named(std::string_view name);
 };
 
-// Each line that can't be used is left out with a message.
+// Leaves out each line that can't be used, with a message.
 ModList ParseModList(std::string_view text, std::vector<std::string>& messages);
 std::string FormatModList(const ModList& list);
 
-// Without a file, or with one that can't be read, `list` is a new one and the result false.
+// Gives false and a new list when there is no file, or one that can't be read.
 bool ReadModListFile(const std::filesystem::path& file, ModList& list, std::vector<std::string>& messages);
 bool WriteModListFile(const std::filesystem::path& file, const ModList& list);
 

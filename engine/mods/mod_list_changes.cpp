@@ -43,7 +43,7 @@ void RepeatSwitches(const Profile& before, const Profile& after, Profile& profil
   }
 }
 
-// Mods that were only put at the end are no new order.
+// Tells whether the player changed the order. Mods that were only put at the end don't count.
 bool WasReordered(const Profile& before, const Profile& after) {
   const Places old_places = PlacesIn(before);
   return !std::ranges::is_sorted(after.entries, {}, [&](const auto& entry) {
@@ -52,7 +52,7 @@ bool WasReordered(const Profile& before, const Profile& after) {
   });
 }
 
-// Mods that `model` doesn't know come last.
+// Puts mods that `model` doesn't know last.
 void TakeOrder(const Profile& model, Profile& profile) {
   const Places places = PlacesIn(model);
   std::ranges::stable_sort(profile.entries, {}, [&](const auto& entry) {

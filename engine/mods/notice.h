@@ -1,4 +1,4 @@
-// What the search for mods has to tell a player who may change the language while he reads it.
+// Keeps what the search for mods has to tell as texts that follow the player's language.
 #pragma once
 
 #include "engine/i18n/text.h"
@@ -11,10 +11,10 @@ struct Notice {
   i18n::Text text;
 };
 
-// Of a name in a mod's file, what a message repeats.
+// Cuts a name in a mod's file to what a message repeats of it.
 inline std::string Shown(std::string_view name) { return base::Printable(name, kLongestShownName); }
 
-// These two are as those with words.
+// These do the same as `ReadManifest` and `FindMods` with plain strings.
 bool ReadManifest(const std::filesystem::path& folder, Manifest& out, i18n::Text& error);
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices);
 

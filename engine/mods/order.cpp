@@ -14,7 +14,7 @@ namespace {
 using base::Fmt;
 using i18n::Tr;
 
-// For each mod the positions of those that must stand before it.
+// Gives for each mod the positions of those that must stand before it.
 std::vector<std::set<std::size_t>> Predecessors(const std::vector<const ModFolder*>& mods) {
   std::map<std::string, std::size_t> positions;
   for (std::size_t i = 0; i < mods.size(); ++i) positions[base::AsciiLower(mods[i]->manifest.id)] = i;
@@ -56,7 +56,7 @@ private:
     }
   }
 
-  // With those that are on and those that would be turned on with it.
+  // Looks for conflicts with the mods that are on, and with those that would be turned on too.
   void FindConflicts() {
     std::vector<std::string> ids = on_ids_;
     for (const ModFolder* const needed : result_.needed) ids.push_back(needed->manifest.id);

@@ -1,4 +1,4 @@
-// The order in which mods should stand, and what turning one on brings with it. Reads manifests alone.
+// Finds the order in which mods should stand, and what else has to be turned on with one. Reads manifests alone.
 #pragma once
 
 #include "engine/mods/finder.h"
@@ -12,11 +12,11 @@ namespace engine::mods {
 
 struct OrderResult {
   std::vector<std::string> order;
-  std::vector<std::string> stuck; // mods whose wishes go round in a circle; they end `order` as they stood
+  std::vector<std::string> stuck; // mods whose wishes go round in a circle; they come last in `order`, as they stood
   bool changed = false;
 };
 
-// Each mod after those that it needs or wants to follow; among the free ones the lowest priority first.
+// Puts each mod after those that it needs or wants to follow. Among the free ones the lowest priority comes first.
 OrderResult SortMods(const std::vector<const ModFolder*>& mods);
 
 // Sorts the entries of installed mods; the others follow. True when the profile changed. `result` may be null.
@@ -27,9 +27,9 @@ struct Requirements {
     std::string id;
     std::string op;
     std::string version;
-    std::string found_version; // of an installed mod that doesn't fit, "?" when it has none
+    std::string found_version; // the version of an installed mod that doesn't fit, "?" when it has none
     std::string link;          // where the mod can be found
-    std::string needed_by;     // an id
+    std::string needed_by;     // the id of the mod that needs it
   };
 
   std::vector<const ModFolder*> needed; // to be turned on as well, each after those that it needs itself

@@ -12,7 +12,7 @@ DiscView OpenDiscView() {
   PortDisc_ListFiles([](const char* path, std::uint32_t,
                         void* files) { static_cast<std::vector<std::string>*>(files)->emplace_back(path); },
                      &view.files);
-  // Never through the overlay, which an earlier load may have left.
+  // An earlier load may have left an overlay, so the disc's original files are read.
   view.read = [](const std::string& path, base::Bytes& out) {
     std::size_t size = 0;
     const std::unique_ptr<void, decltype(&PortDisc_Free)> content(PortDisc_ReadOriginalFile(path.c_str(), &size),

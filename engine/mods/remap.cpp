@@ -49,7 +49,7 @@ private:
 
   Index by_label_;
   Index by_key_;
-  std::map<std::pair<std::string, std::uint32_t>, std::string> owners_; // the label that a saved number belongs to
+  std::map<std::pair<std::string, std::uint32_t>, std::string> owners_; // labels by kind and saved number
   std::set<std::string> told_;
   RemapPlan plan_;
 };

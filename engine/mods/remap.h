@@ -21,7 +21,7 @@ struct RemapPlan {
   std::vector<std::string> problems; // in English, each once; the save can't be carried over while there are any
   std::vector<RemapStep> steps;
 
-  // The new numbers of the rows of a kind by their old ones.
+  // Gives the new numbers of the rows of a kind by their old ones.
   std::map<std::uint32_t, std::uint32_t> Map(std::string_view kind) const;
 };
 

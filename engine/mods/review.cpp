@@ -21,7 +21,7 @@ using i18n::Tr;
 struct Keys {
   std::set<std::string> files;
   std::set<std::string> entries;
-  std::set<std::string> archives; // those that the entries lie in
+  std::set<std::string> archives; // the archives in which the entries lie
 };
 
 Keys KeysOf(const ModChanges& changes) {
@@ -36,7 +36,7 @@ Keys KeysOf(const ModChanges& changes) {
   return keys;
 }
 
-// Replacing a whole archive clashes with every change inside it.
+// Finds what both replace. Replacing a whole archive clashes with every change inside it.
 std::vector<std::string> SharedKeys(const Keys& a, const Keys& b) {
   std::vector<std::string> shared;
   for (const std::string& file : a.files) {
@@ -56,7 +56,7 @@ std::string FirstOf(const std::vector<std::string>& texts) {
   return Fmt(Tr("%s and %zu more"), texts.front().c_str(), texts.size() - 1);
 }
 
-// For the rows of the two mods, in the list's order. Only for a table value does that order decide anything.
+// Words a clash for the rows of both mods, in the list's order. That order decides only who wins a table value.
 std::pair<std::string, std::string> ClashTexts(FineConflict::Kind kind, const std::string& what,
                                                const std::string& first, const std::string& second) {
   const auto for_both = [&](const char* format) {
@@ -77,7 +77,7 @@ std::pair<std::string, std::string> ClashTexts(FineConflict::Kind kind, const st
               first.c_str(), what.c_str())};
 }
 
-// Without the word for the kind in front.
+// Leaves out the word for the kind, which stands in front.
 std::string DetailOf(const FineConflict& conflict) {
   if (conflict.kind == FineConflict::TableValue) return conflict.what;
   return conflict.what.substr(conflict.what.find(' ') + 1);
@@ -96,7 +96,7 @@ public:
   }
 
   std::vector<ReviewRow> Review() {
-    // The rows stay where they are from here on, so that they can be pointed at.
+    // From here on the rows stay where they are, so that they can be pointed at.
     for (ReviewRow& row : rows_) JudgeAlone(row);
     for (const Unfit& unfit : choice_.DropUnfit()) row_of_.at(unfit.mod)->problems.push_back(ProblemOf(unfit));
     for (const ModFolder* const mod : choice_.Used()) used_.push_back(row_of_.at(mod));
@@ -199,7 +199,7 @@ private:
     }
   }
 
-  // One warning for all clashes of a kind that two mods have.
+  // Gives one warning for all clashes of a kind that two mods have.
   void FindFineClashes() {
     std::vector<FineConflict> conflicts = FineConflicts(choice_.Used(), target_);
     std::erase_if(conflicts, [this](const FineConflict& conflict) {

@@ -16,12 +16,12 @@ struct ReviewRow {
   bool on = false;
   const ModFolder* folder = nullptr; // null when the mod isn't installed
   std::vector<std::string> problems; // a mod that is on is used when it has none
-  bool for_other_game = false;       // which is then its only problem
+  bool for_other_game = false;       // the mod's only problem is that it is made for another game
   std::vector<std::string> warnings;
   std::vector<std::string> hints;
 };
 
-// One row for each entry. The rows point into `folders`.
+// Gives one row for each entry. The rows point into `folders`.
 std::vector<ReviewRow> ReviewList(const ModList::Profile& profile, const std::vector<ModFolder>& folders,
                                   std::string_view target);
 

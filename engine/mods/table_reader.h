@@ -1,5 +1,5 @@
 // Reads the disc's own values out of the tables and texts that a catalogue describes. Each entry of the disc is read
-// once. For one thread.
+// once. Only one thread may use a reader.
 #pragma once
 
 #include "engine/mods/data.h"
@@ -18,7 +18,7 @@ public:
 
   const DataCatalog& catalog() const { return catalog_; }
 
-  // Whether the table's rows can be read and have these fields. False with a phrase that says what is missing.
+  // Tells whether the table's rows can be read and have these fields. False with a phrase that says what is missing.
   bool Need(std::string_view table, std::initializer_list<std::string_view> fields, std::string& error) const;
 
   // What isn't there reads as null, 0 or empty: ask `Need` first.
@@ -30,7 +30,7 @@ public:
 private:
   struct Rows {
     const DataTable* table = nullptr;
-    base::ByteView bytes; // empty when they can't be read
+    base::ByteView bytes; // empty when the rows can't be read
   };
 
   const Rows& RowsOf(std::string_view table) const;

@@ -23,7 +23,7 @@ struct Source {
 std::mutex source_mutex;
 Source source;
 
-// The pack's name with "_" for what a mod id can't hold.
+// Makes an id of the pack's name, with "_" for what an id can't hold.
 std::string IdFor(const std::string& name) {
   std::string id = kTexturePackId + name;
   for (char& c : id) {
@@ -88,7 +88,7 @@ private:
     return pack;
   }
 
-  // Ids that differ only in case are the same mod everywhere else.
+  // Finds an id that no other pack has. Ids that differ only in case are the same everywhere else, so they are here.
   std::string FreeId(const std::string& wanted) {
     std::string id = wanted;
     for (int number = 2; !seen_.insert(base::AsciiLower(id)).second; ++number) {

@@ -10,11 +10,12 @@
 
 namespace engine::mods {
 
-// Where packs are looked for and which game they serve; `also` names further games. Any thread may call both functions.
+// Sets where packs are looked for and which game they serve; `also` names further games. Any thread may call both
+// functions.
 void SetTexturePackSource(const std::filesystem::path& root, std::string_view game_id,
                           const std::vector<std::string>& also);
 
-// None until there is a source.
+// Finds none until there is a source.
 std::vector<ModFolder> FindTexturePacks();
 
 } // namespace engine::mods

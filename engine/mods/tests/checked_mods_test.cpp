@@ -24,7 +24,7 @@ TEST(CheckedMods, RemembersAnswersThatCouldNotBeSaved) {
 
 TEST(CheckedMods, KeepsTheLastFewOfEachMod) {
   const testkit::ScratchFolder folder;
-  CheckedMods first, second; // launchers
+  CheckedMods first, second; // two launchers
   first.Read(folder / "checked");
   second.Read(folder / "checked");
   second.Add("B", {"0"});
@@ -80,7 +80,7 @@ TEST(CheckedMods, PassesOverWhatOtherProgramsLeaveBehind) {
   EXPECT_TRUE(changes("fsys/room.old/#0.scd")) << "the game reads it";
 }
 
-// As a link to a whole disk.
+// A link may lead to a whole disk.
 TEST(CheckedMods, LooksAtNoMoreThanAModsOwnFilesWhereLinksLeadToTooMany) {
   const testkit::ScratchFolder folder;
   std::string deep = "disk";

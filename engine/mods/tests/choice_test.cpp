@@ -15,7 +15,7 @@ std::vector<ModFolder> Mods(std::size_t count) {
   return mods;
 }
 
-// "m3 lacks m1", "m3 against m2, says m2"
+// Gives lines like "m3 lacks m1" and "m3 against m2, says m2".
 std::vector<std::string> Dropped(const std::vector<ModFolder>& mods) {
   Choice choice;
   for (const ModFolder& mod : mods) choice.Add(mod);
@@ -41,7 +41,7 @@ std::string FaultOf(const std::vector<ModFolder>& used, std::size_t place) {
   return "";
 }
 
-// The rule as players are told it.
+// Follows the rule as players are told it.
 std::vector<std::string> DroppedFromTheTopEachTime(std::vector<ModFolder> used) {
   std::vector<std::string> lines;
   for (std::size_t place = 0; place < used.size();) {
@@ -76,7 +76,7 @@ TEST(Choice, DropsThePatchOfAModThatDropsOut) {
   EXPECT_EQ(Dropped(mods), std::vector<std::string>({"m1 lacks library", "m0 lacks m1"}));
 }
 
-// Starting from the top each time, this would take hours.
+// A search that starts from the top each time would take hours here.
 TEST(Choice, FollowsALongChain) {
   std::vector<ModFolder> mods = Mods(20'000);
   for (std::size_t i = 0; i < mods.size(); ++i) mods[i].manifest.requires_ = {Id(i + 1)};

@@ -9,7 +9,8 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-// Three species of 8 bytes, each with 4 bytes that don't matter in front; and the numbers 0 to 3 of their items.
+// The disc has three species of 8 bytes, with 4 bytes that don't matter in front of each, and the numbers 0 to 3 of
+// their items.
 class DataFiles : public testing::Test {
 protected:
   DataFiles() {
@@ -169,16 +170,16 @@ TEST_F(DataFiles, AddRowsThatAnyFileCanName) {
   const auto& [moss, broken, queen, king] =
       std::tie(result_.added_rows[0], result_.added_rows[1], result_.added_rows[2], result_.added_rows[3]);
 
-  // "Moss" starts from the game's Moss; everywhere else the mod means its own.
+  // The new "Moss" starts from the game's own Moss. Everywhere else the mod means its own.
   EXPECT_EQ(moss.settings.at("face"), "moss.png");
   EXPECT_THAT(moss.bytes, ElementsAre(3, 0xFF, 0, 6, 0xFF, 0xFF, 0xFF, 0xFF));
-  EXPECT_EQ(broken.row, 4U); // the rows behind it keep their places
+  EXPECT_EQ(broken.row, 4U); // the rows behind the broken one keep their places
   EXPECT_EQ(broken.bytes, base::Bytes(8, 0xFF));
   EXPECT_THAT(queen.bytes, ElementsAre(40, 0xFF, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF));
   EXPECT_EQ(queen.label, "species:ann.pack/the-queen");
   EXPECT_EQ(king.copy_of, 0U);
-  EXPECT_EQ(king.bytes[0], 7); // set before the row had its content
-  EXPECT_EQ(king.bytes[4], 1); // and overruled by it
+  EXPECT_EQ(king.bytes[0], 7); // this was set before the row had its content
+  EXPECT_EQ(king.bytes[4], 1); // this was set too, but the row's own value counts
   EXPECT_THAT(AddedRowsJson(result_.added_rows), HasSubstr(R"("name": "Moss King", "id": 6, "row": 6, "copy_of": 0)"));
 }
 

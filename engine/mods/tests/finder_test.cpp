@@ -59,7 +59,7 @@ TEST_F(Finding, ListsTexturePacksAsMods) {
     Write("textures/" + pack + picture);
     Write("textures/" + pack + "/all.txt");
   }
-  WriteMod("TEXPACK-b"); // would be on as soon as the pack is
+  WriteMod("TEXPACK-b"); // such a mod would be on as soon as a pack is
   EXPECT_THAT(Ids(Find()), IsEmpty());
 
   SetTexturePackSource(root_ / "textures", "GQVE01", {"GQVE01#tessiv"});

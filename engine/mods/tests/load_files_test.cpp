@@ -95,7 +95,7 @@ plain.bin by mod
   EXPECT_EQ(result.layers[1].files, 3U);
 }
 
-// The row job reads what the mods left, and its files join theirs whatever the case of their names.
+// The row job reads what the mods left. Its files join theirs, whatever the case of their names.
 TEST_F(Loading, ChecksEntriesAndFinishesRows) {
   WriteMod("mod");
   Write("mods/mod/objects/room.json", "{}");
@@ -200,7 +200,7 @@ TEST_F(Loading, SaysWhyDataModsAreNotUsed) {
   EXPECT_EQ(result.catalog, nullptr);
 }
 
-// A mod that says that it may be switched at any time, judged by its files.
+// The mod says that it may be switched at any time, and is judged by its files.
 TEST_F(Loading, BelievesOnlyModsThatChangePicturesOrSound) {
   options_.is_media = [](const std::string& name, int type) {
     return name.ends_with(".png") || type == 1 || type == kUnknownEntryType;

@@ -39,7 +39,7 @@ TEST_F(Loading, KeepsTheListUpToDate) {
   EXPECT_EQ(result.ActiveText(), "texpack-My_Pack");
 }
 
-// Packs are on from the start, and no check has looked into them.
+// Texture packs are on from the start, and no check has looked into them.
 TEST_F(Loading, TakesOnlyThePicturesOfATexturePack) {
   for (const char* const file : {"tex1_8x8_1_2.png", "files/plain.bin", "data/a.json", "objects/room.json",
                                  "sounds/songs.json", "scripts/a.luau"}) {
@@ -62,7 +62,7 @@ TEST_F(Loading, TakesOnlyThePicturesOfATexturePack) {
   EXPECT_TRUE(result.replacements.empty() && result.scripts.empty());
 }
 
-// A folder of that name stands for every list that can't be read.
+// A folder with the list's name stands here for every list that can't be read.
 TEST_F(Loading, NeverWritesOverAListThatItCouldNotRead) {
   WriteMod("mine");
   WriteMod("story");
@@ -88,7 +88,7 @@ TEST_F(Loading, LeavesOutModsThatCantBeUsedTogether) {
       {"C = on\nB = on\nA = on\n", "C"},
       {"A = on\nB = on\nC = on\n", "A, B"},
       {"A = on\nB = off\n", ""},
-      {"C = on\nc = on\nC = on\n", "C"},             // one mod, three lines
+      {"C = on\nc = on\nC = on\n", "C"},             // one mod has three lines
       {"patch = on\nC = on\nB = on\nA = on\n", "C"}, // what it patches drops out later
       {"patch = on\nC = on\n", "C"},
   };
@@ -113,7 +113,7 @@ TEST_F(Loading, KeepsAPlaythroughsMods) {
               HasSubstr("0 This playthrough was set up with the mod \"removed\", which is not in "
                         "the mods folder any more.\n"));
 
-  // Its files are others now. Those of mods that are on were checked by the launcher.
+  // The mod's files have changed since. Those of mods that are on were checked by the launcher.
   Write("mods/story/files/plain.bin");
   EXPECT_EQ(LoadMods("story = on\n").ActiveText(), "story");
   const LoadResult unchecked = LoadMods("story = off\n");

@@ -16,7 +16,7 @@ inline std::string Show(const std::vector<Message>& messages) {
   return text;
 }
 
-// "archive.fsys rebuilt by a-mod, b-mod: #0=file.bin #3=bytes", a line for each.
+// Writes a line for each, such as "archive.fsys rebuilt by a-mod, b-mod: #0=file.bin #3=bytes".
 inline std::string Show(const std::vector<Replacement>& replacements) {
   std::string text = "\n";
   for (const Replacement& made : replacements) {
@@ -37,7 +37,7 @@ inline std::string EntryText(const base::Bytes& archive_bytes, std::uint32_t num
   return {entry.begin(), entry.end()};
 }
 
-// An archive of plain entries of types 1, 2, 3 ... that hold their own names.
+// Makes an archive of plain entries of types 1, 2, 3 ... that hold their own names.
 inline std::string MakeArchive(const std::vector<std::pair<std::string, std::string>>& names_and_full_names) {
   std::vector<formats::FsysMember> members;
   for (const auto& [name, full_name] : names_and_full_names) {
@@ -65,7 +65,7 @@ protected:
     };
   }
 
-  // As the launcher does when the player ticks the mod.
+  // Does what the launcher does when the player ticks the mod.
   void Check(const std::string& id) {
     CheckedMods checked;
     checked.Read(CheckedModsFile(options_.list_file));

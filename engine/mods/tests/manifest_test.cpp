@@ -38,7 +38,7 @@ TEST(Manifest, HoldsEveryKey) {
   EXPECT_TRUE(mod.applies == Applies::AnyTime && mod.applies_given && mod.scripts && mod.priority == -1000000);
 }
 
-// Each text is a `mod.json` that breaks one rule, or an earlier one first.
+// Each text is a `mod.json` that breaks one rule, or several, of which the first is told.
 TEST(Manifest, NamesTheBrokenRule) {
   const std::string long_id(65, 'a');
   const struct {

@@ -1,4 +1,4 @@
-// A folder of mods for one test.
+// Makes a folder of mods for one test.
 #pragma once
 
 #include "engine/mods/finder.h"
@@ -16,7 +16,7 @@ protected:
     return root_.Write(name, content);
   }
 
-  // A folder named as the mod's id in `mods`, with further members for its `mod.json`.
+  // Makes a folder named as the mod's id in `mods`, with further members for its `mod.json`.
   void WriteMod(const std::string& id, const std::string& members = "") {
     Write("mods/" + id + "/mod.json", R"({"id": ")" + id + R"(", "game": "zorv")" + members + "}");
   }

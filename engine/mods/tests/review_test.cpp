@@ -13,7 +13,7 @@ class Review : public ModsFolder {
 protected:
   void TearDown() override { SetTexturePackSource({}, "", {}); }
 
-  // The whole list as the launcher would show it.
+  // Shows the whole list as the launcher would.
   std::string Show(const ModList::Profile& profile, std::string_view target) {
     const std::vector<ModFolder> folders = Find();
     std::string text;
