@@ -17,11 +17,11 @@ namespace engine::modcheck {
 
 using ZipEntry = zip::Entry;
 
-// Whether the archive may be unpacked. Fills `entries`, if given, as far as the directory can be read.
+// Tells whether the archive may be unpacked. Fills `entries`, if given, as far as the directory can be read.
 bool ScanZip(base::ByteView zip, const SafetyLimits& limits, Report& report, std::vector<ZipEntry>* entries = nullptr);
 
-// Scans first, overwrites nothing and leaves junk out. False with a phrase in `error`, also when `stop` told it to end;
-// what was written until then stays for the caller to remove.
+// Scans first, overwrites nothing and leaves junk out. False with a phrase in `error`, also when `stop` ended it. What
+// was written until then stays for the caller to remove.
 bool ExtractZip(base::ByteView zip, const std::filesystem::path& folder, const SafetyLimits& limits, std::string& error,
                 const std::function<bool()>& stop = {});
 

@@ -17,7 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A new file that takes no more than it was promised, with the checksum of what it took.
+// Writes a new file that takes no more bytes than it was promised, and sums up what it took.
 class Output {
 public:
   Output(const fs::path& path, std::uint64_t most) : file_(std::fopen(path.c_str(), "wbxe")), most_(most) {}
@@ -57,7 +57,7 @@ class Extraction {
 public:
   Extraction(base::ByteView zip, const fs::path& folder, std::uint64_t most_bytes, std::string& error)
       : zip_(zip), most_bytes_(most_bytes), error_(error) {
-    std::error_code ignored; // the first file tells
+    std::error_code ignored; // a failure shows at the first file
     fs::create_directories(folder, ignored);
     base_ = base::WithoutTrailingSeparators(fs::weakly_canonical(folder, ignored));
   }
@@ -69,7 +69,7 @@ public:
     target = target.lexically_normal();
     if (!IsBelowBase(target)) return Fail("an entry would land outside the destination folder: " + name);
 
-    std::error_code ignored; // what can't be made can't be written to either
+    std::error_code ignored; // a failure shows at the first file in it
     if (fs::is_symlink(target.parent_path(), ignored)) return Fail("a folder in the way is a link: " + name);
     fs::create_directories(entry.is_folder ? target : target.parent_path(), ignored);
     return entry.is_folder || WriteFile(entry, target, name);

@@ -12,7 +12,7 @@
 namespace engine::modcheck {
 namespace {
 
-constexpr std::uint64_t kSmallFile = 1 << 20; // too little to be a bomb
+constexpr std::uint64_t kSmallFile = 1 << 20; // a smaller file is no bomb
 constexpr std::uint64_t kSmallArchive = 16 << 20;
 
 class Scan {
@@ -34,7 +34,7 @@ public:
     entry_ = nullptr;
   }
 
-  // Only where nothing else is wrong: it may unpack entries, and they could be bombs.
+  // Call this only where nothing else is wrong: it may unpack entries, and they could be bombs.
   void JudgeHidden(const std::vector<ZipEntry>& directory) {
     if (!safe_) return;
     const std::optional<std::string> name = FindHiddenEntry(zip_, directory);
@@ -59,7 +59,7 @@ public:
   }
 
 private:
-  using Range = std::pair<std::uint64_t, std::uint64_t>; // a start and an end in the archive
+  using Range = std::pair<std::uint64_t, std::uint64_t>; // the start and the end of bytes in the archive
 
   void Find(const char* code, std::string text) {
     report_.Unsafe(Severity::problem, code, entry_ == nullptr ? "" : entry_->name, 0, std::move(text));
@@ -69,7 +69,7 @@ private:
     safe_ = false;
   }
 
-  // Bytes that count for several entries would make the packed sizes, and with them both ratios, mean nothing.
+  // If bytes counted for several entries, the packed sizes would mean nothing, and neither would the ratios.
   bool HasOverlap() {
     std::ranges::sort(ranges_);
     const auto overlap = [](const Range& a, const Range& b) { return a.second > b.first; };
@@ -131,7 +131,7 @@ private:
     if (reason.starts_with("part of a Mac")) Refuse("program-file", "this folder is " + reason);
   }
 
-  // Programs that unpack an archive while they read it go by this alone.
+  // Judges what an entry says about itself. Programs that unpack an archive while they read it go by this alone.
   void JudgeOwnHeader() {
     const std::optional<ZipEntryData> data = FindEntryData(zip_, *entry_);
     if (data) ranges_.emplace_back(entry_->local_offset, data->end);
@@ -158,9 +158,10 @@ private:
     packed_size_ += entry_->packed_size;
   }
 
-  // With those that have no entry of their own: a file makes all that it lies in. "a" and "A" are two on some systems.
+  // Counts the folders, also those without an entry of their own: a file makes all that it lies in. "a" and "A" are two
+  // folders on some systems.
   void CountFolders() {
-    if (entry_->name.size() > limits_.max_path_bytes) return; // refused already
+    if (entry_->name.size() > limits_.max_path_bytes) return; // such a path is refused already
     std::string folder = entry_->name;
     for (std::size_t end = folder.rfind('/'); end != folder.npos; end = folder.rfind('/')) {
       folder.resize(end);
@@ -187,7 +188,7 @@ private:
   const SafetyLimits& limits_;
   Report& report_;
   const ZipEntry* entry_ = nullptr;
-  std::unordered_map<std::string, const std::string*> names_; // as they were met first, by their small letters
+  std::unordered_map<std::string, const std::string*> names_; // the first of each, by its small letters
   std::unordered_set<std::string> folders_;
   std::vector<Range> ranges_;
   std::uint64_t files_ = 0;

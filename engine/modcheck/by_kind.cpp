@@ -72,7 +72,8 @@ private:
     ++files;
   }
 
-  // The mod's data files may use the picture in another way: whoever checks them takes the remark back.
+  // A picture whose name is no texture's may still be used by the mod's data files. Their check then takes this remark
+  // back.
   void RunTexture() {
     if (engine::hdtex::PictureName(path_)) return Count("textures", tally_.texture_files);
     report_.Warn("unknown-kind", path_, 0,
@@ -135,7 +136,7 @@ private:
   const std::string& path_;
   const base::Bytes& bytes_;
   std::string_view text_;
-  std::string game_; // the game folder, in capitals; empty for a shared file
+  std::string game_; // the game folder that it lies in, in capitals; empty for a shared file
   std::string top_;  // the folder that tells the kind
   std::string lower_top_;
 };

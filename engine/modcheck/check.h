@@ -11,9 +11,9 @@ namespace engine::modcheck {
 
 struct Options {
   std::filesystem::path folder;      // the one with mod.json in it
-  const GameRules* rules = nullptr;  // null: what is true for every game
-  std::filesystem::path mods_folder; // where the mods lie that this one needs; empty: they aren't looked for
-  const engine::mods::LoadOptions* load = nullptr; // with a disc: the game's loader tries the mod
+  const GameRules* rules = nullptr;  // null checks only what is true for every game
+  std::filesystem::path mods_folder; // holds the mods that this one needs; when empty, nobody looks for them
+  const engine::mods::LoadOptions* load = nullptr; // has a disc, with which the game's loader tries the mod
   std::function<bool()> stop; // asked now and then; a check that was stopped has the problem "stopped"
 
   bool IsStopped() const { return stop && stop(); }

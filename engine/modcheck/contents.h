@@ -1,4 +1,4 @@
-// Keeps files away from the game's own readers that would cost them too much, or that are damaged.
+// Finds files that are damaged, or that would cost the game's own readers too much.
 #pragma once
 
 #include "base/bytes.h"
@@ -11,12 +11,13 @@
 
 namespace engine::modcheck {
 
-// All of them add what is wrong to the report, under `path`, and are true for a file that passed.
+// All of these add what is wrong to the report, under `path`, and are true for a file that passed.
 
-// Whether a JSON reader may have the text; it needn't be JSON.
+// Tells whether a JSON reader may have the text, which needn't be JSON.
 bool CheckJsonLimits(const std::string& path, std::string_view text, const SafetyLimits& limits, Report& report);
 
-// Unpacks the picture to find out whether it is as big as it says. The size goes where it is wanted.
+// Unpacks the picture to find out whether it is as big as it says. `width` and `height` get its size unless they are
+// null.
 bool CheckPng(const std::string& path, base::ByteView bytes, const SafetyLimits& limits, Report& report,
               std::uint32_t* width = nullptr, std::uint32_t* height = nullptr);
 

@@ -1,4 +1,4 @@
-// The shape of data files: what can be told without the tables of a disc.
+// Checks the shape of data files: what can be told without the tables of a disc.
 #include "base/text.h"
 #include "engine/json/json.h"
 #include "engine/modcheck/internal.h"
@@ -66,7 +66,7 @@ private:
     return false;
   }
 
-  // The members as they stand in the file. A "_" begins the author's own remarks.
+  // Visits the members in the order of the file. A "_" begins the author's own remarks, which are passed over.
   static void ForEach(const Value& block, const auto& visit) {
     for (const std::string& key : block.keys) {
       if (!key.empty() && key[0] != '_') visit(key, *engine::json::Find(block, key));

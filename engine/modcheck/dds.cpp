@@ -24,18 +24,18 @@ struct Header {
   std::uint32_t format_size;
   bool is_named;
   bool is_rgb;
-  std::string_view name; // of the compression
-  std::uint32_t bits;    // of a pixel
+  std::string_view name; // the name of the compression
+  std::uint32_t bits;    // bits of a pixel
   bool is_cube;
 };
 
-// How many bytes a block of pixels takes; blocks are 4 or 1 pixels wide and high.
+// Tells how many bytes a block of pixels takes; blocks are 4 or 1 pixels wide and high.
 struct Layout {
   std::uint32_t block_side = 1;
   std::uint32_t block_bytes = 0;
 };
 
-// Nothing for a format whose size isn't known.
+// Gives nothing for a format whose size isn't known.
 std::optional<Layout> LayoutOf(const Header& header) {
   if (header.is_named && header.name == "DXT1") return Layout{4, 8};
   if (header.is_named && (header.name == "DXT3" || header.name == "DXT5")) return Layout{4, 16};
@@ -55,7 +55,7 @@ std::uint64_t LeastFileSize(const Header& header, const Layout& layout) {
   return kHeaderEnd + size * (header.is_cube ? 6 : 1);
 }
 
-// Why the file can't be what its header says; empty when it can.
+// Says why the file can't be what its header says; empty when it can.
 std::string Damage(const Header& header, std::uint64_t file_size) {
   if (header.mip_maps > 16) return "it says it has more than 16 mip levels";
   if (header.is_named && header.name == "DX10" && file_size < kExtendedHeaderEnd) {

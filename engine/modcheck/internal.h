@@ -21,25 +21,25 @@ struct FileInfo {
 };
 
 struct Tree {
-  std::vector<FileInfo> files; // by path
+  std::vector<FileInfo> files; // sorted by path
   std::vector<std::string> folders;
 };
 
-// Lists what the folder holds, and tells of links, devices and what can't be read.
+// Lists what the folder holds, and reports links, devices and what can't be read.
 Tree WalkTree(const std::filesystem::path& root, const SafetyLimits& limits, Report& report);
 
-// What the data files of a mod do.
+// Sums up what the data files of a mod do.
 struct DataSummary {
   bool changes_tables = false;
   bool adds_rows = false;
   bool changes_text = false;
   bool adds_story = false;
-  std::set<std::string> added_tables; // the first hundred
+  std::set<std::string> added_tables; // no more than a hundred
 };
 
-// What the steps of one check learn about the mod's files.
+// Counts what the steps of one check learn about the mod's files.
 struct Tally {
-  std::uint64_t content_files = 0; // all but junk, with their bytes
+  std::uint64_t content_files = 0; // all but junk
   std::uint64_t total_bytes = 0;
   std::uint64_t json_bytes = 0;
   std::uint64_t script_files = 0;
@@ -50,13 +50,13 @@ struct Tally {
   std::uint64_t entry_files = 0;
   std::uint64_t whole_files = 0;
   bool has_scripts_folder = false;
-  bool names_other_game = false; // that the rules don't know
+  bool names_other_game = false; // it has files for a game that the rules don't know
   DataSummary data_summary;
-  // The game folders that hold files of a kind ("data", "scripts", ...), in capitals; an empty name stands for the
-  // mod's top.
+  // Holds for each kind ("data", "scripts", ...) the game folders with such files, in capitals. An empty name stands
+  // for the mod's top.
   std::map<std::string, std::set<std::string>> kind_games;
 
-  // Then the rest of it isn't read.
+  // When there is too much JSON, the rest of it isn't read.
   bool HasTooMuchJson() const { return json_bytes > json::kMostBytesOfMod; }
 };
 
@@ -70,11 +70,11 @@ struct Check {
 // Judges `mod.json` and keeps the manifest if the game accepts it.
 void CheckManifest(const Options& options, Report& report, std::string_view text);
 
-// A file that is safe, by its kind. There are no bytes for whole game files too big to be looked at.
+// Checks a safe file by its kind. There are no bytes for whole game files too big to be looked at.
 void CheckByKind(Check& check, Kind kind, const FileInfo& file, const base::Bytes& bytes);
 void CheckDataFile(const GameRules* rules, Report& report, const std::string& path, std::string_view text,
                    DataSummary& summary);
-// `shared_outside`: games that the rules don't know run the script too.
+// With `shared_outside`, games that the rules don't know run the script too.
 void CheckLuaFile(const GameRules* rules, Report& report, const std::string& path, std::string_view text,
                   bool shared_outside);
 
@@ -87,16 +87,16 @@ void CheckNeededMods(Check& check);
 void ListPermissions(Check& check);
 std::optional<engine::mods::LoadResult> TryLoader(Check& check);
 
-// A game's word, its id or the start of that, in whatever case.
+// Takes a game's word, its id or the start of that, in whatever case.
 bool IsGameFolderName(std::string_view name);
 
-// Whether both are the same folder, however they are written.
+// Tells whether both are the same folder, however they are written.
 bool IsSameFolder(const std::filesystem::path& a, const std::filesystem::path& b);
 
-// The candidate that was probably meant; empty when none is like the word.
+// Gives the candidate that was probably meant; empty when none is like the word.
 std::string Closest(std::string_view word, const std::vector<std::string>& candidates);
 
-// " (did you mean "version"?)", or nothing.
+// Gives " (did you mean "version"?)", or nothing.
 std::string DidYouMean(std::string_view word, const std::vector<std::string>& candidates);
 
 } // namespace engine::modcheck

@@ -14,7 +14,8 @@ bool IsPathByte(char c) {
   return kNameEnds.find(c) != std::string_view::npos || c == '.' || c == '/' || c == '$' || c == '-';
 }
 
-// What a mod's folder for files begins, as far as a path can reach; the text ends there.
+// Gives the path at the start of the text, if it begins with one of a mod's folders: as far as `is_part` takes the
+// letters.
 template <typename IsPart>
 std::string_view PathAt(std::string_view text, IsPart is_part) {
   const bool is_start = std::any_of(std::begin(kFolders), std::end(kFolders),
@@ -23,7 +24,7 @@ std::string_view PathAt(std::string_view text, IsPart is_part) {
   return text.substr(0, static_cast<std::size_t>(std::find_if_not(text.begin(), text.end(), is_part) - text.begin()));
 }
 
-// A path with its line: names may hold blanks, so the path goes on until " line 12".
+// Reads a path with its line. Names may hold blanks, so the path goes on until " line 12".
 std::optional<MessagePlace> WithLine(std::string_view text) {
   constexpr std::string_view kLine = " line ";
   const std::string_view reach = PathAt(text, [](char c) { return IsPathByte(c) || c == ' '; });
@@ -39,7 +40,7 @@ std::optional<MessagePlace> WithLine(std::string_view text) {
 std::optional<MessagePlace> WithoutLine(std::string_view text) {
   const std::string_view reach = PathAt(text, IsPathByte);
   const std::size_t last = reach.find_last_of(kNameEnds);
-  // The folder alone is no file.
+  // A path needs more than the folder's name.
   if (last == std::string_view::npos || last < reach.find('/')) return std::nullopt;
   return MessagePlace{std::string(reach.substr(0, last + 1))};
 }

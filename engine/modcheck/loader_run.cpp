@@ -41,7 +41,7 @@ private:
   bool written_ = false;
 };
 
-// The mod and all that it can't be used without, each after what it needs itself.
+// Lists the mod and all that it can't be used without, each after what it needs itself.
 class NeededMods {
 public:
   explicit NeededMods(const std::vector<ModFolder>& mods) : mods_(mods) {}
@@ -73,7 +73,7 @@ std::string ListText(const std::vector<const ModFolder*>& mods) {
   return text;
 }
 
-// As a whole word: "moss" isn't meant by "mossling".
+// Looks for the whole word: "moss" isn't meant by "mossling".
 bool HasName(std::string_view text, std::string_view name) {
   const auto is_name_byte = [](char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_';
@@ -144,7 +144,7 @@ private:
     return std::nullopt;
   }
 
-  // The loader tells of every folder beside the mod too. What names nobody is about the mod.
+  // The loader also tells of the folders beside the mod. A sentence that names none of them is about the mod.
   bool IsAbout(const ModFolder& mod, const std::string& text) const {
     const auto is_same = [&](const Message& message) { return message.text == text; };
     if (IsSummary(text) || std::any_of(of_finder_.begin(), of_finder_.end(), is_same)) return false;
@@ -154,7 +154,7 @@ private:
   }
 
   void Keep(const Message& message) {
-    constexpr std::size_t kPlaceWithin = 600; // behind the mod's name; the search takes the square of it
+    constexpr std::size_t kPlaceWithin = 600; // from the mod's name on; more takes too long
     const MessagePlace place = FindPlace(std::string_view(message.text).substr(0, kPlaceWithin));
     report_.Add(SeverityOf(message.level), "game-loader", place.path, place.line,
                 "the game's loader says: " + message.text, Category::checks);
@@ -162,7 +162,7 @@ private:
 
   const Options& options_;
   Report& report_;
-  bool needs_tables_; // or may spoil them
+  bool needs_tables_; // the mod needs the game's tables, or may spoil them
   fs::path mods_folder_;
   std::vector<Message> of_finder_;
   std::vector<ModFolder> mods_;

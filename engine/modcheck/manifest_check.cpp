@@ -16,7 +16,7 @@ namespace {
 using engine::json::Value;
 using engine::mods::ValidModId;
 
-// In this order, which settles the hint for a misspelled key.
+// The order settles which key is the hint for a misspelled one.
 const std::vector<std::string>& KnownKeys() {
   static const std::vector<std::string> kKnown = {
       "id",       "name",    "version",    "author",     "description", "game",    "requires",   "conflicts",
@@ -43,7 +43,7 @@ bool IsDottedNumbers(std::string_view text) {
   return after_digit;
 }
 
-// An id or a word, or both with "#" between them.
+// Takes an id or a word, or both with "#" between them.
 bool LooksLikeGame(std::string_view code) {
   const std::size_t hash = std::min(code.find('#'), code.size());
   return IsGameFolderName(code.substr(0, hash)) && (hash == code.size() || IsGameFolderName(code.substr(hash + 1)));
@@ -100,7 +100,7 @@ private:
     return false;
   }
 
-  // Null is as good as no value.
+  // Finds a member's value. Null counts as no value.
   const Value* Find(std::string_view key) const {
     const Value* const value = engine::json::Find(top_, key);
     return value == nullptr || value->kind == Value::Null ? nullptr : value;
@@ -257,7 +257,7 @@ private:
     }
   }
 
-  // Each is an id and perhaps a condition for the version, as "other-mod >= 1.2".
+  // Each requirement is an id and perhaps a condition for the version, as "other-mod >= 1.2".
   void CheckRequires() {
     constexpr std::string_view kOperators[] = {">", "<", "=", ">=", "<=", "=="};
     for (const auto& [entry, line] : requires_) {
@@ -339,7 +339,7 @@ private:
     }
   }
 
-  // A "_" begins the author's own remarks.
+  // A key that begins with "_" is the author's own remark.
   void CheckUnknownKeys() {
     const std::vector<std::string>& known = KnownKeys();
     for (const std::string& key : top_.keys) {
@@ -377,7 +377,7 @@ private:
   std::set<std::string> required_ids_;
 };
 
-// How many letters have to be added, left out or changed to make one word of the other.
+// Counts how many letters have to be added, left out or changed to make one word of the other.
 std::size_t EditDistance(std::string_view a, std::string_view b) {
   std::vector<std::size_t> row(b.size() + 1);
   for (std::size_t j = 0; j < row.size(); ++j) row[j] = j;
@@ -405,7 +405,7 @@ std::string Closest(std::string_view word, const std::vector<std::string>& candi
   std::size_t best = kTooFar;
   std::string closest;
   for (const std::string& candidate : candidates) {
-    // Words this unlike in length can't be close; the word may be as long as a file.
+    // Words that differ so much in length can't be close, and the word may be as long as a file.
     if (std::max(lower.size(), candidate.size()) - std::min(lower.size(), candidate.size()) >= kTooFar) continue;
     const std::size_t distance = EditDistance(lower, base::AsciiLower(candidate));
     if (distance >= best) continue;

@@ -6,10 +6,10 @@
 
 namespace engine::modcheck {
 
-// What stands between the "/"; never without a part.
+// Gives what stands between the "/"; always at least one part.
 std::vector<std::string_view> Split(std::string_view path);
 
-// What follows the last dot, unless that begins the name.
+// Gives what follows the last dot, unless that dot begins the name.
 std::string_view Extension(std::string_view name);
 
 } // namespace engine::modcheck

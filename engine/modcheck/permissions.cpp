@@ -1,4 +1,4 @@
-// What the mod consists of as a whole, and what it can do with that.
+// Tells what the mod consists of as a whole, and what it can do with that.
 #include "base/printable.h"
 #include "base/text.h"
 #include "engine/modcheck/internal.h"
@@ -8,7 +8,7 @@
 namespace engine::modcheck {
 namespace {
 
-// " [only for ZORV]" when all files of these kinds lie in game folders.
+// Gives " [only for ZORV]" when all files of these kinds lie in game folders.
 std::string OnlyFor(const Tally& tally, std::initializer_list<const char*> kinds) {
   std::set<std::string> games;
   for (const char* const kind : kinds) {

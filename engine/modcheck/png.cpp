@@ -18,7 +18,7 @@ enum ColourType : std::uint8_t { kGrey = 0, kColour = 2, kPalette = 3, kGreyAlph
 struct Chunk {
   std::string_view type;
   base::ByteView data;
-  std::uint64_t end = 0; // where the next one begins
+  std::uint64_t end = 0; // where the next chunk begins
 };
 
 struct Header {
@@ -61,7 +61,7 @@ struct Header {
     }
   }
 
-  // A row begins with the number of its filter.
+  // Each row takes one byte more, for the number of its filter.
   std::uint64_t RowsSize(std::uint64_t columns, std::uint64_t rows) const {
     return columns == 0 ? 0 : rows * (1 + (columns * Channels() * depth + 7) / 8);
   }
@@ -90,7 +90,7 @@ public:
   const Header& header() const { return header_; }
 
   bool Check() {
-    constexpr std::uint64_t kLeast = 33; // the signature and the header's chunk
+    constexpr std::uint64_t kLeast = 33; // the signature and the chunk with the header
     if (in_.size() < kLeast || in_.Text(0, kSignature.size()) != kSignature) {
       return Damaged("it does not start like a PNG file");
     }
@@ -107,7 +107,7 @@ private:
     return false;
   }
 
-  // Of a chunk that was tested by `TestChunk`.
+  // Takes a chunk apart that `TestChunk` has passed.
   Chunk ChunkAt(std::uint64_t offset) const {
     const std::uint64_t length = in_.U32(offset);
     const base::ByteView type = in_.Slice(offset + 4, 4);
@@ -147,7 +147,7 @@ private:
     return true;
   }
 
-  // Up to the end chunk.
+  // Checks the chunks up to the end chunk.
   bool CheckChunks() {
     bool has_palette = false;
     std::uint64_t picture_data = 0;

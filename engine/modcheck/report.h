@@ -1,4 +1,4 @@
-// What a check found out about a mod: its faults, its dangers and what it can do.
+// Says what a check found out about a mod: its faults, its dangers and what it can do.
 #pragma once
 
 #include "engine/mods/games.h"
@@ -15,15 +15,15 @@
 
 namespace engine::modcheck {
 
-// The worst first, as in the report.
+// The worst comes first, as in the report.
 enum class Severity : std::int32_t { problem, warning, note };
 
-// Faults of the mod, or what could harm the player's computer.
+// Findings are faults of the mod, or what could harm the player's computer.
 enum class Category : std::int32_t { checks, safety };
 
 struct Finding {
   Severity severity = Severity::note;
-  std::string code;      // tells programs what was found, as "zip-bomb"
+  std::string code;      // tells programs what was found, such as "zip-bomb"
   std::string path;      // inside the mod; empty for the mod as a whole
   std::int32_t line = 0; // 0 when it is about no line
   std::string text;      // an English sentence without its full stop
@@ -31,7 +31,7 @@ struct Finding {
   std::size_t left_out = 0; // only of "and 12 more", which stands for so many findings of its file, weight and category
 };
 
-// Something that the mod can do. Updates are compared by the codes.
+// Names something that the mod can do. The codes show what an update can do beyond that.
 struct Permission {
   std::string code;
   std::string text;
@@ -39,14 +39,14 @@ struct Permission {
 
 struct Report {
   std::filesystem::path folder;
-  engine::mods::Manifest manifest; // only with `has_manifest`
+  engine::mods::Manifest manifest; // empty without `has_manifest`
   bool has_manifest = false;
   bool loader_ran = false; // the game's loader tried the mod with a disc
   std::vector<Finding> findings;
   std::vector<Permission> permissions;
   std::vector<engine::mods::GameSupport> games;
 
-  // Path and text become one line each. Beyond 100 findings of a file, or 10,000 of all, they are only counted.
+  // Makes one line each of path and text. Beyond 100 findings of a file, or 10,000 of all, they are only counted.
   void Add(Severity severity, std::string code, std::string path, std::int32_t line, std::string text,
            Category category);
   void Problem(std::string code, std::string path, std::int32_t line, std::string text);
@@ -59,16 +59,16 @@ struct Report {
   bool Has(std::string_view code) const;
   bool HasPermission(std::string_view code) const;
 
-  // 1 with a problem, 2 with a warning if those count too (`strict`), else 0.
+  // Gives 1 with a problem, 2 with a warning if those count too (`strict`), else 0.
   int ExitCode(bool strict) const;
 
-  // For people, in English.
+  // Writes the report for people, in English.
   std::string Format() const;
 
 private:
   void LeaveOut(Severity severity, const std::string& path, Category category);
 
-  std::map<std::tuple<std::string, Severity, Category>, std::size_t> added_; // how many, by path
+  std::map<std::tuple<std::string, Severity, Category>, std::size_t> added_; // how many findings each path has
 };
 
 } // namespace engine::modcheck

@@ -1,4 +1,4 @@
-// What the checker knows of a game. Every part may be missing; the checker then leaves that check out.
+// Holds what the checker knows of a game. Every part may be missing; the checker then leaves that check out.
 #pragma once
 
 #include "base/bytes.h"
@@ -25,11 +25,11 @@ struct GameRules {
   struct Context {
     const Options& options;
     const engine::mods::Manifest& manifest;
-    // What the game's loader made of the mod and of those that it needs. Null when it didn't try.
+    // The result of the game's loader, which tried the mod and those that it needs. Null when it didn't.
     const engine::mods::LoadResult* loaded = nullptr;
   };
 
-  // A check of the whole mod.
+  // An extra looks at the whole mod.
   struct Extra {
     std::string name;
     std::function<void(const Context& context, Report& report)> run;
@@ -41,7 +41,7 @@ struct GameRules {
   std::vector<std::string> game_only_names; // what only this game offers to scripts
   std::function<bool(const std::string& text, std::string& error)> check_text;
   engine::mods::MediaTest looks_or_sound;
-  // For files in the game's own formats, which are never empty here.
+  // Checks files in the game's own formats. They are never empty here.
   std::function<void(const std::string& path, const base::Bytes& bytes, Report& report)> check_story_file;
   std::vector<ExtraFolder> extra_folders;
   std::vector<Extra> extras;

@@ -58,7 +58,7 @@ std::string ReasonByStart(const auto& starts, std::string_view bytes) {
   return found == std::end(starts) ? "" : found->reason;
 }
 
-// The ending that the text has beyond a name of its own; empty when it has none of them.
+// Gives the ending that the text has beyond a name of its own; empty when it has none of them.
 std::string_view LongerEnding(const auto& endings, std::string_view text) {
   const auto found = std::find_if(std::begin(endings), std::end(endings), [&](std::string_view ending) {
     return text.size() > ending.size() && text.ends_with(ending);
@@ -87,8 +87,8 @@ bool IsWindowsDevice(std::string_view name) {
   return stem.size() == 4 && (stem.starts_with("com") || stem.starts_with("lpt")) && stem[3] >= '1' && stem[3] <= '9';
 }
 
-// The name that a file may get on a disk: some programs unpack "run.exe;1" as "run.exe", and Windows opens "run.exe."
-// as that.
+// Gives the name that a file may get on a disk: some programs unpack "run.exe;1" as "run.exe", and Windows opens
+// "run.exe." as that.
 std::string_view NameOnDisk(std::string_view name) {
   const std::size_t version = name.find_last_not_of("0123456789");
   if (version != std::string_view::npos && name[version] == ';') name = name.substr(0, version);

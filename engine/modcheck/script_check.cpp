@@ -1,4 +1,4 @@
-// Scripts: whether they compile, and what would only fail once the game runs them.
+// Checks scripts: whether they compile, and what would only fail once the game runs them.
 #include "base/text.h"
 #include "engine/modcheck/internal.h"
 #include "engine/script/syntax/syntax.h"
@@ -11,7 +11,7 @@ namespace engine::modcheck {
 namespace {
 
 struct LuaToken {
-  std::string text; // what stands between the quotes; nothing for a long string
+  std::string text; // the text between the quotes; empty for a long string
   bool is_string = false;
   std::int32_t line = 0;
 
@@ -21,7 +21,7 @@ struct LuaToken {
 bool IsNameStart(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 bool IsNameByte(char c) { return IsNameStart(c) || (c >= '0' && c <= '9'); }
 
-// Only as exact as the checks need it: numbers and operators fall apart into single bytes.
+// Splits a script only as exactly as the checks need it: numbers and operators fall apart into single bytes.
 class LuaScanner {
 public:
   explicit LuaScanner(std::string_view text) : text_(text) {}
@@ -69,7 +69,7 @@ private:
     MoveTo(long_end != 0 ? long_end : std::min(text_.find('\n', pos_), text_.size()));
   }
 
-  // Where the text goes on after "[==[ ... ]==]"; 0 when none begins there.
+  // Gives the place where the text goes on after "[==[ ... ]==]"; 0 when none begins there.
   std::size_t EndOfLongBracket(std::size_t start) const {
     if (start >= text_.size() || text_[start] != '[') return 0;
     const std::size_t second = text_.find_first_not_of('=', start + 1);
@@ -114,7 +114,7 @@ public:
   }
 
 private:
-  // The error is the path, the line and the message, with ":" between them.
+  // Reports an error that consists of the path, the line and the message, with ":" between them.
   void ReportSyntax(const std::string& error) {
     std::int32_t line = 0;
     std::string message = error;

@@ -24,8 +24,8 @@ bool EndsWithItsStream(const ZipEntry& entry, base::ByteView packed) {
          inflater.taken() == packed.size();
 }
 
-// Whether the entry's data ends where the directory says for all programs: for those that go by the entry's own header,
-// by the end of the packed stream, and by the record with the sizes that may follow it.
+// Tells whether the entry's data ends where the directory says for all programs: for those that go by the entry's own
+// header, by the end of the packed stream, and by the record with the sizes that may follow it.
 bool EndsAsListed(const ZipEntry& entry, const ZipEntryData& data) {
   constexpr std::string_view kSizesStart = "PK\7\10";
   const zip::LocalHeader& own = data.header;
@@ -38,7 +38,7 @@ bool EndsAsListed(const ZipEntry& entry, const ZipEntryData& data) {
 
 using ByOffset = std::map<std::uint64_t, const ZipEntry*>;
 
-// Nothing when the byte is in no entry's data, or when programs may differ about where that ends.
+// Gives nothing when the byte is in no entry's data, or when programs may differ about where that ends.
 std::optional<std::uint64_t> EndOfDataAround(std::uint64_t at, base::ByteView zip, const ByOffset& listed) {
   const auto behind = listed.upper_bound(at);
   if (behind == listed.begin()) return std::nullopt;
@@ -48,8 +48,9 @@ std::optional<std::uint64_t> EndOfDataAround(std::uint64_t at, base::ByteView zi
   return is_in_data && EndsAsListed(entry, *data) ? std::optional(data->end) : std::nullopt;
 }
 
-// Whether all programs find this directory. Some look for it right before the end record, wherever that says it is,
-// some follow a pointer to ZIP64 records there, and some pass over an end record that doesn't reach the archive's end.
+// Tells whether all programs find this directory. Some look for it right before the end record, wherever that says it
+// is, some follow a pointer to ZIP64 records there, and some pass over an end record that doesn't reach the archive's
+// end.
 bool IsFoundByAll(const zip::EndRecord& end, const base::LittleEndian& zip) {
   constexpr std::uint32_t kZip64Pointer = 0x07064B50;
   constexpr std::uint64_t kZip64PointerSize = 20;
@@ -82,7 +83,7 @@ std::optional<std::string> FindHiddenEntry(base::ByteView zip, const std::vector
   for (const ZipEntry& entry : directory) listed.emplace(entry.local_offset, &entry);
 
   const std::string_view text = TextOf(zip);
-  // Before the entries of a self-extracting archive is its program, which may hold anything.
+  // A self-extracting archive begins with its program, which may hold anything.
   const std::uint64_t start = text.starts_with(kStart) || listed.empty() ? 0 : listed.begin()->first;
   std::size_t next = 0;
   for (std::size_t at = text.find(kHeaderStart, start); at != text.npos; at = text.find(kHeaderStart, next)) {

@@ -14,9 +14,9 @@ namespace engine::modcheck {
 // False, with a phrase in `error`, for a file that is no archive of the kind that mods come in.
 bool ReadDirectory(base::ByteView zip, std::vector<ZipEntry>& entries, std::string& error);
 
-// The name in an entry's header that stands where the directory lists none, and that isn't plainly part of another
-// entry's data. Programs that unpack an archive while they read it may find the entry there. This may unpack entries to
-// see where they end: the caller has judged their sizes.
+// Gives the name in an entry's header that stands where the directory lists none, and that isn't plainly part of
+// another entry's data. Programs that unpack an archive while they read it may find the entry there. This may unpack
+// entries to see where they end, so judge their sizes first.
 std::optional<std::string> FindHiddenEntry(base::ByteView zip, const std::vector<ZipEntry>& directory);
 
 // What an entry says about itself, right before its data.
@@ -28,7 +28,7 @@ struct ZipEntryData {
   std::uint64_t end = 0; // in the archive
 };
 
-// Nothing when the file doesn't hold all of it.
+// Gives nothing when the file doesn't hold all of the entry.
 std::optional<ZipEntryData> FindEntryData(base::ByteView zip, const ZipEntry& entry);
 
 } // namespace engine::modcheck

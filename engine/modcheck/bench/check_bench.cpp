@@ -12,7 +12,7 @@ namespace {
 constexpr std::uint64_t kModSize = 1 << 30;
 constexpr std::size_t kFiles = 2000;
 
-// As well packed as HD textures are: to about half.
+// Makes a file that packs as well as HD textures do: to about half.
 base::Bytes TextureFile(std::uint64_t seed) {
   testkit::Picture picture = testkit::DrawFace(1024, 1024, {90, 160, 60, 255});
   const base::Bytes noise = testkit::Noise(picture.pixels.size(), seed);

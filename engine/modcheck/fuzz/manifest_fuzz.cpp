@@ -1,4 +1,4 @@
-// A `mod.json` by someone who wants to break the checker.
+// Tries each `mod.json` that could break the checker.
 #include "engine/modcheck/internal.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

@@ -1,4 +1,4 @@
-// Pictures that lie about what is in them.
+// Tries pictures that lie about what is in them.
 #include "engine/modcheck/contents.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

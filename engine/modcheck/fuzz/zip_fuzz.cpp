@@ -1,4 +1,4 @@
-// Mod archives that were made to break the scan.
+// Tries mod archives that were made to break the scan.
 #include "engine/modcheck/archive.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

@@ -100,7 +100,7 @@ TEST_F(Archive, RefusesTwoNamesThatDifferInCaseAlone) {
 // Data may hold another archive. It hides an entry when a program that unpacks while it reads may take that data for
 // shorter than the directory does.
 TEST_F(Archive, RefusesEntriesThatTheDirectoryDoesNotList) {
-  constexpr std::size_t kMethod = 8, kPackedSize = 18, kSize = 22; // in an entry's own header
+  constexpr std::size_t kMethod = 8, kPackedSize = 18, kSize = 22; // places in an entry's own header
   constexpr std::uint16_t kSizesFollow = 8;
   constexpr std::size_t kHeaderAndName = 39;
   const base::Bytes inner = MakeZip({{.name = "setup.exe"}});
@@ -114,7 +114,7 @@ TEST_F(Archive, RefusesEntriesThatTheDirectoryDoesNotList) {
   struct Case {
     const char* what;
     ZipFile file;
-    std::size_t changed = 0; // in its own header
+    std::size_t changed = 0; // a place in the entry's own header
     bool is_sound = false;
   };
   const Case cases[] = {

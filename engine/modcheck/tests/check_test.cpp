@@ -66,7 +66,7 @@ TEST_F(ModCheck, FindsWhatMustNotBeInAMod) {
                           "unknown-kind odd.xyz"));
 }
 
-// The administrator may read everything, so the tests of a machine that runs them as such become somebody else.
+// An administrator may read everything, so tests that run as such become somebody else.
 class AsNobody {
 public:
   AsNobody() : user_(geteuid()) {

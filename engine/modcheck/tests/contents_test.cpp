@@ -12,7 +12,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// "code: text" of what was found; nothing for a file that passed without a word.
+// Writes what was found as "code: text"; nothing for a file that passed without a word.
 std::string Found(const Report& report) {
   std::string found;
   for (const Finding& finding : report.findings) found += finding.code + ": " + finding.text;
@@ -45,7 +45,7 @@ struct Png {
   std::uint8_t colour = 2;
   std::uint8_t interlace = 0;
   std::size_t unpacked = 2 * (1 + 4 * 3);
-  std::string before_data = {}; // a chunk's type
+  std::string before_data = {}; // the type of a chunk
   std::string after_end = {};
   bool has_end = true;
   bool has_data = true;
@@ -69,7 +69,7 @@ struct Png {
       base::Bytes packed(compressBound(rows.size()));
       uLongf size = packed.size();
       compress(packed.data(), &size, rows.data(), rows.size());
-      // In two chunks, as encoders do.
+      // Encoders too split the data into several chunks.
       AddChunk(out, "IDAT", base::ByteView(packed).first(5));
       AddChunk(out, "IDAT", base::ByteView(packed).subspan(5, size - 5));
     }
@@ -94,7 +94,7 @@ TEST(PngCheck, TakesSoundPictures) {
   EXPECT_EQ(height, 12U);
   EXPECT_EQ(PngFault(Png().Make()), "");
   EXPECT_EQ(PngFault(Png{.width = 1, .height = 1, .interlace = 1, .unpacked = 4}.Make()), "");
-  // All seven passes: 1 + 1 + 1 + 2 + 2 + 4 + 4 rows, and the 64 pixels.
+  // The data has all seven passes: 1 + 1 + 1 + 2 + 2 + 4 + 4 rows, and the 64 pixels.
   EXPECT_EQ(PngFault(Png{.width = 8, .height = 8, .interlace = 1, .unpacked = 15 + 64 * 3}.Make()), "");
   EXPECT_EQ(
       PngFault(Png{.width = 9, .height = 1, .depth = 1, .colour = 3, .unpacked = 3, .before_data = "PLTE"}.Make()), "");
@@ -114,7 +114,7 @@ TEST(PngCheck, TellsWhatIsWrong) {
   EXPECT_THAT(PngFault(Png{.after_end = "PK"}.Make()), testing::StartsWith("png-trailing"));
 
   base::Bytes file = Png().Make();
-  file[30] ^= 1; // the header's checksum
+  file[30] ^= 1; // the checksum of the header
   EXPECT_THAT(PngFault(file), HasSubstr("the chunk IHDR has a wrong checksum"));
   base::PutNumber<std::endian::big>(std::span(file), 8, 0xFFFFFFF0U);
   EXPECT_THAT(PngFault(file), HasSubstr("runs past the end"));

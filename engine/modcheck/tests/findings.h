@@ -9,7 +9,8 @@
 
 namespace engine::modcheck {
 
-// "manifest-game mod.json:3"; sorted. What only says that a mod is sparse or old-fashioned is left out.
+// Writes lines like "manifest-game mod.json:3", sorted. What only says that a mod is sparse or old-fashioned is left
+// out.
 inline std::vector<std::string> Places(const Report& report) {
   constexpr std::string_view kUsual[] = {"no-name",   "no-author",   "no-description",    "no-version",
                                          "zorv-only", "flat-layout", "requires-unchecked"};
@@ -25,7 +26,7 @@ inline std::vector<std::string> Places(const Report& report) {
   return places;
 }
 
-// The text of the first finding of that code.
+// Gives the text of the first finding of that code.
 inline std::string TextOf(const Report& report, std::string_view code) {
   for (const Finding& finding : report.findings) {
     if (finding.code == code) return finding.text;

@@ -21,7 +21,7 @@ protected:
     scratch_.Write("mods/" + folder + "/files/" + folder + ".bin", std::string_view("x"));
   }
 
-  // With a disc that holds the files of these mods.
+  // Checks the mod with a disc that holds the files of these mods.
   Report Check(const std::string& folder) {
     engine::mods::LoadOptions load;
     load.disc = {.game = "GQVE01",
@@ -41,7 +41,7 @@ TEST_F(LoaderRun, TurnsOnAllThatTheModNeeds) {
   AddMod("a", R"("id": "chain-a", "requires": "Chain-B", "only_with": ["patched"])");
   AddMod("b", R"("id": "chain-b", "requires": "chain-c >= 1", "after": "chain-c")");
   AddMod("c", R"("id": "chain-c", "version": "1.0", "requires": "chain-b")");
-  scratch_.Write("mods/c/files/new.bin", std::string_view("x")); // a note about that mod alone
+  scratch_.Write("mods/c/files/new.bin", std::string_view("x")); // brings a note about that mod alone
   AddMod("p", R"("id": "patched")");
   const Report report = Check("a");
   EXPECT_TRUE(report.loader_ran);

@@ -18,7 +18,7 @@ Report Check(const std::string& text) {
   return report;
 }
 
-// A good `mod.json` in which the member stands on line 2.
+// Checks a good `mod.json` in which the member stands on line 2.
 Report With(const std::string& member) { return Check("{\"id\": \"a\", \"game\": \"zorv\",\n" + member + "}"); }
 
 TEST(ManifestCheck, KeepsWhatTheGameReads) {

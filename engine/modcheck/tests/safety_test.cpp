@@ -41,7 +41,7 @@ TEST(Safety, KnowsProgramsByTheirContents) {
   EXPECT_EQ(reason(program + "This program needs DOS"), "a DOS or Windows program");
   program[60] = 68;
   EXPECT_EQ(reason(program + std::string("....PE\0\0", 8)), "a Windows program (PE)");
-  // A header beyond the bytes, up to the end of 32 bits.
+  // This header lies beyond the bytes, up to the end of 32 bits.
   program.replace(60, 4, "\xFF\xFF\xFF\xFF");
   EXPECT_EQ(reason(program), "");
 
