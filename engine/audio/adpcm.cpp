@@ -19,6 +19,7 @@ std::int16_t Clamped(std::int64_t sample) {
 }
 
 // --- The coefficient table ---
+//
 // The order of the operations decides over the last bits, and with them over the bytes: it stays as it is.
 
 struct Predictor {
@@ -46,7 +47,7 @@ struct Statistics {
     xx += other.xx;
   }
 
-  // By ridge least squares; false when there is no telling.
+  // Finds the best predictor by ridge least squares; false when there is no telling.
   bool Solve(Predictor& best) const {
     const double ridge = (y1y1 + y2y2) * 0.001 + 1e-9;
     const double det = (y1y1 + ridge) * (y2y2 + ridge) - y1y2 * y1y2;
@@ -67,7 +68,7 @@ struct ActiveFrame {
   int centre = 0;
 };
 
-// Every frame that isn't silent.
+// Gives every frame that isn't silent.
 std::vector<ActiveFrame> ActiveFrames(const std::vector<std::int16_t>& pcm) {
   std::vector<ActiveFrame> frames;
   frames.reserve(AdpcmFrames(pcm.size()));
@@ -111,7 +112,7 @@ int NearestCentre(const Statistics& statistics, const Centres& centres) {
   return nearest;
 }
 
-// The frame that its centre serves worst.
+// Finds the frame that its centre serves worst.
 const ActiveFrame& WorstServed(const std::vector<ActiveFrame>& frames, const Centres& centres) {
   const ActiveFrame* worst = &frames.front();
   double most = -1;
@@ -156,7 +157,7 @@ std::array<std::int16_t, 16> TrainCoefficients(const std::vector<std::int16_t>& 
 
 // --- The frames ---
 
-// The two samples before the next one, the later one first.
+// Holds the two samples before the next one, the later one first.
 struct History {
   std::int64_t h1 = 0, h2 = 0;
 
@@ -169,7 +170,7 @@ struct History {
 struct Pair {
   std::int64_t c1, c2;
 
-  // 11 bits too high, and with half of the last whole one for the rounding.
+  // Gives a sum that is 11 bits too high, and has half of the last whole one added for the rounding.
   std::int64_t Predict(const History& history) const {
     return c1 * history.h1 + c2 * history.h2 + (1 << (kFractionBits - 1));
   }
@@ -188,7 +189,7 @@ struct Candidate {
   History history;
 };
 
-// The smallest scale at which no residual would be cut off, were the decoder's history the input itself.
+// Gives the smallest scale at which no residual would be cut off if the decoder's history were the input itself.
 int StartScale(const FrameSamples& samples, const Pair& pair, History history) {
   std::int64_t bound = 0;
   for (const std::int64_t sample : samples) {

@@ -9,11 +9,11 @@ namespace engine::audio {
 
 inline constexpr std::uint32_t kMostCrySamples = 2 * kBlockSamples;
 
-// A channel that begins in silence. It has at least one frame.
+// Makes a channel that begins in silence. `frames` must hold at least one frame.
 EncodedChannel CryChannel(const std::array<std::int16_t, 16>& coefs, base::Bytes frames);
 
-// How many points, then the points: each is the farthest that its part of the sound goes to one side, as a signed
-// byte. The rate isn't 0.
+// Gives the number of points, then the points: each is the farthest that its part of the sound goes to one side, as a
+// signed byte. `rate` must not be 0.
 base::Bytes MakeWaveform(std::span<const std::int16_t> samples, std::uint32_t rate);
 
 } // namespace engine::audio

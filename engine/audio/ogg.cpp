@@ -21,10 +21,10 @@ using base::LittleEndian;
 constexpr std::uint64_t kFirstPageSize = 58; // a page header for one piece of 30 bytes, and that piece
 constexpr int kFramesAtOnce = 4096;
 
-// The comments by their keys in small letters, as the stream's second packet holds them.
+// Holds the comments by their keys in small letters, as the stream's second packet has them.
 using Comments = std::map<std::string, std::string>;
 
-// The packet that begins on the second page. False when it isn't whole.
+// Reads the packet that begins on the second page. False when it isn't whole.
 bool ReadSecondPacket(const LittleEndian& file, base::Bytes& packet) {
   constexpr std::uint64_t kPageHeader = 27;
   for (std::uint64_t page = kFirstPageSize;;) {
@@ -70,7 +70,7 @@ bool ReadComments(const LittleEndian& file, Comments& comments) {
   return true;
 }
 
-// -1 when there is no such comment.
+// Gives -1 when there is no such comment.
 long long Number(const Comments& comments, const char* key) {
   const auto found = comments.find(key);
   return found == comments.end() ? -1 : std::strtoll(found->second.c_str(), nullptr, 10);
@@ -81,17 +81,17 @@ LoopPoints ReadLoop(const Comments& comments, std::uint64_t samples) {
   const long long end = Number(comments, "loopend"), length = Number(comments, "looplength");
   if (start < 0 || (length <= 0 && start >= end)) return {};
   const std::uint64_t first = static_cast<std::uint64_t>(start);
-  // Neither is negative here, so the sum fits in 64 bits without their sign.
+  // Neither number is negative here, so the sum fits in 64 bits without their sign.
   const std::uint64_t after_last =
       length > 0 ? first + static_cast<std::uint64_t>(length) : static_cast<std::uint64_t>(end);
   return {.loops = true, .start = first, .end = std::min(after_last, samples)};
 }
 
-// A stream that is being decoded. The decoder works in the memory that it is given: left to itself it takes as much as
-// the file asks for, and loses some of it when the file is broken.
+// Opens a stream for decoding. The decoder works in the memory that it is given: left to itself it takes as much as the
+// file asks for, and loses some of it when the file is broken.
 class Stream {
 public:
-  // Null, with the decoder's error number, for what it can't read.
+  // Leaves the stream null, with the decoder's error number, when it can't be read.
   Stream(const base::Bytes& bytes, int& error) : memory_(new char[kMemory]) {
     const stb_vorbis_alloc memory{memory_.get(), kMemory};
     stream_ = stb_vorbis_open_memory(bytes.data(), static_cast<int>(bytes.size()), &error, &memory);
@@ -111,10 +111,10 @@ private:
   stb_vorbis* stream_ = nullptr;
 };
 
-// Is given the next frames, each with a sample of every channel. False ends the decoding.
+// Gets the next frames, each with a sample of every channel. False ends the decoding.
 using TakeFrames = std::function<bool(std::span<const float> frames, std::size_t channels)>;
 
-// `length` counts what `take` was given.
+// `length` counts the frames that `take` got.
 bool Decode(const base::Bytes& bytes, Comments& comments, SoundLength& length, const TakeFrames& take,
             std::string& error) {
   const auto refuse = [&](int fault) {

@@ -10,7 +10,7 @@
 
 namespace engine::audio {
 
-// Calls `work(first, last)` for ranges that make up [0, count), side by side. `work` must not throw.
+// Calls `work(first, last)` for ranges that make up [0, count), on several threads. `work` must not throw.
 template <typename Work>
 void SplitOverThreads(std::size_t count, std::size_t least_per_thread, Work work) {
   const std::size_t cores = std::max(1U, std::thread::hardware_concurrency());

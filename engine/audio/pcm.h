@@ -1,4 +1,4 @@
-// A decoded sound, as every reader gives it and every writer takes it.
+// Holds a decoded sound, as every reader gives it and every writer takes it.
 #pragma once
 
 #include "base/bytes.h"
@@ -7,7 +7,7 @@
 
 namespace engine::audio {
 
-// Samples from -1 to 1. All channels are equally long.
+// Samples go from -1 to 1. All channels are equally long.
 struct Pcm {
   std::int32_t rate = 32000; // in Hz
   std::vector<std::vector<float>> channels;
@@ -21,11 +21,11 @@ struct LoopPoints {
   std::uint64_t end = 0; // the sample after the last one
 };
 
-// Both turn halves away from zero, and what is out of range into the nearest end of it.
+// Both round halves away from zero. A sample that is out of range becomes the nearest that isn't.
 std::int16_t ToInt16(double sample); // from -1 to 1
 std::uint64_t ToCount(double samples);
 
-// Nobody's music, but a small file can claim to be as long, and converting it would take all memory.
+// No music is longer, but a small file can claim to be, and converting it would take all memory.
 inline constexpr std::uint64_t kMostSamples = 200'000'000; // of a channel
 bool IsTooLong(std::uint64_t samples, std::int64_t rate);
 inline constexpr const char* kTooLong = "the sound is too long (an hour is the most)";

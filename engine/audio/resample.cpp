@@ -12,12 +12,12 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double kZeroCrossings = 24; // of the filter, on either side
+constexpr double kZeroCrossings = 24; // on either side of the filter
 constexpr std::size_t kLeastOutputsPerThread = 4096;
 constexpr std::size_t kBlock = 128;
 
-// The sines and cosines of a row of angles that lie `step` apart. They come from a table by the addition theorem, since
-// the library's functions would take most of the time.
+// Gives the sines and cosines of a row of angles that lie `step` apart. They come from a table by the addition theorem,
+// since the library's functions would take most of the time.
 class AngleRow {
 public:
   AngleRow(double step, std::size_t count) : cos_(count), sin_(count) {
@@ -27,7 +27,7 @@ public:
     }
   }
 
-  // Of the angle `k` steps below one with the given sine and cosine.
+  // Both give the value for the angle that lies `k` steps below the one whose sine and cosine are given.
   double Sin(double sin, double cos, std::size_t k) const { return sin * cos_[k] - cos * sin_[k]; }
   double Cos(double sin, double cos, std::size_t k) const { return cos * cos_[k] + sin * sin_[k]; }
 
@@ -74,7 +74,7 @@ private:
     return sums;
   }
 
-  // For `count` taps from the one at `start`; the first of all lies `distance` before the centre.
+  // Finds the weights of `count` taps from the one at `start`. The first tap of all lies `distance` before the centre.
   void FindWeights(double distance, std::size_t start, std::size_t count, Weights& weights) const {
     const double sinc_sin = std::sin(pi * cutoff_ * distance), sinc_cos = std::cos(pi * cutoff_ * distance);
     const double window_sin = std::sin(pi / half_width_ * distance), window_cos = std::cos(pi / half_width_ * distance);

@@ -25,7 +25,7 @@ Sample ReadEntry(const BigEndian& directory, std::uint64_t at) {
           .index = at / kEntrySize};
 }
 
-// The samples that each macro starts.
+// Lists the samples that each macro starts.
 using Macros = std::map<std::uint16_t, std::vector<std::uint16_t>>;
 
 std::vector<std::uint16_t> StartedSamples(const BigEndian& macro) {

@@ -1,4 +1,4 @@
-// What reading and replacing samples share.
+// Holds what reading and replacing samples share.
 #pragma once
 
 #include "engine/audio/adpcm.h"
@@ -9,11 +9,11 @@ namespace engine::audio::sfx {
 inline constexpr std::uint64_t kEntrySize = 32;
 inline constexpr std::uint64_t kCoefBlockSize = 40;
 inline constexpr std::uint32_t kRateMask = 0xFFFFFF;
-inline constexpr std::uint8_t kAdpcm = 0; // a sample's type
+inline constexpr std::uint8_t kAdpcm = 0; // the type of a sample in this format
 
-// Null when there is none of that id.
+// Gives null when no sample has that id.
 const Sample* FindSample(const std::vector<Sample>& samples, std::uint16_t id);
-// Nothing, or why the sample can't be decoded.
+// Says why the sample can't be decoded; empty when it can.
 std::string CheckCoefBlock(const base::Bytes& directory, const Sample& sample);
 
 } // namespace engine::audio::sfx

@@ -21,7 +21,7 @@ std::vector<float> MixedDown(const Pcm& pcm) {
   return mono;
 }
 
-// A sound as the game will play it.
+// Holds a sound as the game will play it.
 struct NewSample {
   std::vector<float> samples;
   std::uint32_t rate = 0;
@@ -38,7 +38,7 @@ public:
   Replacer(base::Bytes& directory, base::Bytes& sample_file, const ReplaceOptions& options, ReplaceResult& result)
       : directory_(directory), sample_file_(sample_file), options_(options), result_(result) {}
 
-  // Nothing, or why it can't be done.
+  // Says why the sound can't take that place; empty when it has.
   std::string Replace(std::uint16_t id, const Pcm& pcm, const LoopPoints& loop) {
     std::string problem = Find(id);
     if (!problem.empty()) return problem;
@@ -75,7 +75,7 @@ private:
 
   std::uint32_t old_rate() const { return old_.rate_word & kRateMask; }
 
-  // The game goes back from the end of a sample to the start of a frame.
+  // The game can only go back from the end of a sample to the start of a frame, so the loop is moved to these.
   void FitLoop(const LoopPoints& file, double ratio) {
     const bool either_loops = old_.loop_length != 0 || file.loops;
     new_.loops = options_.loop_mode == 1 || (options_.loop_mode == 0 && either_loops);
@@ -113,7 +113,7 @@ private:
     AdpcmEncode(pcm, new_.loops ? static_cast<std::int64_t>(new_.loop_start) : -1, new_.channel, new_.data);
   }
 
-  // How far the sample may reach without touching the next one.
+  // Tells how far the sample may reach without touching the next one.
   std::uint64_t RoomInPlace() const {
     std::uint64_t room = ~std::uint64_t{0};
     for (const Sample& sample : samples_)

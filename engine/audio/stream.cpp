@@ -83,7 +83,7 @@ bool ParseStreamHeader(const base::Bytes& header, StreamInfo& info, AdpcmChannel
   }
   const std::uint64_t size = AdpcmSize(info.samples);
   info.blocks = static_cast<std::uint32_t>((size + kBlockBytes - 1) / kBlockBytes);
-  if (info.loops) { // whole blocks: the start rounded down, the end up
+  if (info.loops) { // the loop goes over whole blocks, so its start is rounded down and its end up
     info.loop_start_sample = ((info.loop_start_address - 2) >> 16) * kBlockSamples;
     info.loop_end_sample = ((info.loop_end_address + 0xFFFF) >> 16) * kBlockSamples;
   }

@@ -18,7 +18,7 @@ constexpr double kGoodFit = 0.03;
 
 using base::Fmt;
 
-// How a loop becomes a whole number of blocks: it is repeated, and then resampled a little.
+// Says how a loop becomes a whole number of blocks: it is repeated, and then resampled a little.
 struct LoopFit {
   double ratio = 0;
   std::uint64_t blocks = 1;
@@ -50,7 +50,7 @@ public:
         channels_(pcm.channels.begin(), pcm.channels.begin() + std::min<std::ptrdiff_t>(std::ssize(pcm.channels), 2)),
         rate_(pcm.rate), loop_start_(options.loop_start), loop_end_(options.loop_end) {}
 
-  // Nothing, or why it can't be done.
+  // Says why the stream can't be made; empty when it is.
   std::string Build() {
     if (length() == 0) return kEmpty;
     const std::string rate_problem = ConvertRate();
@@ -94,7 +94,7 @@ private:
              static_cast<double>(most) / rate_, static_cast<double>(before) / rate_));
   }
 
-  // Afterwards the loop begins and ends with a block, and the sound ends with it.
+  // Makes the loop begin and end with a block, and the sound end with the loop.
   std::string FitLoop() {
     const std::uint64_t end = loop_end_ >= 1 && loop_end_ <= length() ? loop_end_ : length();
     if (end <= loop_start_) return "the loop start is not before the loop end";
@@ -142,7 +142,7 @@ private:
       Note(Fmt("%.2f seconds were cut from the start so the loop starts where the game can jump back to", cut));
   }
 
-  // Drops what follows the loop and plays that `times` times.
+  // Drops what follows the loop, and writes the loop `times` times.
   void Repeat(std::uint64_t end, int times) {
     const std::uint64_t loop = end - loop_start_;
     for (std::vector<float>& channel : channels_) {

@@ -58,7 +58,7 @@ void Chunks::Read(std::string_view id, const LittleEndian& chunk) {
   }
 }
 
-// A chunk that claims to be longer than the file ends with it.
+// Finds the chunks. One that claims to be longer than the file ends with it.
 Chunks ReadChunks(const LittleEndian& file) {
   Chunks chunks;
   for (std::uint64_t at = 12; file.Holds(at, kChunkHeader);) {
@@ -86,7 +86,7 @@ float ReadSample(const LittleEndian& data, std::uint64_t at, const Format& forma
   }
 }
 
-// The chunks of a file that can be used.
+// Gives the chunks only of a file that can be used.
 std::optional<Chunks> ReadUsable(const base::Bytes& bytes, std::string& error) {
   const LittleEndian file(bytes);
   if (file.size() < 12 || file.Text(0, 4) != "RIFF" || file.Text(8, 4) != "WAVE") {

@@ -1,5 +1,5 @@
-// What a player waits for: a song of three minutes, resampled and encoded. The encoder is timed beside ffmpeg's for
-// another 4-bit format, when that is installed.
+// Times what a player waits for: a song of three minutes, resampled and encoded. The encoder is timed beside ffmpeg's
+// for another 4-bit format, when that is installed.
 #include "base/files.h"
 #include "engine/audio/sound_file.h"
 #include "engine/audio/stream.h"

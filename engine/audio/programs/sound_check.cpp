@@ -31,7 +31,7 @@ Pcm Read(const char* path) {
   return pcm;
 }
 
-// In dB, over the channels that both have.
+// Gives the ratio in dB, over the channels that both have.
 double SignalToNoise(const Pcm& pcm, const Pcm& other) {
   double signal = 0, noise = 0;
   for (std::size_t c = 0; c < std::min(pcm.channels.size(), other.channels.size()); ++c)
@@ -43,7 +43,7 @@ double SignalToNoise(const Pcm& pcm, const Pcm& other) {
   return 10 * std::log10(signal / noise);
 }
 
-// The header of a format that players know for sounds of the console's kind.
+// Wraps the stream in a format that players know for sounds of the console's kind.
 base::Bytes Wrapped(const BuildResult& stream) {
   constexpr std::uint32_t kNoLoop = 0xFFFFFFFF, kKind = 12, kHeaderSize = 0x40;
   base::LittleEndianWriter out;
@@ -65,7 +65,7 @@ void Encode(const char* from, const char* to) {
   Pcm decoded;
   LoopPoints loop;
   StreamInfo info;
-  if (stream.info.rate != static_cast<std::uint32_t>(pcm.rate)) return; // nothing to compare with
+  if (stream.info.rate != static_cast<std::uint32_t>(pcm.rate)) return; // the rates differ, so nothing can be compared
   if (!DecodeStream(stream.header, stream.body, decoded, loop, info, error)) Fail(error);
   std::printf("signal-to-noise ratio: %.1f dB\n", SignalToNoise(pcm, decoded));
 }

@@ -23,7 +23,7 @@ Encoded Encode(const std::vector<std::int16_t>& pcm, std::int64_t loop_start = -
   return encoded;
 }
 
-// Two triangle waves and a little noise, without a function that may round otherwise elsewhere.
+// Makes two triangle waves and a little noise, without a function that may round otherwise elsewhere.
 std::vector<std::int16_t> SomeMusic(int samples) {
   const base::Bytes noise = testkit::Noise(static_cast<std::size_t>(samples));
   std::vector<std::int16_t> pcm;
@@ -44,7 +44,7 @@ TEST(Adpcm, SilenceAndNothingHaveTheirFixedForm) {
   EXPECT_EQ(silence.channel.pred_scale, 1);
 }
 
-// The bytes are compared between players, so they may not change.
+// Players compare the bytes with each other, so they may not change.
 TEST(Adpcm, TheSameSoundAlwaysGivesTheSameBytes) {
   EXPECT_EQ(base::Fnv1a(base::kFnvStandardStart, Encode(SomeMusic(50000)).bytes), 0x93C84C852CB3018U);
 }

@@ -18,7 +18,7 @@ std::vector<float> Noise(std::size_t count) {
   return samples;
 }
 
-// The definition, tap by tap.
+// Follows the definition, tap by tap.
 float Interpolated(const std::vector<float>& in, double ratio, std::size_t i) {
   using std::numbers::pi;
   const double cutoff = std::min(ratio, 1.0), width = 24 / cutoff, centre = static_cast<double>(i) / ratio;

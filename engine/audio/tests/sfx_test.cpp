@@ -17,7 +17,7 @@ namespace {
 
 class Sfx : public testing::Test {
 protected:
-  // The error, or nothing.
+  // Gives the error, or nothing.
   std::string Replace(std::uint16_t id, const Pcm& pcm, const ReplaceOptions& options = {},
                       const LoopPoints& loop = {}) {
     std::string error;

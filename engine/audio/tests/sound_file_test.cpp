@@ -78,7 +78,7 @@ TEST(ReadSoundFile, RefusesWhatItCantUse) {
       {WavFile{.rate = 0, .data = {0, 0}}.Make(), "the WAV file has no sound data or no format chunk"},
       {WavFile{.format = 3, .bits = 24, .data = {0, 0}}.Make(), "(this one is format 3, 24 bits)"},
       {{'O', 'g', 'g', 'S'}, "this is not an OGG Vorbis file that can be read (error "},
-      // Few bytes, but hours at the console's rate.
+      // These few bytes are hours at the console's rate.
       {WavFile{.rate = 1, .data = base::Bytes(2 * 3601)}.Make(), "the sound is too long"},
   };
   for (const auto& [file, error] : cases) EXPECT_THAT(Read(file).error, HasSubstr(error));
