@@ -19,7 +19,6 @@ std::int16_t Clamped(std::int64_t sample) {
 }
 
 // --- The coefficient table ---
-//
 // The order of the operations decides over the last bits, and with them over the bytes: it stays as it is.
 
 struct Predictor {

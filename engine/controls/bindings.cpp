@@ -10,7 +10,7 @@ constexpr float kHalfWay = 0.5F;
 constexpr int kStickEnd = 127;
 constexpr std::uint8_t kClickedTrigger = 180;
 
-// What a GameCube input drives, with the sign of a stick direction.
+// Says what a GameCube input drives, with the sign of a stick direction.
 struct Drive {
   Target target;
   float sign = 1;
@@ -37,7 +37,7 @@ bool IsHeld(const Input& input, const RawInputs& raw) {
   return input.kind == InputKind::kButton && input.code < raw.buttons.size() && raw.buttons[input.code];
 }
 
-// How far an input is pressed, pushed or pulled.
+// Tells how far an input is pressed, pushed or pulled.
 float ValueOf(const Input& input, const RawInputs& raw) {
   if (input.kind != InputKind::kAxis) return IsHeld(input, raw) ? 1.0F : 0.0F;
   if (input.code >= raw.axes.size()) return 0;
@@ -96,7 +96,7 @@ std::vector<Binding> ResolveKeyboard(const KeyboardMap& map) {
       if (key.kind != InputKind::kKey) continue;
       bindings.push_back({.input = key, .target = target, .scale = sign});
       if (IsTrigger(target)) bindings.push_back({.input = key, .target = PullOf(target)});
-      // While walking, this takes away what is more than the walk's tilt.
+      // While the walk key is held, this binding takes away what is more than the walk's tilt.
       if (IsMainStick(target) && walks) {
         bindings.push_back({.input = key, .target = target, .scale = -sign * walk_loss, .modifier = map.walk});
       }

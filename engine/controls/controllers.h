@@ -1,25 +1,25 @@
-// Which PC controller plays which of the four ports.
+// Decides which PC controller plays which of the four ports.
 #pragma once
 
 #include "engine/controls/controls.h"
 
 namespace engine::controls {
 
-// What a port was told to be played with. A particular controller is known by its model and, among several of one
-// model, by its place among them, so that the choice outlives unplugging and restarts.
+// Says what a port is to be played with. A particular controller is known by its model and, among several of one model,
+// by its place among them, so that the choice outlives unplugging and restarts.
 struct ControllerChoice {
   enum class Mode : std::uint8_t { kAuto, kNone, kPad };
 
   Mode mode = Mode::kAuto;
   std::string guid; // 32 lower-case hexadecimal digits
   int index = 0;
-  std::string name; // for people, never compared with a controller's
+  std::string name; // shown to people, never compared with a controller's name
 
   friend bool operator==(const ControllerChoice&, const ControllerChoice&) = default;
 };
 using PortChoices = std::array<ControllerChoice, kPortCount>;
 
-// A plugged-in controller. The order of a list of them numbers controllers of one model.
+// Describes a plugged-in controller. The order of a list of them numbers controllers of one model.
 struct ConnectedPad {
   std::string guid;
   std::string name;
@@ -27,23 +27,24 @@ struct ConnectedPad {
   std::uint16_t product = 0;
 };
 
-// "auto", "none" or "GUID#INDEX|NAME".
+// Writes "auto", "none" or "GUID#INDEX|NAME".
 std::string ChoiceText(const ControllerChoice& choice);
 bool ParseChoice(std::string_view text, ControllerChoice& out); // false leaves `out` alone
 
-// How many controllers of the same model stand before position `i`.
+// Counts the controllers of the same model that stand before position `i`.
 int NthOfModel(const std::vector<ConnectedPad>& pads, std::size_t i);
 
-// The controls of a handheld PC.
+// Tells whether the pad is the controls of a handheld PC.
 bool IsBuiltInPad(const ConnectedPad& pad);
 
-// While nobody else plays with a controller, the automatic port may follow whichever controller is pressed.
+// Tells whether the automatic port may follow whichever controller is pressed: it may while nobody else plays with one.
 bool AutoFollowsPresses(const PortChoices& choices);
 
-// The position that an automatic port should prefer, or -1. `pressed` is the controller pressed last, or negative.
+// Gives the position that an automatic port should prefer, or -1. `pressed` is the controller pressed last, or
+// negative.
 int PreferredAutoPad(const std::vector<ConnectedPad>& pads, int pressed);
 
-// Each port's position in `pads`, or -1. Particular choices go first, then lower ports.
+// Gives each port's position in `pads`, or -1. Ports that want a particular controller go first, then lower ports.
 std::array<int, kPortCount> AssignControllers(const PortChoices& choices, const std::vector<ConnectedPad>& pads);
 
 } // namespace engine::controls

@@ -173,7 +173,7 @@ const char* WordOf(const std::array<const char*, kCount>& words, Value value, co
   return i < kCount ? words[i] : otherwise;
 }
 
-// The pieces between the commas; none at all when one of them is blank.
+// Gives the pieces between the commas; none at all when one of them is blank.
 std::vector<std::string_view> SplitList(std::string_view text) {
   std::vector<std::string_view> pieces;
   for (std::size_t start = 0; start <= text.size();) {
@@ -186,7 +186,7 @@ std::vector<std::string_view> SplitList(std::string_view text) {
   return pieces;
 }
 
-// Each input once, in the list's order; nothing when one piece is no token.
+// Gives each input once, in the list's order; nothing when one piece is no token.
 std::optional<InputList> ParseAll(const std::vector<std::string_view>& pieces,
                                   std::optional<Input> (*parse)(std::string_view)) {
   InputList list;

@@ -1,5 +1,5 @@
-// The words of the controls: what a GameCube controller has, what a PC controller or a keyboard has, and the tokens by
-// which settings.ini names them. Ports count from 0 in code and from 1 in setting ids and texts.
+// Names the controls: what a GameCube controller has, what a PC controller or a keyboard has, and the tokens by which
+// settings.ini names them. Ports count from 0 in code and from 1 in setting ids and texts.
 #pragma once
 
 #include "engine/i18n/i18n.h"
@@ -67,7 +67,7 @@ inline constexpr std::array<Name, kGcInputCount> kGcInputs = {{
     {"c_right", i18n::TrLater("C-stick right")},
 }};
 
-// What a port does besides playing; each works only while its game setting is on.
+// Actions are what a port does besides playing. Each works only while its game setting is on.
 enum class Action : std::uint8_t { kFastForward, kSpeedrunBreak, kReplayBar, kCheatMenu };
 inline constexpr std::size_t kActionCount = 4;
 inline constexpr std::array<Name, kActionCount> kActions = {{
@@ -77,7 +77,7 @@ inline constexpr std::array<Name, kActionCount> kActions = {{
     {"cheat_menu", i18n::TrLater("Cheat menu")},
 }};
 
-// What the game reads from a port: twelve buttons, then six numbers.
+// Targets are what the game reads from a port: twelve buttons, then six numbers.
 enum class Target : std::uint8_t {
   kA,
   kB,
@@ -115,20 +115,22 @@ enum class Device : std::uint8_t {
 inline constexpr std::array<const char*, 7> kDeviceIds = {"keyboard", "xbox",         "playstation", "switch",
                                                           "gamecube", "nso_gamecube", "generic"};
 
-// Where GameCube A, B, X and Y go: by place, by printed letter, or by letter on Switch controllers alone.
+// The layout says where GameCube A, B, X and Y go: by place, by printed letter, or by letter on Switch controllers
+// alone.
 enum class Layout : std::uint8_t { kPosition, kLabel, kAuto };
 
-// The letter printed on a face button.
+// These letters are printed on face buttons.
 enum class FaceLabel : std::uint8_t { kA, kB, kX, kY };
 inline constexpr std::array<const char*, 4> kLabelTokens = {"a", "b", "x", "y"};
 
 enum class InputKind : std::uint8_t { kNone, kKey, kButton, kAxis, kLabel };
 
-// One key, pad button, half of an axis or lettered face button. Codes are SDL's: scancodes, gamepad buttons and axes.
+// An input is one key, pad button, half of an axis or lettered face button. Codes are SDL's: scancodes, gamepad buttons
+// and axes.
 struct Input {
   InputKind kind = InputKind::kNone;
   std::uint16_t code = 0;
-  std::int8_t direction = 0; // of an axis: +1 right, down or pulled, -1 left or up
+  std::int8_t direction = 0; // of an axis: +1 for right, down or pulled, -1 for left or up
 
   friend bool operator==(const Input&, const Input&) = default;
 };
@@ -146,13 +148,13 @@ constexpr Input Axis(std::uint16_t code, int direction) {
 }
 constexpr Input Label(FaceLabel label) { return {InputKind::kLabel, static_cast<std::uint16_t>(label), 0}; }
 
-// Empty texts for values outside the tables.
+// These give empty texts for values outside the tables.
 const char* GcInputId(GcInput input);
 const char* GcInputName(GcInput input);
 const char* ActionId(Action action);
 const char* ActionName(Action action);
 const char* TargetId(Target target);
-const char* DeviceId(Device device); // "generic" for an unknown one
+const char* DeviceId(Device device); // gives "generic" for an unknown one
 std::optional<GcInput> GcInputFromId(std::string_view id);
 std::optional<Action> ActionFromId(std::string_view id);
 
@@ -160,7 +162,7 @@ constexpr bool IsAxisTarget(Target target) { return target >= Target::kLeftX && 
 
 std::optional<Input> ParseKeyToken(std::string_view text);
 std::optional<Input> ParsePadToken(std::string_view text);
-std::string InputToken(const Input& input); // "none" where there is no token
+std::string InputToken(const Input& input); // gives "none" where there is no token
 
 // Lists are tokens with commas between them, "none" or, for pads, "default". A list with anything else in it is refused
 // and leaves `out` empty, or without a value.
@@ -172,12 +174,12 @@ bool ParsePadList(std::string_view text, PadList& out);
 namespace detail {
 
 struct KeyInfo {
-  std::uint16_t code; // USB HID keyboard usage, as SDL's scancodes
+  std::uint16_t code; // a key of the USB HID standard, as SDL's scancodes are
   const char* token;
   const char* label;
 };
 
-// Null for keys that settings.ini has no word for.
+// Gives null for keys that settings.ini has no word for.
 const KeyInfo* FindKey(std::uint16_t code);
 
 } // namespace detail

@@ -11,7 +11,7 @@ using settings::Registry;
 
 constexpr auto kPage = settings::Category::kControls;
 
-// The setting ids of one port.
+// Gives the setting ids of one port.
 class Sections {
 public:
   explicit Sections(int port) : number_(port + 1) {}
@@ -162,7 +162,7 @@ private:
   PortMap defaults_;
 };
 
-// The ids of the kind setting; every other kind is "auto" there.
+// The kind setting has an id for these kinds only; every other kind is "auto" there.
 constexpr std::array kStoredKinds = {Device::kGameCube, Device::kXbox, Device::kPlayStation, Device::kSwitch};
 
 std::optional<Device> KindFromId(std::string_view id) {
@@ -185,7 +185,7 @@ std::string ChosenId(const Registry& registry, const std::string& id) {
   return i != settings::npos ? registry.ValueText(i) : std::string{};
 }
 
-// Handles of settings that don't exist leave `out` at its default.
+// Leaves `out` at its default when the setting doesn't exist.
 template <typename Handle, typename T>
 void Take(const Handle& handle, T& out) {
   if (handle.valid()) out = handle.Get();

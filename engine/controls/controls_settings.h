@@ -1,4 +1,4 @@
-// The ports' controls as settings: sections keyboard1 to keyboard4 and gamepad1 to gamepad4 of settings.ini.
+// Keeps the ports' controls as settings: sections keyboard1 to keyboard4 and gamepad1 to gamepad4 of settings.ini.
 #pragma once
 
 #include "engine/controls/port_map.h"
@@ -8,13 +8,13 @@ namespace engine::controls {
 
 void RegisterSettings(settings::Registry& registry);
 
-// The values in force. Whatever can't be read, and every port but 0 to 3, has its defaults.
+// Gives the values in force. Whatever can't be read, and every port but 0 to 3, has its defaults.
 PortMap ReadPort(const settings::Registry& registry, int port);
 
-// True when every value was accepted; the others are stored all the same.
+// True when every value was accepted. When some weren't, the others are stored all the same.
 bool WritePort(settings::Registry& registry, int port, const PortMap& map);
 
-// A message for each entry of a controls section in settings.ini that no setting has.
+// Gives a message for each entry of a controls section in settings.ini that no setting has.
 std::vector<std::string> UnknownEntries(const settings::Registry& registry);
 
 } // namespace engine::controls

@@ -10,7 +10,7 @@ namespace {
 constexpr std::uint16_t kAdapterVendor = 0x057E;
 constexpr std::uint16_t kAdapterProduct = 0x0337;
 
-// The errors of libusb that tell something.
+// These are the errors of libusb that tell something.
 constexpr int kErrorAccess = -3;
 constexpr int kErrorNotFound = -5;
 constexpr int kErrorBusy = -6;
@@ -24,7 +24,7 @@ constexpr const char* kLibrary = "libusb-1.0.so.0";
 constexpr bool kRefusesDevicesInUse = false;
 #endif
 
-// The USB standard's device descriptor.
+// The USB standard lays the device descriptor out like this.
 struct DeviceDescriptor {
   std::uint8_t length, type;
   std::uint16_t usb_version;
@@ -38,7 +38,7 @@ struct Context;
 struct UsbDevice;
 struct OpenDevice;
 
-// libusb, loaded at the first look, so that programs start without it.
+// libusb is loaded at the first look, so that programs start without it.
 struct Library {
   Library() : handle(dlopen(kLibrary, RTLD_NOW | RTLD_LOCAL)) {
     complete = handle != nullptr && Find(init, "libusb_init") && Find(exit, "libusb_exit") &&

@@ -7,7 +7,7 @@ enum class AdapterState {
   kNoLibrary, // libusb isn't there
   kNoAdapter,
   kWorking,
-  kNoDriver, // on Windows
+  kNoDriver, // only on Windows
   kNoPermission,
   kBusy, // another program has it
   kOtherError,
@@ -15,14 +15,14 @@ enum class AdapterState {
 
 struct AdapterProbe {
   AdapterState state = AdapterState::kNoLibrary;
-  int error = 0; // libusb's, of a failed opening
+  int error = 0; // libusb's error when opening failed
 };
 
 // Lists the USB devices and opens the adapter for a moment; quick enough for every few seconds.
 AdapterProbe ProbeGameCubeAdapter();
 
-// `no_driver_case`: a system on which devices need a driver of their own. `busy_case`: one that refuses access to
-// devices in use.
+// Set `no_driver_case` on a system where devices need a driver of their own, and `busy_case` on one that refuses access
+// to devices in use.
 AdapterState ClassifyOpenError(int error, bool no_driver_case, bool busy_case);
 
 } // namespace engine::controls

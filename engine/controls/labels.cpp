@@ -29,7 +29,7 @@ constexpr Stick kControlStick = {TrLater("Control stick left"), TrLater("Control
 constexpr Stick kCStick = {TrLater("C-stick left"), TrLater("C-stick right"), TrLater("C-stick up"),
                            TrLater("C-stick down")};
 
-// What one make of controllers calls its parts.
+// Names the parts of one make of controllers.
 struct Family {
   const char* prefix;
   std::array<const char*, kPadButtonCount> buttons;
@@ -169,7 +169,7 @@ const Family& FamilyOf(Device device) {
   }
 }
 
-// The identifier is made of both texts: lower-case letters, digits and single underscores between them.
+// Makes the identifier of both texts: lower-case letters, digits and single underscores between them.
 ButtonLabel Named(const char* prefix, std::string text) {
   std::string slug;
   for (const char c : text) {

@@ -15,7 +15,7 @@ struct ButtonLabel {
 // Both texts are empty where there is nothing to name.
 ButtonLabel InputLabel(const Input& input, Device device);
 
-// The first key or pad button that plays a GameCube input.
+// Names the first key or pad button that plays a GameCube input.
 ButtonLabel GcInputLabel(const PortMap& map, GcInput input, Device device);
 
 } // namespace engine::controls

@@ -9,7 +9,7 @@ namespace {
 
 using i18n::TrLater;
 
-// SDL's gamepad buttons. The adapter's driver reports the clicks of L and R as the last two.
+// These are SDL's gamepad buttons. The adapter's driver reports the clicks of L and R as the last two.
 constexpr std::uint16_t kSouth = 0, kEast = 1, kWest = 2, kNorth = 3, kBack = 4, kStart = 6, kRightStickClick = 8,
                         kLeftShoulder = 9, kRightShoulder = 10, kDpadUp = 11, kDpadDown = 12, kDpadLeft = 13,
                         kDpadRight = 14, kAdapterL = 22, kAdapterR = 23;
@@ -135,7 +135,7 @@ InputList PadInputs(const GamepadMap& map, GcInput input, Device device) {
 }
 
 std::uint16_t LabelPosition(FaceLabel label, Device device) {
-  using Positions = std::array<std::uint16_t, 4>; // of A, B, X, Y
+  using Positions = std::array<std::uint16_t, 4>; // the buttons of A, B, X and Y
   static constexpr Positions kOfSwitch = {kEast, kSouth, kNorth, kWest};
   static constexpr Positions kOfGameCube = {kSouth, kWest, kEast, kNorth};
   static constexpr Positions kOfOthers = {kSouth, kEast, kWest, kNorth};

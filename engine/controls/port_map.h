@@ -1,4 +1,4 @@
-// The bindings of a controller port, their defaults, and the standard buttons of each kind of controller.
+// Holds the bindings of a controller port, their defaults, and the standard buttons of each kind of controller.
 #pragma once
 
 #include "engine/controls/controllers.h"
@@ -6,7 +6,7 @@
 
 namespace engine::controls {
 
-// An array with one element for each value of an enumeration.
+// Has one element for each value of an enumeration.
 template <typename Key, typename T, std::size_t kCount>
 struct PerValue : std::array<T, kCount> {
   using std::array<T, kCount>::operator[];
@@ -21,7 +21,7 @@ using PerAction = PerValue<Action, T, kActionCount>;
 struct KeyboardMap {
   PerGcInput<InputList> keys;
   Input walk;         // while held, the main-stick keys tilt only part way
-  int walk_tilt = 50; // that part, in percent
+  int walk_tilt = 50; // how far they then tilt, in percent
 
   friend bool operator==(const KeyboardMap&, const KeyboardMap&) = default;
 };
@@ -29,7 +29,7 @@ struct KeyboardMap {
 // Deadzones and click points are parts of the way that a stick or trigger can move.
 struct GamepadMap {
   Layout layout = Layout::kAuto;
-  std::optional<Device> kind; // no value: what the controller says it is
+  std::optional<Device> kind; // no value takes what the controller says it is
   bool rumble = true;
   PerGcInput<PadList> inputs;
   float left_stick_deadzone = 8000.0F / 32767.0F;
@@ -62,16 +62,16 @@ ControllerChoice DefaultChoice(int port);
 ActionMap DefaultActions(int port);
 PortMap DefaultPort(int port);
 
-// The standard buttons of an input on that kind of controller.
+// Gives the standard buttons of an input on that kind of controller.
 InputList DefaultPadInputs(GcInput input, Device device, Layout layout);
 
-// The buttons in force: the map's own, even if that is none at all, or the standard ones.
+// Gives the buttons in force: the map's own, even if that is none at all, or the standard ones.
 InputList PadInputs(const GamepadMap& map, GcInput input, Device device);
 
-// The SDL face button that bears the letter.
+// Gives the SDL face button that bears the letter.
 std::uint16_t LabelPosition(FaceLabel label, Device device);
 
-// Whether the map leaves that device all its standard buttons, by place.
+// Tells whether the map leaves that device all its standard buttons, by place.
 bool UsesDefaultButtons(const GamepadMap& map, Device device);
 
 enum class PadPreset : std::uint8_t { kGameCube, kXbox, kPlayStation, kSwitchPro };

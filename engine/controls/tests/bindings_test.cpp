@@ -1,4 +1,4 @@
-// From default and changed maps to what the game reads.
+// Follows default and changed maps to what the game reads.
 #include "engine/controls/bindings.h"
 
 #include <gtest/gtest.h>
@@ -88,7 +88,7 @@ TEST(Gamepad, SticksHaveADeadzoneAndTriggersAClickPoint) {
   EXPECT_EQ(Evaluate(xbox, with_axis(4, 0.5F)), (PadState{.trigger_l = 128}));
   EXPECT_EQ(Evaluate(xbox, with_axis(4, GamepadMap{}.l_click)), (PadState{.buttons = 0x0040, .trigger_l = 180}));
 
-  // A GameCube controller clicks by itself.
+  // A GameCube controller clicks by itself, so no clicks are derived.
   const std::vector<Binding> gamecube = ResolveGamepad({}, Device::kGameCube, false);
   EXPECT_EQ(Evaluate(gamecube, with_axis(4, 1)), (PadState{.trigger_l = 255}));
   RawInputs clicked;

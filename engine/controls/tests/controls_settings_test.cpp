@@ -1,4 +1,4 @@
-// Ports travel through the registry and settings.ini.
+// Sends ports through the registry and settings.ini.
 #include "engine/controls/controls_settings.h"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-// Tokens and their lists, labels, the choice of a controller and the adapter's errors.
+// Tests tokens and their lists, labels, the choice of a controller and the adapter's errors.
 #include "engine/controls/controllers.h"
 #include "engine/controls/gc_adapter.h"
 #include "engine/controls/labels.h"
@@ -32,7 +32,7 @@ TEST(Tokens, EveryKeyAndPadInputReadsBackFromItsToken) {
 TEST(Tokens, ListsAreReadStrictlyAndWrittenOneWay) {
   struct Case {
     const char* text;
-    const char* as_keys; // null: refused
+    const char* as_keys; // null when the list is refused
     const char* as_pads;
   };
   for (const Case& c : {Case{" x ,\tz ", "x, z", nullptr},
@@ -146,7 +146,7 @@ TEST(Adapter, ErrorsOfTheOpeningTellWhatIsWrong) {
   EXPECT_EQ(ClassifyOpenError(-12, false, false), kOtherError);
   EXPECT_EQ(ClassifyOpenError(-6, false, false), kBusy);
   EXPECT_EQ(ClassifyOpenError(-1, true, true), kOtherError);
-  // Whatever is plugged in here, looking again tells the same.
+  // Whatever is plugged in here, a second look must tell the same.
   EXPECT_EQ(ProbeGameCubeAdapter().state, ProbeGameCubeAdapter().state);
 }
 
