@@ -1,4 +1,4 @@
-// HD texture packs: folders of replacement pictures whose file names say which texture they replace.
+// Finds HD texture packs: folders of replacement pictures whose file names say which texture they replace.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,8 @@
 
 namespace engine::hdtex {
 
-// "tex1_128x64_m_00a1b2c3d4e5f607_14": size, "m" for mipmaps, the texture's hash, its palette's if it has one, and the
-// texture format. A "$" stands for every hash.
+// A name reads "tex1_128x64_m_00a1b2c3d4e5f607_14": size, "m" for mipmaps, the texture's hash, its palette's if it has
+// one, and the texture format. A "$" stands for every hash.
 struct Name {
   std::uint32_t width = 0;
   std::uint32_t height = 0;
@@ -26,15 +26,15 @@ struct Name {
   std::uint32_t mip_level = 0; // above 0 for a mipmap's own file
 };
 
-// Without "_arb" and the mipmap's level.
+// Leaves out "_arb" and the mipmap's level.
 std::string FormatName(const Name& name);
 // `stem` is a file name without its extension.
 std::optional<Name> ParseName(std::string_view stem);
 
-// Whether the file is one of a pack's pictures, by its name.
+// Reads a file's name; nothing when the file is none of a pack's pictures.
 std::optional<Name> PictureName(const std::filesystem::path& file);
 
-// The game's own folder first, then those that hold a text file named for the game.
+// Lists the game's own folder first, then those that hold a text file named for the game.
 std::vector<std::filesystem::path> FindPackFolders(const std::filesystem::path& root, std::string_view game_id);
 
 struct PackInfo {
@@ -43,9 +43,9 @@ struct PackInfo {
   std::uint64_t mip_files = 0;
   std::uint64_t any_hash = 0;
   std::uint64_t arb_files = 0;
-  std::uint64_t bytes = 0; // of all pictures
+  std::uint64_t bytes = 0; // the size of all pictures
   std::uint64_t skipped = 0;
-  std::string example; // the file name of one texture
+  std::string example; // the file name of one of the textures
 };
 
 PackInfo ScanPack(const std::filesystem::path& folder);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t kLongestStoredBlock = 65535;
 
-// Each row behind a byte that says that it isn't filtered.
+// Puts a byte in front of each row, which says that the row isn't filtered.
 base::Bytes UnfilteredRows(std::uint32_t width, std::uint32_t height, const std::uint8_t* rgba) {
   const std::size_t row_size = std::size_t{width} * 4;
   base::Bytes rows;
@@ -24,7 +24,7 @@ base::Bytes UnfilteredRows(std::uint32_t width, std::uint32_t height, const std:
   return rows;
 }
 
-// A zlib stream that holds the data as it is.
+// Makes a zlib stream that holds the data as it is.
 base::Bytes Store(base::ByteView data) {
   const auto checksum = static_cast<std::uint32_t>(adler32_z(adler32_z(0, nullptr, 0), data.data(), data.size()));
   base::LittleEndianWriter stream;

@@ -73,7 +73,7 @@ TEST_F(HdTextures, APacksPicturesAreCounted) {
   EXPECT_EQ(info.example, "tex1_8x8_$_2_arb.png");
 }
 
-// Sizes around the longest stored block: 65535 bytes are 15 rows of 4369.
+// The sizes lie around the longest stored block: 65535 bytes are 15 rows of 4369.
 TEST_F(HdTextures, WrittenPicturesOpenElsewhere) {
   const struct {
     std::uint32_t width, height;
