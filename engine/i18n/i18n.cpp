@@ -68,7 +68,7 @@ struct Directive {
   std::string takes;      // each `*`, the length and the conversion
 };
 
-// Of the text behind a percent sign, which moves on past it.
+// Reads the text behind a percent sign, and moves on past the directive.
 Directive ReadDirective(std::string_view& text) {
   const auto take_while = [&text](std::string_view characters) {
     const std::string_view taken = text.substr(0, text.find_first_not_of(characters));
@@ -89,8 +89,8 @@ Directive ReadDirective(std::string_view& text) {
   return directive;
 }
 
-// What printf would take of each argument. Nothing when the directives are numbered, but not all, or not one for each
-// argument.
+// Tells what printf would take of each argument. Nothing when some directives are numbered and others aren't, or when
+// there isn't one for each argument.
 std::optional<std::vector<std::string>> Arguments(std::string_view text) {
   std::vector<Directive> directives;
   for (std::size_t at = text.find('%'); at != text.npos; at = text.find('%')) {
@@ -116,7 +116,7 @@ bool IsFormat(std::string_view key) {
   return false;
 }
 
-// A zero byte would hide the directives behind it from printf.
+// Tells whether the translation may stand for the key. A zero byte would hide the directives behind it from printf.
 bool MayStandFor(std::string_view key, std::string_view translation) {
   if (translation.empty() || translation.size() > kLongestTranslation) return false;
   if (translation.find('\0') != translation.npos) return false;
@@ -148,7 +148,7 @@ Table Parse(std::string_view catalogue, std::size_t& count) {
   return table;
 }
 
-// The catalogue that a translator works on, in place of the built-in one.
+// Reads the catalogue that a translator works on, in place of the built-in one.
 std::optional<std::string> CatalogueFile(const char* code) {
   const char* const folder = std::getenv("ZORV_LOCALE_DIR");
   if (folder == nullptr || *folder == '\0') return std::nullopt;

@@ -1,5 +1,6 @@
-// The player's language. The English text is the key: `Tr` gives its translation, or the text itself where there is
-// none. Everything here may be called from any thread, and every text that it returns stays valid to the process's end.
+// Puts texts into the player's language. The English text is the key: `Tr` gives its translation, or the text itself
+// where there is none. Everything here may be called from any thread, and every text that it returns stays valid to the
+// process's end.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +13,7 @@ namespace engine::i18n {
 bool SetLanguage(std::string_view code);
 const char* Language();
 
-// The language's own name.
+// Names the language in that language.
 const char* LanguageName(std::string_view code);
 
 // A label may carry "##" and an identifier: both belong to the key, neither is ever shown.
@@ -22,10 +23,10 @@ std::string Tr(const std::string& text);
 // Marks a text that goes through `Tr` elsewhere, so that `script/texts` finds it.
 [[gnu::format_arg(1)]] constexpr const char* TrLater(const char* text) { return text; }
 
-// A key without its "##" and identifier.
+// Gives a key without its "##" and identifier.
 constexpr std::string_view PlainOf(std::string_view text) { return text.substr(0, text.find("##")); }
 
-// The catalogue that is built into the program; empty for other codes.
+// Gives the catalogue that is built into the program; empty for other codes.
 std::string_view EmbeddedLocaleText(std::string_view code);
 
 // Replaces the texts in use and returns how many the catalogue holds.

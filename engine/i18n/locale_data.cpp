@@ -1,4 +1,4 @@
-// The catalogues of locales/, built into the program as they are.
+// Builds the catalogues of locales/ into the program as they are.
 #include "engine/i18n/i18n.h"
 
 #define CATALOGUE(code)                                                                                                \

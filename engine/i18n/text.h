@@ -1,5 +1,5 @@
-// A text for the player with what it names. It is made where a thing is found out, and put into words where it is
-// drawn, in the language of that moment, or where it is logged, in English.
+// Holds a text for the player together with what it names. It is made where a thing is found out. It is put into words
+// where it is drawn, in the language of that moment, or where it is logged, in English.
 #pragma once
 
 #include "base/text.h"
@@ -16,17 +16,17 @@
 
 namespace engine::i18n {
 
-// The text as the code has it, without its "##" and identifier.
+// Gives the text as the code has it, without its "##" and identifier.
 [[gnu::format_arg(1)]] const char* PlainCstr(const char* text);
 
 class Text;
 
-// A text of the code, whose directives the compiler compares with the arguments.
+// Takes a text of the code, whose directives the compiler compares with the arguments.
 template <typename... Arguments>
 struct Key {
   consteval Key(const char* key) : text(key) {
     std::string_view rest = text;
-    if (sizeof...(Arguments) == 0) return; // a percent sign is one
+    if (sizeof...(Arguments) == 0) return; // without arguments, a percent sign is only a percent sign
     if (!(TakeDirective(rest, DirectiveOf<Arguments>()) && ...) || !TakeDirective(rest, "")) {
       throw "the directives and the arguments don't fit";
     }
@@ -46,7 +46,7 @@ private:
     return std::same_as<Argument, Text> || std::convertible_to<Argument, std::string> ? "s" : "?";
   }
 
-  // The next one, which has to end like that. Without `end` there must be none.
+  // Takes the next directive, which has to end with `end`. An empty `end` says that there must be none.
   static constexpr bool TakeDirective(std::string_view& text, std::string_view end) {
     std::size_t at = text.find('%');
     while (at != text.npos && text.substr(at, 2) == "%%") at = text.find('%', at + 2);
@@ -60,9 +60,9 @@ class Text {
 public:
   using Translate = const char* (*)(const char* key);
 
-  Text() = default; // none
+  Text() = default; // has no words
 
-  // What reads the same in every language: names, and what the system says.
+  // Takes what reads the same in every language: names, and what the system says.
   template <std::same_as<std::string> Words>
   Text(Words words) {
     if (!words.empty()) say_ = [words = std::move(words)](Translate) { return words; };
@@ -76,14 +76,14 @@ public:
           return base::Fmt(translate(key), ForPrintf(In(kept, translate))...);
         }) {}
 
-  // For a key from a table, where `TrLater` marks it.
+  // Takes a key from a table, where `TrLater` marks it.
   static Text OfKey(std::string key) {
     Text text;
     text.say_ = [key = std::move(key)](Translate translate) { return std::string(translate(key.c_str())); };
     return text;
   }
 
-  // What several say, with the same between them.
+  // Puts several texts into one, with `between` between them.
   static Text Joined(std::vector<Text> texts, std::string between) {
     Text text;
     if (texts.empty()) return text;
@@ -120,7 +120,7 @@ private:
   std::function<std::string(Translate translate)> say_;
 };
 
-// Reports a failure, like `base::Fail`. Always false.
+// Reports a failure, like `base::Fail`. The result is always false.
 inline bool Fail(Text& error, Text sentence) {
   error = std::move(sentence);
   return false;

@@ -34,7 +34,7 @@ TEST(Texts, ArePutIntoTheWordsOfTheMomentWithWhatTheyName) {
   const Text text("%d %s on %s", 3, Text("files##kind"), name);
   EXPECT_EQ(text.Words(), "auf Disk: 3 Dateien");
   EXPECT_EQ(text.English(), "3 files on Disk");
-  EXPECT_EQ(Text(name).Words(), "Disk"); // what is in words already isn't translated
+  EXPECT_EQ(Text(name).Words(), "Disk"); // plain words aren't translated
   EXPECT_EQ(Text("Disk").Words(), "Platte");
   EXPECT_EQ(Text("100% sure").Words(), "100% sure");
   EXPECT_TRUE(Text().empty() && Text(std::string()).empty());
