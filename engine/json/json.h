@@ -1,4 +1,4 @@
-// JSON as players and modders write it by hand: a strict reader whose errors name the line, and the value it fills.
+// Reads JSON as players and modders write it by hand, strictly, with errors that name the line.
 #pragma once
 
 #include <cstddef>
@@ -13,11 +13,12 @@
 
 namespace engine::json {
 
-// What one text may hold. Within both, no text takes more than 300 MB once it is read.
+// Limits what one text may hold. Within both limits, no text takes more than 300 MB once it is read.
 inline constexpr std::size_t kMostBytes = 8 << 20;
 inline constexpr std::size_t kMostValues = 750'000;
 
-// A container that most values leave empty: until it is filled, it takes the room of a pointer. Reads as the container.
+// Holds a container that is empty in most values: until it is filled, it takes the room of a pointer. It reads like the
+// container.
 template <typename Container>
 class Part {
 public:
@@ -62,21 +63,22 @@ struct Value {
   Kind kind = Null;
   bool boolean = false;
   double number = 0;
-  // The number once more, exactly, when it is a whole one of 64 bits: a double rounds beyond 2^53.
+  // The exact number, when it is a whole one of 64 bits: `number` rounds beyond 2^53.
   std::optional<std::int64_t> integer;
   std::string text;
   Part<std::vector<Value>> items;
   Part<std::map<std::string, Value, std::less<>>> members;
   // The names in `members`, in the order in which the text first has them.
   Part<std::vector<std::string>> keys;
-  // Where the value starts, counted from 1.
+  // The line where the value starts, counted from 1.
   std::size_t line = 0;
 };
 
-// The member of that name; null when there is none or `object` is no object.
+// Finds the member of that name; null when there is none or `object` is no object.
 const Value* Find(const Value& object, std::string_view name);
 
-// For files that are read as far as they make sense: a member of another kind is empty, and so are its odd elements.
+// These are for files that are read as far as they make sense: a member of another kind is empty, and odd elements are
+// left out.
 std::string TextIn(const Value& object, std::string_view name);
 std::vector<std::string> TextsIn(const Value& object, std::string_view name);
 const std::vector<Value>& ItemsIn(const Value& object, std::string_view name);
@@ -85,29 +87,30 @@ const std::vector<Value>& ItemsIn(const Value& object, std::string_view name);
 struct Reader {
   std::string_view text;
   std::size_t pos = 0;
-  // The first error, as "line 3: expected a name in quotes". In English: callers put it into a sentence of their own.
+  // The first error, such as "line 3: expected a name in quotes". It is in English: callers put it into a sentence of
+  // their own.
   std::string error = {};
   // The line of `scanned`, up to which line feeds have been counted.
   std::size_t line = 1;
   std::size_t scanned = 0;
-  std::size_t values = 0; // begun so far
+  std::size_t values = 0; // values that have begun so far
 
-  // The whole text as one value. After an error `out` is filled in part.
+  // Reads the whole text as one value. After an error `out` is filled in part.
   bool Document(Value& out);
 
-  // One value at `pos`. `depth` counts the arrays and objects around it.
+  // Reads one value at `pos`. `depth` counts the arrays and objects around it.
   bool Parse(Value& out, int depth);
 
   // Appends what stands between the quotes, the first of which is at `pos`.
   bool String(std::string& out);
 
-  // The four digits of a \u escape.
+  // Reads the four digits of a \u escape.
   bool Hex4(unsigned& out);
 
   // Moves past the word if the text goes on with it.
   bool Word(std::string_view word);
 
-  // Keeps the first error alone. Always false.
+  // Keeps the first error alone. The result is always false.
   bool Fail(const std::string& message);
 
 private:

@@ -1,4 +1,4 @@
-// The JSON files of mods, which may be of any size.
+// Reads the JSON files of mods, which may be of any size.
 #pragma once
 
 #include <cstddef>
@@ -8,10 +8,11 @@
 
 namespace engine::json {
 
-// Of all the JSON files of one mod together.
+// Limits all the JSON files of one mod together.
 inline constexpr std::size_t kMostBytesOfMod = 64 << 20;
 
-// The file's text. Of one that is too long only as much as makes the reader say so. Nothing when it can't be read.
+// Reads the file's text; nothing when it can't be read. A file that is too long is read only so far that the reader
+// notices.
 std::optional<std::string> ReadText(const std::filesystem::path& file);
 
 } // namespace engine::json
