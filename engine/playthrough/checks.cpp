@@ -60,7 +60,7 @@ void CompareNumbers(const mods::ModValueSet& set, const ModFolder* folder, Check
   }
 }
 
-// The rows that the mods add now. How a mod's id is written changes nothing.
+// Finds the rows that the mods add now. Ids of mods that differ only in case are the same.
 class CurrentRows {
 public:
   explicit CurrentRows(const std::vector<AddedRowRef>& rows) {
@@ -75,7 +75,7 @@ public:
 
   bool HasLabel(const std::string& label) const { return !label.empty() && labels_.contains(label); }
 
-  // The one that the save knows by the right number, whatever its label; null when there is none.
+  // Finds the row that the save knows by the right number, whatever its label; null when there is none.
   const AddedRowRef* FindUnmoved(const AddedRowRef& saved) const {
     const auto named = rows_.find(KeyOf(saved));
     if (named == rows_.end()) return nullptr;
@@ -115,7 +115,7 @@ LabelRow ToLabelRow(const AddedRowRef& row, std::string text) {
   return {row.label, row.id, row.mod + "|" + row.table + "|" + row.name, std::move(text)};
 }
 
-// Of two with one id, the last.
+// When two mods have one id, the last counts.
 const ModFolder* FolderOf(const std::vector<ModFolder>& folders, std::string_view id) {
   const auto found = std::find_if(folders.rbegin(), folders.rend(),
                                   [&](const ModFolder& mod) { return base::SameIgnoringCase(mod.manifest.id, id); });

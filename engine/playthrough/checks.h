@@ -12,34 +12,34 @@
 namespace engine::playthrough {
 
 struct Check {
-  std::vector<std::string> problems; // with mods that shaped the playthrough's world
-  std::vector<std::string> warnings; // with all others and the numbers that mods keep
+  std::vector<std::string> problems; // about mods that shaped the playthrough's world
+  std::vector<std::string> warnings; // about all other mods, and the numbers that mods keep
 };
 Check Compare(const Setup& setup, const std::vector<mods::ModFolder>& folders);
 
-// A table whose row numbers the save itself holds.
+// A bound table is one whose row numbers the save itself holds.
 struct BoundTable {
   const char* name;
-  std::vector<std::string> other_names; // by which mods may call it
+  std::vector<std::string> other_names; // mods may call it by these too
   const char* kind;                     // what a mod's "copy" may name, if anything
-  const char* row;                      // what players call one; to be translated
-  std::vector<std::string> settings{};  // for which the game adds rows to one of these tables
+  const char* row;                      // the word that players have for a row; to be translated
+  std::vector<std::string> settings{};  // the game adds rows to one of these tables for them
 };
 std::span<const BoundTable> BoundTables();
 
-// The rows whose numbers the save itself holds and that the current mods no longer give in the same way.
+// Names the rows whose numbers the save itself holds and that the current mods no longer give in the same way.
 std::vector<std::string> BoundProblems(const Setup& setup, const std::vector<AddedRowRef>& current);
 
-// The same rows as a plan that carries the save to the current numbers.
+// Makes a plan of the same rows, which carries the save to the current numbers.
 struct BoundCheck {
   mods::RemapPlan plan;
 };
 BoundCheck CheckBound(const Setup& setup, const std::vector<AddedRowRef>& current);
 
-// 16 hexadecimal digits that change with whatever changes the game's lists.
+// Gives 16 hexadecimal digits that change with whatever changes the game's lists.
 std::string TablesStamp(const Setup& setup);
 
-// The local time as records have it: "2025-03-07 18:05".
+// Gives the local time as records have it: "2025-03-07 18:05".
 std::string Now();
 
 } // namespace engine::playthrough

@@ -9,7 +9,7 @@ using i18n::TrLater;
 using settings::Preset;
 using settings::Registry;
 
-// The settings that Faithful has overridden here, by index. Other code's overrides are left alone.
+// Remembers by index which settings Faithful has overridden here. Other code's overrides are left alone.
 std::vector<std::size_t> sOurOverrides;
 
 std::string OriginalText(const Registry& registry, std::size_t i) {

@@ -10,21 +10,21 @@
 
 namespace engine::playthrough {
 
-// Whether the setting's value depends on the engine.
+// Tells whether the setting's value depends on the engine.
 bool IsEngineSetting(const settings::Definition& definition);
 
-// Returns what changed, as "gameplay.text_speed=slow;system.disc_timing=on". Only ever from one thread.
+// Returns what changed, as "gameplay.text_speed=slow;system.disc_timing=on". Always call it from the same thread.
 std::string ApplyEngine(settings::Registry& registry, Engine engine);
 
-// The engine that the saved settings amount to.
+// Gives the engine that the saved settings amount to.
 Engine DefaultEngine(const settings::Registry& registry);
 
 bool EngineQuestionDue(const Setup& setup, Engine engine);
 
-// `prefix` says when; the entry goes on ": switched from Faithful to Enhanced at Continue".
+// Records the switch. `prefix` says when; the entry goes on ": switched from Faithful to Enhanced at Continue".
 void SwitchEngine(Setup& setup, Engine engine, const std::string& prefix);
 
-// The names of those that already work, in the player's language.
+// Names the engine settings that already work, in the player's language.
 std::vector<std::string> EngineSettingNames(const settings::Registry& registry);
 
 } // namespace engine::playthrough

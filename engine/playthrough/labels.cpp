@@ -43,7 +43,7 @@ bool IsVanilla(const Setup& setup) {
          setup.options.empty() && setup.more_shadows.empty();
 }
 
-// Options are "starter=12:Name", "starter2=7:Name" or anything else.
+// Sorts the options, which are "starter=12:Name", "starter2=7:Name" or anything else.
 void SortOptions(const Setup& setup, std::vector<std::string>& starters, std::vector<std::string>& others) {
   for (const std::string& option : setup.options) {
     const std::size_t colon = option.find(':');

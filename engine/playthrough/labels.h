@@ -1,4 +1,4 @@
-// One line for people about how a save is being played: "Enhanced · Randomizer abc · cheats used".
+// Says in one line for people how a save is being played: "Enhanced · Randomizer abc · cheats used".
 #pragma once
 
 #include "engine/playthrough/record.h"
@@ -8,13 +8,13 @@
 
 namespace engine::playthrough {
 
-// In English, with the starters and options. Others look for "Randomizer " in it.
+// Writes English, with the starters and options. Other programs look for "Randomizer " in it.
 std::string Label(const Setup& setup);
 
-// In the player's language, without them.
+// Writes the player's language, without the starters and options.
 std::string DisplayLabel(const Setup& setup);
 
-// For a save without a record; in English.
+// Names a save without a record, in English.
 std::string UnknownLabel();
 
 std::vector<std::string> WorldModIds(const Setup& setup);

@@ -34,7 +34,7 @@ std::uint32_t NumberIn(const Value& object, std::string_view name) {
   return fits ? static_cast<std::uint32_t>(member->number) : 0;
 }
 
-// The timer's numbers stop short of the largest one.
+// Reads a time of the timer, whose numbers stop short of the largest one.
 std::uint32_t TimeIn(const Value& object, std::string_view name) {
   const std::uint32_t number = NumberIn(object, name);
   return number == static_cast<std::uint32_t>(kLargest) ? 0 : number;
@@ -45,7 +45,7 @@ std::int32_t CodeIn(const Value& object, std::string_view name, std::uint32_t hi
   return code <= highest ? static_cast<std::int32_t>(code) : otherwise;
 }
 
-// What `read` makes of the objects of a list, as far as `usable` takes it.
+// Reads the objects of a list with `read`, and keeps those that are `usable`.
 template <typename T>
 std::vector<T> ReadEach(const Value& object, std::string_view name, auto read, auto usable) {
   std::vector<T> items;
@@ -127,7 +127,7 @@ Speedrun ReadSpeedrun(const Value& object) {
   return run;
 }
 
-// How the playthrough came to be: engine, mods, rules.
+// Reads how the playthrough came to be: engine, mods, rules.
 bool ReadSetup(const Value& record, Setup& setup, std::string& error) {
   setup.mods = ReadEach<ModUse>(record, "mods", ReadMod, [](const ModUse& mod) { return !mod.id.empty(); });
   setup.added_rows = ReadEach<AddedRowRef>(
@@ -150,7 +150,7 @@ bool ReadSetup(const Value& record, Setup& setup, std::string& error) {
   return true;
 }
 
-// What happened since.
+// Reads what has happened since.
 void ReadHistory(const Value& record, Setup& setup) {
   setup.engine_changed = TextsIn(record, "engine_changed");
   if (!ParseEngine(TextIn(record, "engine_started"), setup.engine_started)) {

@@ -1,4 +1,4 @@
-// The playthrough record: how a save is being played and what happened to that setup, kept as one JSON file per save.
+// Keeps the playthrough record: how a save is being played and what happened to that setup, as one JSON file per save.
 #pragma once
 
 #include "engine/mods/labels.h"
@@ -15,8 +15,8 @@ namespace engine::playthrough {
 
 // Faithful plays with the original preset's values, enhanced with the player's own.
 enum class Engine : std::int32_t { faithful, enhanced };
-const char* EngineId(Engine engine);   // as records have it
-const char* EngineName(Engine engine); // in English
+const char* EngineId(Engine engine);   // the word in records
+const char* EngineName(Engine engine); // the name in English
 bool ParseEngine(std::string_view text, Engine& out);
 Engine OtherEngine(Engine engine);
 
@@ -27,7 +27,7 @@ struct ModUse {
   mods::Applies applies = mods::Applies::NewPlaythrough;
 };
 
-// A row that a mod added to a table of the game, with the number that this save knows it by.
+// Names a row that a mod added to a table of the game, with the number that this save knows it by.
 struct AddedRowRef {
   std::string mod;
   std::string table;
@@ -39,7 +39,7 @@ struct AddedRowRef {
 };
 
 struct Randomizer {
-  std::string name; // empty: none
+  std::string name; // empty when it has none
   std::string version;
   std::string seed;
 };
@@ -106,7 +106,7 @@ struct Setup {
   std::vector<std::string> challenges;
   std::vector<std::string> options;
   std::string physical_special_split; // "on", "off" or not recorded
-  std::string more_shadows;           // empty: off
+  std::string more_shadows;           // empty when they are off
   std::string edition;
   rulesets::Choice rule_set;
   std::string rule_set_started;
@@ -128,14 +128,14 @@ struct Setup {
   std::vector<std::string> ext_required;
   SaveOwner save;
 
-  // The mods that change the game world, so that they join or leave only with a new playthrough.
+  // Lists the mods that change the game world, so that they join or leave only with a new playthrough.
   std::vector<const ModUse*> WorldMods() const;
 
-  // Whether the challenge run has failed.
+  // Tells whether the challenge run has failed.
   bool Failed() const;
 };
 
-// The file's text, the same for the same record to the byte.
+// Gives the file's text, which is the same to the byte for the same record.
 std::string ToJson(const Setup& setup);
 
 // False with the reason when the text is no record of a version that is known here. Then `setup` is filled in part and
@@ -145,7 +145,7 @@ bool FromJson(std::string_view text, Setup& setup, std::string& error);
 bool ReadFile(const std::filesystem::path& file, Setup& setup, std::string& error);
 bool WriteFile(const std::filesystem::path& file, const Setup& setup);
 
-// The record of a save in a setup folder.
+// Gives the file in a setup folder that records a save.
 std::filesystem::path FileFor(const std::filesystem::path& folder, std::string_view save_id);
 
 } // namespace engine::playthrough

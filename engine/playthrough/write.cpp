@@ -15,7 +15,7 @@ using rulesets::JsonList;
 std::string Bool(bool value) { return value ? "true" : "false"; }
 std::string Number(auto value) { return std::to_string(value); }
 
-// {"a": 1, "b": "x"} from names and finished values.
+// Holds names and finished values, which become {"a": 1, "b": "x"}.
 using Members = std::vector<std::pair<std::string, std::string>>;
 std::string Object(const Members& members) {
   std::vector<std::string> texts;
@@ -30,7 +30,7 @@ std::vector<std::string> Each(const std::vector<T>& items, auto text_of) {
   return texts;
 }
 
-// Finished items on lines of their own, between brackets or braces.
+// Writes finished items on lines of their own, between brackets or braces.
 std::string Lines(const std::vector<std::string>& items, char open, char close) {
   const std::string inside = items.empty() ? "" : "\n    " + Join(items, ",\n    ") + "\n  ";
   return open + inside + close;

@@ -75,7 +75,7 @@ Setup Read(std::string_view text) {
   return setup;
 }
 
-// A record with further members.
+// Reads a record with further members.
 Setup With(const std::string& members) { return Read("{\"engine\": \"enhanced\", " + members + "}"); }
 
 TEST(Record, IsWrittenByteForByte) {
@@ -137,7 +137,7 @@ TEST(Record, HasAFileOfItsOwn) {
   EXPECT_TRUE(ReadFile(file, setup, error)) << error;
   EXPECT_EQ(ToJson(setup), kFull);
 
-  std::filesystem::create_directory(file.string() + ".tmp"); // in the way of the new one
+  std::filesystem::create_directory(file.string() + ".tmp"); // stands in the way of the new file
   EXPECT_FALSE(WriteFile(file, {}));
   EXPECT_TRUE(ReadFile(file, setup, error));
   EXPECT_EQ(ToJson(setup), kFull);
