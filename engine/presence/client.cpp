@@ -27,7 +27,7 @@ using Clock = std::chrono::steady_clock;
 constexpr milliseconds kTurn{200};
 constexpr milliseconds kLongestWaitAfterDrop{3'000};
 
-// Where the app may listen: the folders for sockets, and below them those of its sandboxed installations.
+// Lists where the app may listen: in the folders for sockets, and below them in those of its sandboxed installations.
 std::vector<std::string> Candidates(const std::string& test_endpoint) {
   if (test_endpoint.find('/') != test_endpoint.npos) return {test_endpoint};
   if (!test_endpoint.empty()) {
@@ -55,7 +55,8 @@ bool Contains(const std::string& text, std::string_view part) { return text.find
 
 } // namespace
 
-// The thread and what it shares with the client. It may outlive both, so it uses nothing that ends with the program.
+// Holds the thread and what it shares with the client. It may outlive both, so it uses nothing that ends with the
+// program.
 class Client::Impl {
 public:
   explicit Impl(const Config& config)
@@ -92,7 +93,7 @@ public:
   }
 
 private:
-  // False when it was the last one.
+  // Does one turn of the thread's work; false after the last one.
   bool Turn() {
     std::optional<Activity> desired;
     {
@@ -158,7 +159,8 @@ private:
     return false;
   }
 
-  // A new connection shows nothing, so there is nothing to clear. Quick changes wait, or the app would ignore them.
+  // Tells whether the app has to be told. A new connection shows nothing, so there is nothing to clear. Quick changes
+  // wait, or the app would ignore them.
   bool IsDue(const std::optional<Activity>& desired) const {
     if (used_ ? desired == last_sent_ : !desired.has_value()) return false;
     return !last_sent_at_ || Clock::now() - *last_sent_at_ >= config_.min_send_interval;
@@ -195,7 +197,7 @@ private:
     }
   }
 
-  // Takes what the app sent by itself.
+  // Takes what the app sent without being asked.
   void Pump() {
     constexpr int kMostFrames = 8;
     Frame frame;
@@ -235,13 +237,13 @@ private:
   bool finished_ = false;
   std::optional<Activity> desired_;
 
-  // The thread's own.
+  // Only the thread uses what follows.
   Link link_;
   std::optional<Activity> last_sent_;
   std::optional<Clock::time_point> last_sent_at_;
-  bool used_ = false; // this connection
+  bool used_ = false; // this connection has shown something
   Clock::time_point next_attempt_;
-  std::int32_t failures_ = 0; // in a row
+  std::int32_t failures_ = 0; // failed connections in a row
   std::uint32_t nonce_ = 0;
   bool access_denied_ = false;
 };
@@ -255,7 +257,7 @@ void Client::Start(const Config& config) {
   try {
     thread_ = std::thread([worker] { worker->Work(); });
   } catch (const std::system_error&) {
-    return; // the status isn't worth a word to the player
+    return; // the status isn't worth bothering the player
   }
   worker_ = std::move(worker);
 }

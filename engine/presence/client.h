@@ -11,15 +11,15 @@
 namespace engine::presence {
 
 struct Config {
-  std::string client_id;     // under which the launcher's pictures are registered
+  std::string client_id;     // the launcher's pictures are registered under this id
   std::string test_endpoint; // the only socket to try: a path, or a name in the temporary folder
   std::chrono::milliseconds min_send_interval{15'000};
   std::chrono::milliseconds retry{30'000};
-  std::chrono::milliseconds slow_retry{300'000}; // after `fast_retries` failures in a row
+  std::chrono::milliseconds slow_retry{300'000}; // the wait after `fast_retries` failures in a row
   std::int32_t fast_retries = 10;
   std::chrono::milliseconds io_timeout{2'000};
   std::chrono::milliseconds stop_wait{3'000};
-  bool log = false; // on standard error
+  bool log = false; // writes to standard error
 };
 
 class Client {

@@ -23,7 +23,7 @@ bool MayGoOn(int error) { return error == EAGAIN || error == EWOULDBLOCK || erro
 } // namespace
 
 int Link::Open(const std::string& path) {
-  constexpr std::size_t kLongestPath = 103; // the least that systems take
+  constexpr std::size_t kLongestPath = 103; // some systems take no longer one
   if (path.size() > kLongestPath) return ENOENT;
   sockaddr_un address{};
   address.sun_family = AF_UNIX;

@@ -1,4 +1,4 @@
-// The connection to the chat client: frames of an opcode and a text, over a Unix socket.
+// Connects to the chat client: sends and reads frames of an opcode and a text, over a Unix socket.
 #pragma once
 
 #include <chrono>
@@ -13,7 +13,7 @@ using std::chrono::milliseconds;
 enum class Opcode : std::uint32_t { kHandshake, kFrame, kClose, kPing, kPong };
 
 struct Frame {
-  Opcode opcode = Opcode::kFrame; // may be one that has no name
+  Opcode opcode = Opcode::kFrame; // may be a number without a name here
   std::string text;
 };
 
@@ -21,13 +21,13 @@ class Link {
 public:
   enum class Result { kFrame, kNothing, kBroken };
 
-  // `patience` is for the rest of a frame that has begun, either way.
+  // `patience` is how long the rest of a frame may take once it has begun, in both directions.
   explicit Link(milliseconds patience) : patience_(patience) {}
   ~Link() { Close(); }
   Link(const Link&) = delete;
   Link& operator=(const Link&) = delete;
 
-  // The error number, or 0. Paths that are too long for a socket have none: they count as missing.
+  // Gives the error number, or 0. A path that is too long for a socket counts as missing.
   int Open(const std::string& path);
   void Close();
   bool IsOpen() const { return socket_ >= 0; }

@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::size_t kLongestText = 120;
 
-// In one line, cut between characters.
+// Makes one line of the text, and cuts it between characters.
 std::string Clean(std::string text, std::size_t limit) {
   for (char& c : text) {
     if (static_cast<unsigned char>(c) < ' ' || c == '\x7F') c = ' ';
@@ -26,7 +26,7 @@ std::string Str(const char* name, const std::string& text) {
   return Member(name, "\"" + base::JsonEscape(text) + "\"");
 }
 
-// Empty texts are left out.
+// Leaves out empty texts.
 void AddText(std::vector<std::string>& members, const char* name, const std::string& text) {
   if (!text.empty()) members.push_back(Str(name, Clean(text, kLongestText)));
 }

@@ -1,4 +1,4 @@
-// What the player is doing, and the messages that tell the chat client of it.
+// Says what the player is doing, and writes the messages that tell the chat client of it.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ struct Activity {
   std::string large_text; // shown over the picture
   std::string small_image;
   std::string small_text;
-  std::int64_t start = 0; // in Unix seconds; 0: no time is shown
+  std::int64_t start = 0; // in Unix seconds; with 0 no time is shown
 
   bool operator==(const Activity&) const = default;
 };

@@ -26,7 +26,7 @@ protected:
                    .io_timeout = 500ms});
   }
 
-  // What the next message says, "" for none.
+  // Gives what the next message says, "" for none.
   std::string Next(std::chrono::milliseconds wait = kSoon) {
     const auto message = app_->Receive(wait);
     return message ? message->text : "";
@@ -76,7 +76,7 @@ TEST_F(PresenceClient, SurvivesRestartsOfTheApp) {
     app_->Send(ChatApp::kFrame, kAnswer);
     app_.reset();
   }
-  // One that talks nonsense is left alone for a while.
+  // An app that talks nonsense is left alone for a while.
   app_.emplace(socket_);
   Welcome();
   EXPECT_THAT(Next(), HasSubstr(R"("state":"s")"));
