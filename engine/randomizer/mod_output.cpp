@@ -7,7 +7,7 @@ namespace {
 
 std::string Quoted(std::string_view text) { return '"' + base::JsonEscape(text) + '"'; }
 
-// A member of the file whose own members are numbered, one on each line.
+// Writes a member of the file whose own members are numbered, one on each line.
 std::string Section(std::string_view name, const auto& numbered, const auto& value_text) {
   std::vector<std::string> lines;
   for (const auto& [number, value] : numbered) lines.push_back(base::Fmt("    \"#%u\": ", number) + value_text(value));

@@ -8,7 +8,7 @@
 namespace engine::randomizer {
 namespace {
 
-// Empty when even the widest window holds none.
+// Gives the species in the narrowest window around the target that holds any; none when even the widest is empty.
 std::vector<std::uint32_t> Nearest(std::span<const std::uint32_t> pool, std::span<const std::uint32_t> strength,
                                    std::uint64_t target, std::uint64_t start_percent) {
   std::vector<std::uint32_t> fitting;

@@ -13,13 +13,13 @@ namespace {
 
 using base::IsDigit;
 
-// Without the letters and digits that are easily confused.
+// Letters and digits that are easily confused are left out.
 constexpr std::string_view kAlphabet = "23456789ABCDEFGHJKLMNPQRSTUVWXYZ";
 constexpr int kCharacterBits = 5;
 constexpr std::size_t kGroup = 4;
 constexpr int kVersionBits = 8, kSeedBits = 64, kCheckBits = 16;
 
-// Bits stand with the highest first.
+// Writes numbers bit by bit, the highest bit first.
 class BitWriter {
 public:
   void Put(std::uint64_t value, int count) {
@@ -43,7 +43,7 @@ class BitReader {
 public:
   explicit BitReader(const BitWriter& bits) : bytes_(bits.bytes()), end_(bits.bits()) {}
 
-  // False when there are too few.
+  // Reads `count` bits; false when there are too few.
   bool Get(int count, std::uint64_t& out) {
     out = 0;
     if (static_cast<std::size_t>(count) > end_ - position_) return false;
@@ -52,7 +52,7 @@ public:
     }
     return true;
   }
-  // To the start of a byte.
+  // Moves on to the start of the next byte.
   void SkipFill() { position_ = std::min((position_ + 7) / 8 * 8, end_); }
 
   std::size_t position() const { return position_; }
@@ -73,7 +73,7 @@ std::uint32_t ValueAt(const Schema& schema, const Settings& settings, std::size_
   return value < schema.switches[index].choices.size() ? value : 0;
 }
 
-// Against typing mistakes, and against codes of other games.
+// Sums up the settings, so that typing mistakes and codes of other games are noticed.
 std::uint16_t CheckOf(const Schema& schema, base::ByteView payload) {
   std::uint32_t hash = 0x811C9DC5;
   const auto add = [&](std::uint8_t byte) { hash = (hash ^ byte) * 0x01000193; };
@@ -109,7 +109,7 @@ bool ReadSeed(const std::string& digits, std::uint64_t& seed, std::string& error
   return true;
 }
 
-// The digits between the prefix and the first "-". They are missing from codes that lost that "-".
+// Gives the digits between the prefix and the first "-". They are missing from codes that lost that "-".
 std::string VersionDigits(const Schema& schema, std::string_view text) {
   constexpr std::size_t kMostDigits = 4;
   const std::string head = Without(text.substr(0, text.find('-')), "\t ");

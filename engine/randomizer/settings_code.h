@@ -21,13 +21,13 @@ struct SwitchDef {
 };
 
 struct Schema {
-  std::string prefix; // of every code
+  std::string prefix; // every code begins with it
   std::uint32_t version = 1;
   std::vector<SwitchDef> switches; // codes depend on their order
 
-  int Find(std::string_view key) const; // -1: there is none
+  int Find(std::string_view key) const; // gives -1 when there is none
 
-  // The lowest that can carry the settings.
+  // Gives the lowest code version that can carry the settings.
   std::uint32_t CodeVersion(const Settings& settings) const;
 };
 
@@ -42,8 +42,8 @@ struct Settings {
 
 std::string EncodeCode(const Schema& schema, const Settings& settings);
 
-// Also takes a bare decimal number, which sets the seed alone; `seed_only` tells. False with a phrase in `error`, and
-// the settings as they were, for text that is no code.
+// Also takes a bare decimal number, which sets the seed alone; `seed_only` tells. For text that is no code the result
+// is false, with a phrase in `error`, and the settings stay as they were.
 bool DecodeCode(const Schema& schema, std::string_view text, Settings& settings, bool& seed_only, std::string& error);
 
 } // namespace engine::randomizer
