@@ -22,14 +22,14 @@ const Record* FindBy(const std::vector<Record>& records, Key Record::*member, co
 std::string KeyText(int key) { return std::to_string(key); }
 std::string KeyText(const std::string& key) { return key; }
 
-// "name:value,name:value"
+// Writes "name:value,name:value".
 std::string PairsText(const auto& pairs) {
   std::vector<std::string> texts;
   for (const auto& [key, value] : pairs) texts.push_back(KeyText(key) + ":" + value);
   return base::Join(texts, ",");
 }
 
-// One entry of the canonical text. False with a sentence in `error`.
+// Reads one entry of the canonical text. False with a sentence in `error`.
 bool ReadEntry(const std::string& key, const std::string& value, Choice& choice, std::string& error) {
   const auto fail = [&](const char* what, const std::string& item) {
     error = std::string(what) + " '" + item + "'";

@@ -23,7 +23,7 @@ bool ParseIntList(std::string_view text, std::set<int>& numbers) {
   return true;
 }
 
-// "1-6" with lowest <= lower <= upper <= highest.
+// Reads "1-6", where lowest <= lower <= upper <= highest must hold.
 bool ParseRange(std::string_view text, int lowest, int highest, int& lower, int& upper) {
   std::string first, last;
   int from = 0, to = 0;
@@ -43,7 +43,7 @@ bool ParseUpTo(std::string_view text, int highest, int& out) {
 
 std::string Names(const std::set<std::string>& names) { return base::Join(names, ","); }
 
-// Adds the names of a list; false with the first that isn't allowed.
+// Adds the names of a list. When one isn't allowed, the result is false, with its name.
 bool AddNames(std::string_view list, const std::vector<std::string>& allowed, std::set<std::string>& names,
               std::string& refused) {
   for (const std::string& name : SplitOn(list, ',')) {
@@ -65,7 +65,7 @@ bool ParseDetails(std::string_view list, std::map<std::string, std::string>& det
   return true;
 }
 
-// One entry of a format's text. False with the reason.
+// Reads one entry of a format's text. False with the reason.
 bool ReadEntry(const std::string& key, const std::string& value, Format& format, std::string& error) {
   const auto take = [&](bool good, const std::string& refusal) {
     if (!good) error = refusal;

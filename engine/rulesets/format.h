@@ -1,4 +1,4 @@
-// Battle formats: the rules that two players agree on, their one-line text, and whether a team fits them.
+// Keeps battle formats: the rules that two players agree on, their one-line text, and whether a team fits them.
 #pragma once
 
 #include <cstdint>
@@ -15,30 +15,30 @@ struct LevelRule {
   enum Kind : std::int32_t { AsIs, All, Cap, Range };
 
   std::int32_t kind = AsIs;
-  std::int32_t level = 0; // of all, the cap, or the lower bound
+  std::int32_t level = 0; // the level of all, the cap, or the lower bound
   std::int32_t upper = 0;
 
   bool operator==(const LevelRule&) const = default;
 
-  // "asis", "all:50", "cap:50" or "range:5-30".
+  // Writes "asis", "all:50", "cap:50" or "range:5-30".
   std::string Text() const;
   static bool Parse(std::string_view text, LevelRule& out);
 };
 
-// The level at which a creature battles.
+// Gives the level at which a creature battles.
 int LevelUnder(const LevelRule& rule, int level);
 
 const std::vector<std::string>& KnownClauses();
 
-// Otherwise the battle itself sees to the clause.
+// A clause that isn't checked here is seen to by the battle itself.
 bool ClauseCheckedAtSubmit(const std::string& clause);
 
 struct Format {
   std::string id;
-  std::string name; // this and the next are for display alone and no part of the text
+  std::string name; // this and the next are only shown, and no part of the text
   std::string description;
   std::string rule_set;  // empty when the format fixes none
-  std::vector<int> gens; // empty: the caller's own list
+  std::vector<int> gens; // when empty, the caller's own list counts
   std::map<std::string, std::string> details;
   LevelRule level_rule;
   std::set<std::string> clauses;
@@ -58,7 +58,7 @@ struct Format {
 
   bool operator==(const Format&) const = default;
 
-  // Every key, always in the same order: formats that agree have the same bytes, of which others take a digest.
+  // Writes every key, always in the same order: formats that agree have the same bytes, of which others take a digest.
   std::string ToText() const;
 };
 
@@ -68,21 +68,21 @@ bool ParseFormat(std::string_view text, Format& out, std::string& error);
 struct TeamMember {
   std::int32_t species = 0;
   std::int32_t level = 0;
-  std::int32_t item = 0; // 0: none, as for the next two
+  std::int32_t item = 0; // here and in the next two, 0 is none
   std::int32_t ability = 0;
   std::int32_t moves[4] = {};
 };
 
-// What the checks have to know of the game.
+// Holds what the checks have to know of the game.
 struct ClauseData {
   std::set<int> ohko_moves;
   std::set<int> evasion_moves;
-  std::map<std::string, std::set<int>> categories;                     // species
+  std::map<std::string, std::set<int>> categories;                     // the species of each category
   std::function<std::string(const std::string& kind, int id)> name_of; // may be empty
 };
 
 struct MemberProblem {
-  std::int32_t member = 0; // -1: the team as a whole
+  std::int32_t member = 0; // -1 for the team as a whole
   std::string code;
   std::string detail;
 
@@ -91,8 +91,8 @@ struct MemberProblem {
 
 using GenerationOf = std::function<int(int species)>; // 0: unknown
 
-// What keeps a team from a format, in English sentences or as codes for a caller's own texts. `default_gens` counts
-// when the format names no generations.
+// Lists what keeps a team from a format, in English sentences or as codes for a caller's own texts. `default_gens`
+// counts when the format names no generations.
 std::vector<std::string> CheckTeam(const Format& format, const std::vector<TeamMember>& team,
                                    const ClauseData& clause_data, const std::vector<int>& default_gens,
                                    const GenerationOf& generation_of);

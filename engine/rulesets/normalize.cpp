@@ -11,7 +11,7 @@ bool IsSwitchState(const std::string& value) { return value == "on" || value == 
 
 std::string Quoted(const std::string& text) { return "\"" + text + "\""; }
 
-// " not available yet: why" or " not available yet."
+// Writes " not available yet: why" or " not available yet."
 std::string NotYet(const std::string& note) { return " not available yet" + (note.empty() ? "." : ": " + note); }
 
 void ValidateRuleSet(const Choice& choice, const Registry& registry, std::vector<std::string>& problems) {
@@ -56,7 +56,7 @@ void ValidateLooks(const Looks& looks, const Registry& registry, std::vector<std
   }
 }
 
-// Whoever chooses a generation gets every known one below it too.
+// Adds every known generation below the highest one that was chosen.
 std::vector<int> WithGensBelow(int highest, const Registry& registry) {
   std::vector<int> gens;
   for (const Generation& generation : registry.generations) {

@@ -1,4 +1,5 @@
-// Rule sets: what a build knows of them, what a playthrough has chosen, and the two forms in which a choice is stored.
+// Keeps rule sets: what a build knows of them, what a playthrough has chosen, and the two forms in which a choice is
+// stored.
 #pragma once
 
 #include "engine/json/json.h"
@@ -16,14 +17,14 @@ struct RuleSet {
   std::string id;
   std::string name;
   std::string description;
-  int generation = 0; // whose battle rules it follows
+  int generation = 0; // the generation whose battle rules it follows
   bool available = true;
   std::string note;                                           // why it isn't available; may be empty
   std::vector<int> needs;                                     // generations that a choice must include
   std::vector<std::pair<std::string, std::string>> mechanics; // switches with their defaults
 };
 
-// Something that supplies models of creatures.
+// Names something that supplies models of creatures.
 struct LooksSource {
   std::string id;
   std::string name;
@@ -54,7 +55,7 @@ struct Registry {
   std::string default_preset;
   std::vector<int> default_gens;
 
-  // Null when there is none.
+  // These give null when there is none.
   const RuleSet* FindRuleSet(std::string_view id) const;
   const LooksSource* FindSource(std::string_view id) const;
   const LooksPreset* FindPreset(std::string_view id) const;
@@ -79,41 +80,42 @@ struct Choice {
   bool HasOption(const std::string& name) const;
   void SetOption(const std::string& name, bool on);
 
-  // The choice's own value, else its rule set's default, else "off".
+  // Gives the choice's own value, else its rule set's default, else "off".
   std::string Mechanic(const Registry& registry, const std::string& name) const;
 
-  // One line: "rs=classic;gens=3,4;mech=split:on". Nothing is escaped.
+  // Writes one line: "rs=classic;gens=3,4;mech=split:on". Nothing is escaped.
   std::string Canonical() const;
 };
 
 // `out` changes only on success. Nothing is checked against a registry.
 bool ParseCanonical(std::string_view text, Choice& out, std::string& error);
 
-// The members "rule_set", "vorling" and "looks" of a playthrough record, without a comma or line feed at the end.
+// Writes the members "rule_set", "vorling" and "looks" of a playthrough record, without a comma or line feed at the
+// end.
 std::string ToJsonKeys(const Choice& choice, int indent);
 
-// Reads them back from the record's object. A record without "rule_set" has chosen none.
+// Reads these members from the record's object. A record without "rule_set" has chosen none.
 bool FromJson(const json::Value& object, Choice& out, std::string& error);
 
-// The sentences that tell a player what is wrong with a choice.
+// Tells a player in sentences what is wrong with a choice.
 std::vector<std::string> Validate(const Choice& choice, const Registry& registry);
 
-// The nearest choice that the registry allows.
+// Gives the nearest choice that the registry allows.
 Choice Normalize(Choice choice, const Registry& registry);
 
-// What a new playthrough starts with.
+// Gives the choice with which a new playthrough starts.
 Choice Default(const Registry& registry);
 
-// The known sources, best first, down to the one that has every species. Empty when no source is chosen.
+// Gives the known sources, best first, down to the one that has every species. Empty when no source is chosen.
 std::vector<std::string> Ranked(const Looks& looks, const Registry& registry);
 
-// In which order to lay model packs over the base source: the best comes last.
+// Gives the order in which to lay model packs over the base source: the best comes last.
 std::vector<std::string> LayerOrder(const Looks& looks, const Registry& registry);
 
 struct ResolvedLook {
   std::string source;
   bool pinned = false;
-  int rank = 0; // in the ranking; -1 when pinned
+  int rank = 0; // its place in the ranking; -1 when pinned
 };
 
 // `has` tells whether a source has a model for a species. It isn't asked about the base source.

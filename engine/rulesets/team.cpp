@@ -6,8 +6,8 @@
 namespace engine::rulesets {
 namespace {
 
-// A problem in both of its forms. A clause names a species or an item in one sentence only, however many members share
-// it: the others have none.
+// Holds a problem in both of its forms. A clause names a species or an item in one sentence only, however many members
+// share it: the others have none.
 struct Finding {
   MemberProblem problem;
   std::string sentence;
@@ -118,8 +118,8 @@ private:
   const Format& format_;
   const ClauseData& data_;
   const GenerationOf& generation_of_;
-  std::optional<int> highest_generation_; // none: generations aren't checked
-  int index_ = -1;                        // the team itself
+  std::optional<int> highest_generation_; // without one, generations aren't checked
+  int index_ = -1;                        // -1 means the team itself
   std::string label_;
   std::map<int, int> species_;
   std::map<int, int> items_;
