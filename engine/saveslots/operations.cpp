@@ -23,13 +23,13 @@ constexpr std::string_view kCopy = " (copy)";
 
 std::string Reason(const std::error_code& problem) { return " (" + problem.message() + ")"; }
 
-// To be held from the reading of the list until it is written.
+// Hold this from the reading of the list until it is written.
 Turn TakeTurn(const fs::path& folder) {
   base::MakeFolders(SavesFolder(folder)); // a failure shows when the list is written
   return Turn(SavesFolder(folder));
 }
 
-// One above every number that is listed, lies on disk or was deleted. 0 when the last one is taken.
+// Gives one above every number that is listed, lies on disk or was deleted. 0 when the last one is taken.
 std::uint32_t NewNumber(const fs::path& folder, const Index& index) {
   std::uint32_t highest = std::max(index.deleted_number, 1U);
   for (const Slot& slot : index.slots) highest = std::max(highest, NumberOf(slot.id));
@@ -55,7 +55,7 @@ bool AddSlot(const fs::path& folder, Index index, const std::string& name, const
   }
   const std::string new_id = "s" + std::to_string(number);
   const fs::path root = RootOf(folder, new_id), unfinished = SavesFolder(folder) / (new_id + ".part");
-  Remove(unfinished); // left by a killed process
+  Remove(unfinished); // a killed process may have left it
   std::error_code problem = base::MakeFolders(unfinished);
   bool added = !problem && fill(unfinished, root, error);
   if (added) problem = base::RenameToFreeName(unfinished, root);
@@ -71,7 +71,7 @@ bool AddSlot(const fs::path& folder, Index index, const std::string& name, const
   return added;
 }
 
-// Through the safe replacement, which also tells a full disk from a bad one.
+// Copies through the safe replacement, which also tells a full disk from a bad one.
 std::error_code CopyFile(const fs::path& from, const fs::path& to) {
   std::error_code problem;
   const std::optional<base::Bytes> bytes = base::ReadFile(from, kLargestFile, problem);
@@ -94,8 +94,8 @@ std::string NameOfCopy(const std::string& name) {
   return copy.ends_with(kCopy) ? copy : CleanName(base::StartOf(name, 50)) + std::string(kCopy);
 }
 
-// "main" keeps its place in the list, and its card root holds the other slots. What the save needs least comes first:
-// whoever is killed in between leaves it whole for longest.
+// Lists what belongs to a slot. "main" keeps its place in the list, and its card root holds the other slots. What the
+// save needs least comes first: whoever is killed in between leaves it whole for longest.
 std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
   std::vector<fs::path> paths = {RootOf(folder, id)};
   if (id == kMain.id) {
@@ -108,8 +108,8 @@ std::vector<fs::path> FilesOf(const fs::path& folder, const std::string& id) {
   return paths;
 }
 
-// Whether all that may hold a part of the save can be looked into. A link to a stick that isn't plugged in can't, and
-// would pass for a card root without a save.
+// Tells whether all that may hold a part of the save can be looked into. A link to a stick that isn't plugged in can't,
+// and would pass for a card root without a save.
 bool IsInReach(const fs::path& root, const std::string& task, std::string& error) {
   std::vector<fs::path> places = {root, root / "playthroughs"};
   for (const std::string_view region : kRegions) {

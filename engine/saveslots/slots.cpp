@@ -58,7 +58,7 @@ bool Parse(std::string_view text, Index& index, std::string& error) {
   return true;
 }
 
-// False with the reason when there is a list that can't be read. No list at all is an empty one.
+// False, with the reason, when there is a list that can't be read. No list at all counts as an empty one.
 bool Read(const fs::path& file, Index& index, std::string& reason) {
   if (base::IsMissing(file)) return true;
   std::error_code error;
@@ -76,7 +76,8 @@ void AddUnlisted(const fs::path& folder, Index& index) {
   }
 }
 
-// A second name for the file needs neither room nor the right to read it; not every disk has that.
+// Gives the file a second name, which needs neither room nor the right to read it. Where the disk can't do that, it is
+// copied.
 void KeepDamaged(const fs::path& file) {
   fs::path kept = file;
   kept += ".damaged";
@@ -86,7 +87,8 @@ void KeepDamaged(const fs::path& file) {
   if (error && !fs::copy_file(file, kept, error)) fs::remove(kept, error);
 }
 
-// A card of a region that the game knows may lie on a disk that isn't plugged in, and so may the whole region.
+// Tells whether the region may hold a card. The card may lie on a disk that isn't plugged in, and so may the whole
+// region.
 bool HoldsCard(const fs::path& region) {
   const bool is_known = std::ranges::count(kRegions, region.filename().string()) != 0;
   return std::ranges::any_of(kCards, [&](std::string_view card) {

@@ -30,7 +30,7 @@ protected:
     return names;
   }
 
-  // Moves aside what is deleted.
+  // Gives a remover that moves aside what is deleted.
   Remover Bin() {
     return [this](const std::vector<fs::path>& paths, std::string&) {
       for (const fs::path& path : paths) {
@@ -78,7 +78,7 @@ TEST_F(SlotOperations, CopyASlotWithoutItsBackups) {
   EXPECT_THAT(Names(), ElementsAre("Save 1", long_name, std::string(50, 'x') + " (copy)"));
 }
 
-// A stick that isn't plugged in holds the save.
+// A stick that isn't plugged in holds the save here.
 TEST_F(SlotOperations, RefuseWhatIsOutOfReach) {
   const auto files = folder_.Files();
   for (const char* part : {"USA", "USA/Card A", "playthroughs"}) {
