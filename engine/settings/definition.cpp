@@ -16,7 +16,7 @@ constexpr std::array kCategoryNames = {TrLater("Video"),    TrLater("Audio"),   
                                        TrLater("Controls"), TrLater("Accessibility"), TrLater("System")};
 constexpr std::array kTypeIds = {"bool", "int", "float", "enum", "text"};
 
-// Numbers that no enumerator has read as `fallback`.
+// Gives `fallback` for numbers that no enumerator has.
 template <std::size_t kCount, typename Enumeration>
 const char* NameOf(const std::array<const char*, kCount>& names, Enumeration value, Enumeration fallback) {
   const auto index = static_cast<std::size_t>(value);

@@ -1,4 +1,4 @@
-// What a setting is: its id, type, allowed values, texts and a default for each preset.
+// Defines what a setting is: its id, type, allowed values, texts and a default for each preset.
 #pragma once
 
 #include <cstdint>
@@ -50,7 +50,7 @@ struct Definition {
   Value enhanced;
   bool preference = false;            // the player's own in every preset
   bool testing = false;               // only ever overridden for one run
-  bool implemented = true;            // otherwise listed, without an effect yet
+  bool implemented = true;            // one that isn't is listed, without an effect yet
   std::vector<std::string> for_games; // empty: every game
   std::vector<std::string> former_ids;
   std::string original_note; // what the console game does
@@ -77,7 +77,7 @@ struct Definition {
 
   std::string IntName(std::int32_t value) const;
   bool AppliesTo(std::string_view game) const;
-  std::int32_t IndexOfChoice(std::string_view choice) const; // -1: there is none
+  std::int32_t IndexOfChoice(std::string_view choice) const; // gives -1 when there is none
 };
 
 } // namespace engine::settings

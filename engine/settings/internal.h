@@ -1,4 +1,4 @@
-// Text pieces that the settings file, the override lists and their messages share.
+// Holds what the settings file, the override lists and their messages share.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace engine::settings {
 
-// Without blanks at both ends and without line ends behind.
+// Takes the blanks off both ends, and line ends off the end.
 std::string_view Trimmed(std::string_view text);
 
 std::string Quoted(std::string_view text);
@@ -16,7 +16,7 @@ std::string Quoted(std::string_view text);
 bool ParseWhole(std::string_view text, std::int32_t& out);
 bool ParseWhole(std::string_view text, float& out);
 
-// The shortest text that reads back as the same number.
+// Gives the shortest text that reads back as the same number.
 std::string FloatText(float value);
 
 inline constexpr char kFileName[] = "settings.ini";

@@ -1,4 +1,4 @@
-// The presets, the values that hold for one run only, and the texts that describe a run.
+// Applies presets and the values that hold for one run only, and writes the texts that describe a run.
 #include "engine/settings/internal.h"
 #include "engine/settings/settings.h"
 

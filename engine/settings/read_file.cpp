@@ -16,7 +16,7 @@ struct FileEntry {
 namespace {
 
 constexpr std::uint64_t kLongestFile = 16 << 20;
-constexpr int kMostRepeats = 10; // of one id that are told
+constexpr int kMostRepeats = 10; // repeats of one id that are told
 
 using Report = std::function<void(const std::string&)>;
 
@@ -35,7 +35,7 @@ public:
     }
   }
 
-  std::int32_t format = 0; // 0: the file doesn't say
+  std::int32_t format = 0; // 0 when the file doesn't say
   Preset preset = Preset::kOriginal;
   std::optional<Preset> based_on;
   std::vector<FileEntry> entries;
@@ -86,7 +86,7 @@ private:
   }
 
   void AddEntry(std::string id, std::string_view value) {
-    // One message for each earlier line, as long as somebody may want to read them.
+    // Each earlier line gets a message, but no more of them than somebody may want to read.
     int& earlier = times_given_[id];
     for (int i = earlier <= kMostRepeats ? earlier : 0; i > 0; --i) {
       Warn(Quoted(id) + " appears twice; the last one counts");
@@ -100,7 +100,7 @@ private:
   const Report& warn_;
   int line_ = 0;
   std::string section_;
-  bool is_skipping_ = false; // under a section line that can't be read
+  bool is_skipping_ = false; // the lines belong to a section line that can't be read
   std::unordered_map<std::string, int> times_given_;
 };
 
@@ -114,7 +114,8 @@ bool Registry::LoadFile(const std::filesystem::path& file) {
   loading = true;
   std::error_code error;
   const std::optional<std::string> text = base::ReadTextFile(file, kLongestFile, error);
-  // Saved as UTF-16: read as it is, every line would be dropped, and then the player's settings with them.
+  // A file with zero bytes was saved as UTF-16. Read as it is, every line would be dropped, and then the player's
+  // settings with them.
   const bool is_utf16 = text && text->find('\0') != std::string::npos;
   if (is_utf16) error = std::make_error_code(std::errc::illegal_byte_sequence);
   if (text && !is_utf16) {

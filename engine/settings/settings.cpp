@@ -12,7 +12,7 @@ bool IsNameCharacter(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <
 
 bool IsName(std::string_view text) { return !text.empty() && std::all_of(text.begin(), text.end(), IsNameCharacter); }
 
-// Two or more names with dots between them.
+// An id is two or more names with dots between them.
 bool IsId(std::string_view text) {
   const std::size_t dot = text.find('.');
   if (dot == text.npos || !IsName(text.substr(0, dot))) return false;
@@ -34,7 +34,7 @@ std::size_t IndexIn(const std::unordered_map<std::string, std::size_t>& map, std
   return found == map.end() ? npos : found->second;
 }
 
-// Other threads read the word at any time.
+// Stores a word that other threads may read at any time.
 template <typename Word>
 void Store(Word& word, Word value) {
   std::atomic_ref(word).store(value, std::memory_order_relaxed);
@@ -54,7 +54,7 @@ Registry::Registry()
       }) {}
 
 void Registry::Warn(const std::string& message) const {
-  constexpr std::size_t kMostProblems = 100; // of one file, however damaged it is
+  constexpr std::size_t kMostProblems = 100; // problems of one file that are told, however damaged it is
   if (loading && report.problems.size() > kMostProblems) return;
   const bool is_last = loading && report.problems.size() == kMostProblems;
   const std::string& told = is_last ? "settings.ini: there is more that can't be used; not listed" : message;
@@ -62,7 +62,7 @@ void Registry::Warn(const std::string& message) const {
   if (warn) warn(told);
 }
 
-// Why a definition can't be added; empty when it can.
+// Says why a definition can't be added; empty when it can.
 std::string Registry::Refusal(const Definition& definition) const {
   const auto is_taken = [&](const std::string& id) { return by_id.contains(id) || by_former_id.contains(id); };
   if (!IsId(definition.id)) {

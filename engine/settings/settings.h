@@ -1,4 +1,5 @@
-// Every setting of the suite in one typed registry. The launcher edits it, settings.ini keeps it, the game reads it.
+// Holds every setting of the suite in one typed registry. The launcher edits it, settings.ini keeps it, the game reads
+// it.
 //
 // One thread owns a registry and makes every change. Other threads may read through handles, `is_original`, `revision`
 // and `Text`.
@@ -26,7 +27,7 @@ namespace engine::settings {
 
 inline constexpr std::size_t npos = static_cast<std::size_t>(-1);
 
-// What the last reading of a settings file found.
+// Says what the last reading of a settings file found.
 struct LoadReport {
   bool found = false;
   std::filesystem::path path; // set even when there is no such file
@@ -35,11 +36,11 @@ struct LoadReport {
   bool newer_format = false;
   std::vector<std::string> problems;
   std::vector<std::string> unknown_ids;
-  std::vector<std::pair<std::string, std::string>> former_ids_found; // as written, current id
+  std::vector<std::pair<std::string, std::string>> former_ids_found; // as written, and the current id
   bool unreadable = false; // it is there, but its content is unknown: saving keeps a copy first
 };
 
-// A number of the registry that always shows the value in force. An invalid handle reads as off, 0 or the first choice.
+// Always shows the value in force of one setting. An invalid handle reads as off, 0 or the first choice.
 template <Type kType>
 class Handle {
 public:
@@ -90,15 +91,15 @@ public:
   // Refuses a malformed definition with a message. A value that the settings file held for it is taken over.
   bool Add(const Definition& definition);
   void Warn(const std::string& message) const;
-  std::size_t Find(std::string_view id) const;       // by current id
-  std::size_t FindFormer(std::string_view id) const; // by former id
+  std::size_t Find(std::string_view id) const;       // takes a current id
+  std::size_t FindFormer(std::string_view id) const; // takes a former id
 
   static bool Fits(const Definition& definition, const Value& value);
   static bool SameValue(const Definition& definition, const Value& a, const Value& b);
   static bool ParseValue(const Definition& definition, std::string_view text, Value& out);
 
-  // The index must be one that `Find` gave; only `Set` checks it.
-  Value ValueOf(std::size_t i) const; // in force
+  // The index must be one that `Find` gave; only `Set` checks it. `ValueOf` gives the value in force.
+  Value ValueOf(std::size_t i) const;
   Value SavedValueOf(std::size_t i) const;
   Value DefaultOf(std::size_t i, Preset of) const;
   std::string TextOf(std::size_t i, const Value& value) const;
@@ -111,7 +112,7 @@ public:
   Handle<Type::kFloat> Float(std::string_view id) const;
   Handle<Type::kEnum> Enum(std::string_view id) const;
   std::string Text(std::string_view id) const;
-  int ChoiceIndex(std::string_view id, std::string_view choice) const; // -1: no such choice
+  int ChoiceIndex(std::string_view id, std::string_view choice) const; // gives -1 when there is no such choice
   bool SetBool(std::string_view id, bool value);
   bool SetInt(std::string_view id, std::int32_t value);
   bool SetFloat(std::string_view id, float value);
@@ -124,18 +125,18 @@ public:
   std::vector<std::size_t> NotOriginal() const;
   bool Override(std::string_view id, std::string_view text);
   void OverridePreset(Preset chosen);
-  unsigned ApplyOverrides(std::string_view list); // "id=value;..."; how many items were refused
+  unsigned ApplyOverrides(std::string_view list); // takes "id=value;..." and gives how many items were refused
   void ClearOverrides();
   void ClearOverride(std::size_t i);
   std::string Summary() const;
-  std::string ReplayText() const; // an override list that gives another registry the same game
+  std::string ReplayText() const; // gives an override list with which another registry has the same game
 
-  // settings.ini. False when the file isn't there or can't be read to its end: then nothing has changed, and the first
-  // save keeps a copy of what is there.
+  // Reads settings.ini. False when the file isn't there or can't be read to its end: then nothing has changed, and the
+  // first save keeps a copy of what is there.
   bool Load(const std::filesystem::path& folder);
   bool LoadFile(const std::filesystem::path& file);
   void ParseFile(std::string_view text);
-  std::vector<std::string> UnknownIds() const; // of `unknown_values`
+  std::vector<std::string> UnknownIds() const; // the ids in `unknown_values`
 
   bool Save(const std::filesystem::path& folder) const;
   bool SaveFile(const std::filesystem::path& file) const;
@@ -145,7 +146,7 @@ public:
   std::unordered_map<std::string, std::size_t> by_id;
   std::unordered_map<std::string, std::size_t> by_former_id;
   Preset preset = Preset::kOriginal;
-  Preset based_on = Preset::kOriginal; // what a custom preset started from
+  Preset based_on = Preset::kOriginal; // the preset that a custom one started from
   std::atomic<std::int32_t> revision{0};
   std::atomic<bool> is_original{true};
   std::map<std::string, std::string> unknown_values; // entries of the file that no setting has (yet)
@@ -163,7 +164,7 @@ private:
   void ApplyEntry(const FileEntry& entry);
   bool KeepCopy(const std::filesystem::path& file) const;
 
-  // The steps of a change: store saved values, publish what is in force, then tell of it once.
+  // These are the steps of a change: store saved values, publish what is in force, then tell of it once.
   void StoreOwn(std::size_t i, const Value& value);
   void SetOverride(std::size_t i, std::optional<Value> value);
   void Publish(std::size_t i);
@@ -172,7 +173,8 @@ private:
   mutable std::mutex texts_; // held while published texts, or the ways to them, change
 };
 
-// Whether a registry has something to save. Its revision alone doesn't tell: choosing a preset may change no value.
+// Tells whether a registry has something to save. Its revision alone doesn't tell: choosing a preset may change no
+// value.
 class SavedState {
 public:
   void Remember(const Registry& registry);
@@ -181,7 +183,7 @@ public:
   void KeepChanges(Registry& registry, const std::function<void()>& reload) const;
 
 private:
-  std::vector<Value> values_; // as saved
+  std::vector<Value> values_; // the values as they were saved
   std::int32_t revision_ = 0;
   Preset preset_ = Preset::kOriginal;
   Preset based_on_ = Preset::kOriginal;

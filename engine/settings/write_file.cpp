@@ -16,7 +16,7 @@ constexpr char kIntroduction[] = R"(; Game settings. Lines starting with ; are c
 
 )";
 
-// The lines of each section, in the order in which the sections were first asked for.
+// Collects the lines of each section, in the order in which the sections were first asked for.
 class Sections {
 public:
   std::string& Of(std::string_view name) {
@@ -47,7 +47,7 @@ struct SplitId {
   std::string_view name;
 };
 
-// Whether an id is the same again after it was written as a line of its section.
+// Tells whether an id is the same again after it was written as a line of its section.
 bool HasSection(std::string_view id) {
   if (id.find('.') == id.npos) return false;
   const auto is_trimmed = [](std::string_view text) { return !text.empty() && Trimmed(text) == text; };
@@ -62,7 +62,7 @@ void AppendEntry(std::string& lines, std::string_view name, std::string_view val
   lines += '\n';
 }
 
-// "a, b, c" of the texts that `text_of` makes of the items.
+// Writes "a, b, c" of the texts that `text_of` makes of the items.
 template <typename Items, typename TextOf>
 std::string Joined(const Items& items, const TextOf& text_of) {
   std::string joined;
@@ -130,7 +130,7 @@ std::string Registry::FileText() const {
 
 bool Registry::Save(const std::filesystem::path& folder) const { return SaveFile(folder / kFileName); }
 
-// What this registry couldn't take over from a file is still there for the player after the file is replaced.
+// Keeps for the player what this registry couldn't take over from a file that is about to be replaced.
 bool Registry::KeepCopy(const std::filesystem::path& file) const {
   std::error_code error;
   if (file != report.path || !(report.newer_format || report.unreadable) || !std::filesystem::exists(file, error)) {

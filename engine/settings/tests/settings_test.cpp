@@ -22,7 +22,7 @@ protected:
     registry.warn = [this](const std::string& message) { messages.push_back(message); };
   }
 
-  // One of each kind; "wide" and "speed" follow the presets.
+  // Adds a setting of each kind; "wide" and "speed" follow the presets.
   void AddSample() {
     registry.Add(Definition::Bool("video.wide", Category::kVideo, "Wide", "", false, true));
     registry.Add(Definition::Enum("game.speed", Category::kGameplay, "Speed", "",
