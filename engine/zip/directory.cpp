@@ -10,9 +10,9 @@ constexpr std::uint64_t kEntrySize = 46;
 constexpr std::uint16_t kEncrypted = 1, kSizesFollow = 8; // flags
 constexpr std::uint8_t kUnix = 3;                         // a system on which archives are made
 
-// The same for both spellings of a name whose letters beyond ASCII are written in two ways.
+// Gives both spellings of a name the same outline, when only letters beyond ASCII are written in two ways.
 std::string Outline(std::string_view name) {
-  constexpr char kOthers = '\x80'; // stands for a run of them
+  constexpr char kOthers = '\x80'; // stands for a run of letters beyond ASCII
   std::string outline;
   for (const char letter : name) {
     const bool is_ascii = (letter & 0x80) == 0;
@@ -42,7 +42,7 @@ Entry ReadEntry(const base::LittleEndian& in) {
 
 std::optional<std::string> OtherName(base::ByteView extra, std::string_view name) {
   constexpr std::uint16_t kUnicodeName = 0x7075;
-  constexpr std::uint64_t kFieldHeader = 4, kBeforeName = 5; // a version, and the checksum of the usual name
+  constexpr std::uint64_t kFieldHeader = 4, kBeforeName = 5; // behind the version and the checksum of the usual name
   for (base::LittleEndian in(extra); in.Holds(0, kFieldHeader); in = base::LittleEndian(extra)) {
     const base::LittleEndian field(in.Slice(kFieldHeader, in.U16(2)));
     extra = in.Slice(kFieldHeader + in.U16(2));

@@ -10,7 +10,7 @@
 
 namespace engine::zip {
 
-// The values for zlib's window: a bare stream, as in ZIP, or one with zlib's own header and checksum, as in PNG.
+// Each value is zlib's window: for a bare stream, as in ZIP, or for one with zlib's own header and checksum, as in PNG.
 enum class Wrapping { kNone = -15, kZlib = 15 };
 
 class Inflater {
@@ -24,10 +24,10 @@ public:
 
   bool started() const { return started_; }
 
-  // The stream reached its end in order.
+  // Tells whether the stream has reached its end in order.
   bool finished() const { return finished_; }
 
-  // How many packed bytes the stream has taken so far.
+  // Gives the number of packed bytes that the stream has taken so far.
   std::uint64_t taken() const { return stream_.total_in; }
 
   // Shows `take` what the next packed bytes hold, in pieces. False when they are damaged or `take` returns false. Bytes
@@ -41,7 +41,7 @@ public:
       stream_.next_out = piece_.data();
       stream_.avail_out = static_cast<uInt>(piece_.size());
       const int result = inflate(&stream_, Z_NO_FLUSH);
-      // Nothing more can come of what was given so far.
+      // Nothing more can come of the bytes that were given so far.
       if (result == Z_BUF_ERROR) return true;
       if (result != Z_OK && result != Z_STREAM_END) return false;
       finished_ = result == Z_STREAM_END;
