@@ -1,4 +1,5 @@
-// What all layers of the online stack share: addresses, the clock, chance, and the code by which two players meet.
+// Holds what all layers of the online stack share: addresses, the clock, chance, and the code by which two players
+// meet.
 #pragma once
 
 #include <array>
@@ -20,23 +21,23 @@ struct Endpoint {
 
   bool empty() const { return family == 0 || port == 0; }
   std::string str() const;
-  // For texts that a player may show to others: without the host's part and the port.
+  // Gives a text that a player may show to others: without the host's part and the port.
   std::string maskedStr() const;
 
   bool operator==(const Endpoint&) const = default;
 };
 
-// Only the difference between two readings means anything.
+// Gives a time of which only differences mean anything.
 std::uint64_t nowMs();
 
-// From the system's secure generator.
+// Fills `out` from the system's secure generator.
 void randomBytes(std::span<std::uint8_t> out);
 std::uint32_t RandomNumber();
 
 std::string newRoomCode();
-// The six characters of a code that was typed in any case and with separators; empty when it is none.
+// Gives the six characters of a code that was typed in any case and with separators; empty when it is none.
 std::string normalizeRoomCode(std::string_view typed);
-// "ABC-DEF"; a text of another length stays as it is.
+// Writes "ABC-DEF"; a text of another length stays as it is.
 std::string formatRoomCode(std::string_view code);
 
 } // namespace zorvnet

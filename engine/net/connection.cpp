@@ -30,7 +30,7 @@ bool Connection::start(std::string_view room_code, const ConnectionConfig& confi
   try {
     worker_ = std::thread(&Connection::run, this, code, config);
   } catch (const std::system_error&) {
-    Fail(Failure::NoSocket); // the nearest sentence: this PC has no room for a connection
+    Fail(Failure::NoSocket); // this comes nearest: the PC has no room for a connection
   }
   return worker_.joinable();
 }

@@ -14,7 +14,7 @@ namespace zorvnet {
 
 class Connection {
 public:
-  // With the public helper servers.
+  // Uses the public helper servers.
   static ConnectionConfig defaultConfig();
 
   ~Connection() { close(); }
@@ -25,7 +25,7 @@ public:
 
   // False unless connected, and for a message that is too long or finds no room.
   bool send(base::ByteView message, bool reliable);
-  // What has arrived can still be taken after the end.
+  // Takes the next message that has arrived, also after the end.
   bool receive(base::Bytes& message, bool* reliable = nullptr);
 
   // Gives what was sent up to a second to arrive, says goodbye, and waits for the thread.
@@ -35,7 +35,7 @@ private:
   class Worker;
 
   void run(const std::string& room_code, ConnectionConfig config);
-  void Fail(Failure failure); // with the lock held
+  void Fail(Failure failure); // needs the lock
 
   mutable std::mutex lock_; // guards all but the last two
   ConnectionStatus status_;

@@ -1,4 +1,4 @@
-// The thread of a connection: one pass after the other, it reads the socket, drives the helper servers and the session,
+// Runs a connection's thread: one pass after the other, it reads the socket, drives the helper servers and the session,
 // and tells the status.
 #include "base/crash_stack.h"
 #include "base/text.h"
@@ -18,7 +18,7 @@ constexpr int kDatagramsInAPass = 512;
 constexpr std::size_t kInboxMessages = 4096;
 constexpr std::uint64_t kStunWaitMs = 2500, kDiagnosticsAgeMs = 500, kLastWordsMs = 1000;
 
-// Milliseconds from the start to an event, once it has happened.
+// A mark is how many milliseconds after the start something has happened, once it has.
 using Mark = std::optional<std::uint64_t>;
 
 std::string TextOf(const Mark& mark) { return mark ? base::Fmt("%.1f s", static_cast<double>(*mark) / 1000) : "never"; }
@@ -80,7 +80,7 @@ void Connection::run(const std::string& room_code, ConnectionConfig config) {
     const std::lock_guard lock(lock_);
     return Fail(Failure::NoSocket);
   }
-  // Longer than the connection's own limits, which have the better sentences.
+  // The session may take longer than the connection's own limits, which have the better sentences.
   const std::uint64_t handshake = std::uint64_t{config.waitTimeoutMs} + config.connectTimeoutMs + 5000;
   config.handshakeTimeoutMs = static_cast<std::uint32_t>(std::min<std::uint64_t>(handshake, UINT32_MAX));
   Worker(*this, room_code, config, socket).Run();

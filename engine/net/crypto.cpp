@@ -9,7 +9,7 @@
 namespace zorvnet {
 namespace {
 
-// Bytes that leave no trace in memory.
+// Holds bytes that leave no trace in memory.
 template <std::size_t kSize>
 struct Secret : std::array<std::uint8_t, kSize> {
   ~Secret() { sodium_memzero(this->data(), kSize); }
@@ -24,7 +24,7 @@ base::ByteView BytesOf(std::string_view text) {
   return {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()};
 }
 
-// BLAKE2b over a label with its closing zero, the version and the parts.
+// Hashes with BLAKE2b a label with its closing zero, the version and the parts.
 void Hash(std::span<std::uint8_t> out, std::string_view label, std::uint16_t version,
           std::initializer_list<base::ByteView> parts) {
   const base::Bytes head = base::BigEndianWriter().Text(label).U8(0).U16(version).Take();
@@ -36,7 +36,8 @@ void Hash(std::span<std::uint8_t> out, std::string_view label, std::uint16_t ver
   sodium_memzero(&state, sizeof state);
 }
 
-// X25519 of a scalar and the point that Elligator 2 makes of `hidden`, whose two top bits don't count.
+// Multiplies, as X25519 does, a scalar with the point that Elligator 2 makes of `hidden`, whose two top bits don't
+// count.
 //
 // The library has that map only with a multiplication by 8 behind it, and as an Edwards point. A clamped scalar is a
 // multiple of 8, so an eighth of it gives the same product.
@@ -51,7 +52,7 @@ Key TimesMappedPoint(const Key& scalar, const Key& hidden) {
   const bool has_low_order = crypto_core_ed25519_from_uniform(point.data(), uniform.data()) != 0 ||
                              crypto_scalarmult_ed25519_noclamp(product.data(), eighth.data(), point.data()) != 0 ||
                              crypto_sign_ed25519_pk_to_curve25519(result.data(), product.data()) != 0;
-  return has_low_order ? Key{} : result; // zeros, as X25519 has it; the other side refuses them
+  return has_low_order ? Key{} : result; // X25519 gives zeros too; the other side refuses them
 }
 
 Secret<32> NewSecret() {

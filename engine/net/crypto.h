@@ -17,8 +17,8 @@ using Infohash = std::array<std::uint8_t, 20>;
 
 inline constexpr std::size_t kTagSize = 16;
 
-// The name of a room at the trackers. Slow on purpose, so that nobody lists the names of all codes. Nothing when the
-// 32 MiB that it works in can't be had.
+// Gives the name of a room at the trackers. It is slow on purpose, so that nobody lists the names of all codes. Nothing
+// when the 32 MiB that it works in can't be had.
 std::optional<Infohash> roomInfohash(std::string_view code);
 
 struct SessionKeys {
@@ -37,7 +37,7 @@ public:
 
   const Key& publicValue() const { return public_value_; }
 
-  // False, with `keys` untouched, for our own value and for one of low order.
+  // False, with `keys` untouched, when the peer's value is our own or one of low order.
   bool finish(const Key& peer_value, SessionKeys& keys) const;
 
 private:
@@ -46,7 +46,7 @@ private:
   std::uint16_t version_;
 };
 
-// The ciphertext and its tag. A key must never seal two different texts with one counter.
+// Gives the ciphertext and its tag. A key must never seal two different texts with one counter.
 base::Bytes aeadSeal(const Key& key, std::uint64_t counter, base::ByteView associated, base::ByteView plain);
 bool aeadOpen(const Key& key, std::uint64_t counter, base::ByteView associated, base::ByteView sealed,
               base::Bytes& plain);

@@ -23,14 +23,14 @@ const char* LogSetting() {
   return setting;
 }
 
-// Outlives the wait for it: a resolver can't be stopped.
+// This outlives the wait for it, since a resolver can't be stopped.
 struct ResolveState {
   std::mutex lock;
   std::vector<Endpoint> addresses;
   std::size_t done = 0;
 };
 
-// An address for each host; an empty one for those that aren't found in time.
+// Gives an address for each host; an empty one for those that aren't found in time.
 std::vector<Endpoint> resolveAll(const std::vector<std::string>& hosts, const std::atomic<bool>& stop) {
   const auto state = std::make_shared<ResolveState>();
   state->addresses.resize(hosts.size());
@@ -55,10 +55,10 @@ std::vector<Endpoint> resolveAll(const std::vector<std::string>& hosts, const st
   }
 }
 
-// Not this computer's own network, nor a group's address.
+// Leaves out this computer's own network, and the addresses of groups.
 bool CanBeReached(const Endpoint& peer) { return peer.addr[0] != 0 && peer.addr[0] != 127 && peer.addr[0] <= 223; }
 
-// "STUN answered 1/2 (a:1); silent: b:2; name not found: c:3"
+// Writes "STUN answered 1/2 (a:1); silent: b:2; name not found: c:3".
 template <typename Server>
 std::string AnswersLine(const char* title, const std::vector<Server>& servers) {
   std::vector<std::string> answered, silent, unknown;

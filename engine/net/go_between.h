@@ -10,7 +10,7 @@
 
 namespace zorvnet {
 
-// A line on standard error when ZORV_NET_LOG is set, and an address as such a line may show it.
+// These write a line on standard error when ZORV_NET_LOG is set, and an address as such a line may show it.
 void LogDetail(const std::string& line);
 std::string ForLog(const Endpoint& endpoint);
 
@@ -21,7 +21,7 @@ public:
     bool may_be_us = false;
   };
 
-  // Both must outlive it. Until `Start` it knows no server, and sends nothing.
+  // `config` and `socket` must outlive it. Until `Start` it knows no server, and sends nothing.
   GoBetween(const ConnectionConfig& config, const UdpSocket& socket);
 
   // Looks the servers' names up, for three seconds at most, and asks for our address.
@@ -31,17 +31,17 @@ public:
   std::vector<Peer> OnDatagram(const Endpoint& from, base::ByteView datagram, std::uint64_t now);
 
   bool AllStunAnswered() const { return stunAnswered() == std::ssize(stun_); }
-  // Goes by the addresses told so far. From now on `Announce` names the room to the trackers.
+  // Enters the room with the addresses told so far. From now on `Announce` names the room to the trackers.
   void EnterRoom(const Infohash& room);
   void Announce(std::uint64_t now);
-  // Once; later calls do nothing.
+  // Does nothing when it is called again.
   void SayGoodbye();
 
   const Endpoint& own() const { return own_; }
   NatKind natKind() const { return nat_kind_; }
   std::int32_t stunAnswered() const { return static_cast<std::int32_t>(reflexive_.size()); }
   std::int32_t trackersAnswered() const;
-  // Three lines: the router, and which servers of each kind answered.
+  // Writes three lines: the router, and which servers of each kind answered.
   std::string Diagnostics() const;
 
 private:
@@ -72,7 +72,7 @@ private:
   const UdpSocket& socket_;
   std::vector<Stun> stun_;
   std::vector<Tracker> trackers_;
-  std::vector<Endpoint> reflexive_; // how the servers see us, in the order of their answers
+  std::vector<Endpoint> reflexive_; // the addresses at which the servers see us, in the order of their answers
   Endpoint own_;
   NatKind nat_kind_ = NatKind::Unknown;
   std::uint16_t announced_port_;

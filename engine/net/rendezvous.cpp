@@ -21,7 +21,7 @@ Endpoint EndpointOf(std::uint32_t address, std::uint32_t port) {
   return endpoint;
 }
 
-// Empty when the attributes name none, or one of them is cut.
+// Gives no address when the attributes name none, or one of them is cut.
 Endpoint AddressIn(const base::BigEndian& attributes) {
   Endpoint mapped;
   for (std::uint64_t at = 0; attributes.Holds(at, kAttributeHeader);) {

@@ -1,5 +1,5 @@
-// The packets of the public helper servers: STUN (RFC 5389) tells a player's address, and trackers (BEP 15) tell who
-// else has named the same room. A parser that says false has changed nothing.
+// Makes and reads the packets of the public helper servers: STUN (RFC 5389) tells a player's address, and trackers (BEP
+// 15) tell who else has named the same room. A parser that says false has changed nothing.
 #pragma once
 
 #include "engine/net/basics.h"
@@ -23,11 +23,11 @@ bool trackerParseConnect(base::ByteView packet, std::uint32_t transaction, std::
 
 base::Bytes trackerBuildAnnounce(std::uint64_t connection, std::uint32_t transaction, const Infohash& room,
                                  const PeerId& peer, TrackerEvent event, std::uint32_t key, std::uint16_t port);
-// At most 100 peers.
+// Takes at most 100 peers.
 bool trackerParseAnnounce(base::ByteView packet, std::uint32_t transaction, std::uint32_t& interval,
                           std::vector<Endpoint>& peers);
 
-// What a tracker answers to: 0 connect, 1 announce, 3 an error. -1 for any other packet.
+// Tells what a tracker answers to: 0 connect, 1 announce, 3 an error. -1 for any other packet.
 int trackerPeekAction(base::ByteView packet, std::uint32_t& transaction);
 
 } // namespace zorvnet

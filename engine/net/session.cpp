@@ -60,7 +60,7 @@ void Session::addCandidate(const Endpoint& endpoint) {
     candidates_.push_back({.endpoint = endpoint});
   } else if (const auto stranger = std::ranges::find(candidates_, true, &Cand::uninvited);
              stranger != candidates_.end()) {
-    *stranger = {.endpoint = endpoint}; // or forged greetings could keep the friend out for good
+    *stranger = {.endpoint = endpoint}; // otherwise forged greetings could keep the friend out for good
   }
 }
 
@@ -108,7 +108,7 @@ bool Session::receive(base::Bytes& message, bool* reliable) {
 }
 
 void Session::close() {
-  constexpr int kGoodbyes = 3; // nobody waits for an answer
+  constexpr int kGoodbyes = 3; // nobody answers a goodbye, so it is said several times
   for (int i = 0; i < kGoodbyes && state_ == State::Connected; ++i) sendPacket(stream_.Goodbye());
   closeWith(CloseReason::Local);
 }

@@ -1,5 +1,5 @@
-// The encrypted line between two players. It finds out which of the friend's possible addresses answers, proves that
-// both typed the same room code, and then carries messages.
+// Keeps the encrypted line between two players. It finds out which of the friend's possible addresses answers, proves
+// that both typed the same room code, and then carries messages.
 //
 // A session has no socket and no clock: its owner hands it every datagram and the time, all on one thread.
 #pragma once
@@ -17,19 +17,20 @@ public:
   enum class State { Handshaking, Connected, Closed };
   using Send = std::function<void(const Endpoint& to, base::ByteView datagram)>;
 
-  // Whether a datagram's first byte is that of a session's packet.
+  // Tells by its first byte whether a datagram is a session's packet.
   static bool IsPacket(base::ByteView datagram);
 
   Session(std::string_view room_code, SessionConfig config, Send send);
   Session(const Session&) = delete;
   Session& operator=(const Session&) = delete;
 
-  // An address where the friend may be. At most 16 are tried.
+  // Adds an address where the friend may be. At most 16 are tried.
   void addCandidate(const Endpoint& endpoint);
   void onDatagram(const Endpoint& from, base::ByteView datagram, std::uint64_t now);
   void update(std::uint64_t now);
 
-  // False unless connected, and for a message that is too long or finds no room. It leaves with the next `update`.
+  // False unless connected, and for a message that is too long or finds no room. The message leaves with the next
+  // `update`.
   bool sendReliable(base::ByteView message);
   bool sendUnreliable(base::ByteView message);
   bool receive(base::Bytes& message, bool* reliable = nullptr);
@@ -60,7 +61,7 @@ private:
     SessionKeys keys;
   };
 
-  // The packet numbers that were seen, of the newest 64.
+  // Remembers which of the newest 64 packet numbers were seen.
   struct ReplayWindow {
     std::uint64_t highest = 0;
     std::uint64_t seen = 0;

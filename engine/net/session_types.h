@@ -1,4 +1,4 @@
-// What a session is told, and what it tells.
+// Holds what a session is told, and what it tells.
 #pragma once
 
 #include "base/bytes.h"
@@ -10,7 +10,7 @@ inline constexpr std::size_t kLongestUnreliable = 1000;
 
 struct SessionConfig {
   std::uint16_t version = 1;
-  base::Bytes info; // for the other side; the first 400 bytes count
+  base::Bytes info; // goes to the other side; the first 400 bytes count
   std::uint32_t handshakeTimeoutMs = 60000;
   std::uint32_t idleTimeoutMs = 10000;
   std::uint32_t pingIntervalMs = 1000;
@@ -24,7 +24,7 @@ struct SessionConfig {
 
 enum class CloseReason : std::uint32_t { None, Local, PeerClosed, TimedOut, HandshakeTimedOut, Invalid };
 
-// What last stood in the way of a handshake.
+// Says what last stood in the way of a handshake.
 enum class HandshakeFailure : std::uint32_t { None, OtherVersion, OtherCode };
 
 struct SessionStats {

@@ -1,4 +1,4 @@
-// What a connection is told, and what it tells.
+// Holds what a connection is told, and what it tells.
 #pragma once
 
 #include "engine/net/session_types.h"
@@ -11,11 +11,11 @@ namespace zorvnet {
 struct ConnectionConfig : SessionConfig {
   std::vector<std::string> stunServers;     // as "host:port"; the first four that are found count
   std::vector<std::string> trackers;        // likewise, all of them
-  std::vector<std::string> directAddresses; // of the friend, when they are known beforehand
+  std::vector<std::string> directAddresses; // the friend's, when they are known beforehand
   bool goBetween = true;                    // whether the helper servers are asked at all
   std::uint16_t localPort = 0;              // 0: the system chooses
-  std::uint32_t waitTimeoutMs = 180000;     // for a friend to turn up
-  std::uint32_t connectTimeoutMs = 25000;   // from then on, for the handshake
+  std::uint32_t waitTimeoutMs = 180000;     // how long to wait for a friend to turn up
+  std::uint32_t connectTimeoutMs = 25000;   // how long the handshake may take from then on
   std::uint32_t announceIntervalMs = 4000;
 };
 
@@ -27,7 +27,7 @@ const char* natKindName(NatKind kind);
 
 enum class Failure : std::uint32_t { None, BadRoomCode, NoSocket, NoHelpers, NobodyCame, NoDirectPath, VersionDiffers };
 
-// Addresses in here are masked.
+// Addresses in the status are masked.
 struct ConnectionStatus {
   Phase phase = Phase::Idle;
   Failure failure = Failure::None;
@@ -46,12 +46,12 @@ struct ConnectionStatus {
   base::Bytes friendInfo;
   HandshakeFailure lastFailure = HandshakeFailure::None;
   SessionStats stats;
-  std::uint64_t bytesQueued = 0; // taken by `send`, and not yet known to have arrived
+  std::uint64_t bytesQueued = 0; // bytes that `send` took and that aren't known to have arrived yet
 
   bool HasEnded() const { return phase == Phase::Failed || phase == Phase::Closed; }
 };
 
-// The sentence for the status's phase, failure and close reason.
+// Gives the sentence for the status's phase, failure and close reason.
 const char* MessageFor(const ConnectionStatus& status);
 
 } // namespace zorvnet

@@ -1,5 +1,5 @@
-// A plaintext is the number of the next fragment that its sender expects, a bit for each of the 32 behind that one
-// which it holds already, and frames.
+// Writes and reads the plaintexts of packets. Each is the number of the next fragment that its sender expects, a bit
+// for each of the 32 behind that one which it holds already, and frames.
 #include "engine/net/stream.h"
 
 #include <algorithm>
@@ -74,7 +74,7 @@ std::uint32_t Stream::HeldBits() const {
   return bits;
 }
 
-// They come first in a packet, where all of them fit.
+// Probes come first in a packet, where all of them fit.
 void Stream::AddProbes(base::BigEndianWriter& packet, std::uint64_t now) {
   for (; !pongs_.empty(); pongs_.pop_back()) packet.U8(kPong).U64(pongs_.back());
   if (last_ping_at_ && now - *last_ping_at_ < config_.pingIntervalMs) return;
@@ -89,7 +89,7 @@ void Stream::AddUnreliable(base::BigEndianWriter& packet) {
   }
 }
 
-// False when the packet was full before all that are due were in it.
+// False when the packet was full before all fragments that are due were in it.
 bool Stream::AddFragments(base::BigEndianWriter& packet, std::uint64_t now) {
   for (std::size_t i = 0; i < std::min(unacknowledged_.size(), kSendWindow); ++i) {
     OutFrame& frame = unacknowledged_[i];
@@ -143,7 +143,7 @@ bool Stream::parseFrames(base::ByteView frames, std::uint64_t now) {
   return true;
 }
 
-// The frame's size; 0 for the last word, and for one that is cut, too long or unknown.
+// Gives the frame's size; 0 for the last word, and for a frame that is cut, too long or unknown.
 std::uint64_t Stream::ReadFrame(const base::BigEndian& frame, std::uint64_t now) {
   switch (frame.U8(0)) {
   case kReliable: {

@@ -1,5 +1,5 @@
-// What travels inside a session's packets: messages that arrive whole and in order however many packets get lost,
-// messages that may get lost, and probes of the line's delay.
+// Carries what travels inside a session's packets: messages that arrive whole and in order however many packets get
+// lost, messages that may get lost, and probes of the line's delay.
 #pragma once
 
 #include "engine/net/session_types.h"
@@ -13,21 +13,21 @@ namespace zorvnet {
 
 class Stream {
 public:
-  // Both must outlive the stream.
+  // `config` and `stats` must outlive the stream.
   Stream(const SessionConfig& config, SessionStats& stats) : config_(config), stats_(stats) {}
 
   bool sendReliable(base::ByteView message);
   bool sendUnreliable(base::ByteView message);
   std::optional<Msg> receive();
 
-  // Reliable bytes that the other side hasn't acknowledged yet.
+  // Gives the reliable bytes that the other side hasn't acknowledged yet.
   std::uint64_t bytesQueued() const { return bytes_queued_; }
-  // `None` until the other side has said goodbye or broken the rules.
+  // Gives `None` until the other side has said goodbye or broken the rules.
   CloseReason ended() const { return ended_; }
 
-  // Takes in the plaintext of one packet.
+  // Reads the plaintext of one packet.
   void Read(base::ByteView plaintext, std::uint64_t now);
-  // The plaintexts of the packets that are due.
+  // Gives the plaintexts of the packets that are due.
   std::vector<base::Bytes> flush(std::uint64_t now);
   base::Bytes Goodbye() const;
 

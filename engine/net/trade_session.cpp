@@ -13,7 +13,7 @@ using Writer = base::LittleEndianWriter;
 
 enum Kind : std::uint8_t {
   kNudge,    // says nothing
-  kOffer,    // its id, a length, the creature; none withdraws
+  kOffer,    // its id, a length, the creature; without a creature it withdraws the offer
   kVerdict,  // the offer's id, whether it is fine, why not
   kReady,    // a pair of ids, whether the sender is
   kConfirm,  // a pair of ids, the digest, 1
@@ -98,7 +98,7 @@ void TradeSession::onMessage(base::ByteView message) {
                       (kind == kReady && OnReady(in)) || (kind == kConfirm && OnConfirm(in)) ||
                       (kind == kPrepared && OnPrepared(in));
   if (!counts) return;
-  // Once we are finishing, only his last word matters: he can't hold us there by repeating others.
+  // Once we are finishing, only the friend's last word matters: he can't hold us there by repeating others.
   if (state != State::Finishing) lastHeardMs = nowMs;
   advance();
 }

@@ -1,11 +1,11 @@
-// The protocol by which two games swap one creature each, so that either both saves change or neither does.
+// Runs the protocol by which two games swap one creature each, so that either both saves change or neither does.
 //
 // Both offer, both are Ready for that pair of offers, both say Yes. Then each writes its new save beside the old one
 // and says so, and puts it in place once the other has said the same. Only a line or a game that ends in that last
 // exchange can leave one side saved alone.
 //
-// It is a plain state machine, which knows nothing of saves, sockets or clocks. It relies on its messages arriving
-// once and in order.
+// It is a plain state machine, which knows nothing of saves, sockets or clocks. It relies on its messages arriving once
+// and in order.
 #pragma once
 
 #include "base/bytes.h"
@@ -23,33 +23,33 @@ struct Verdict {
   static Verdict No(std::string why) { return {false, std::move(why)}; }
 };
 
-// One that is empty agrees.
+// An empty hook agrees.
 struct Hooks {
   std::function<Verdict(const base::Bytes& theirs)> judge;
-  std::function<Verdict(const base::Bytes& mine, const base::Bytes& theirs)> prepare; // all that can fail
+  std::function<Verdict(const base::Bytes& mine, const base::Bytes& theirs)> prepare; // does all that can fail
   std::function<Verdict(const base::Bytes& mine, const base::Bytes& theirs)> commit;  // called once at most
 };
 
 enum class Outcome : std::uint32_t { None, Done, NothingChanged, DroppedWhileFinishing, SaveFailed };
 
-// How long a side that is finishing waits for the other's word.
+// A side that is finishing waits this long for the other's word.
 inline constexpr std::uint64_t kFinishingWaitMs = 15000;
 
 class TradeSession {
 public:
   enum class State : std::uint32_t { Choosing, BothReady, Finishing, Done, Over };
 
-  // The ids of two offers: first that of the side which speaks.
+  // Names two offers by their ids, first that of the side which speaks.
   struct Pair {
     std::uint32_t own = 0;
     std::uint32_t other = 0;
     bool operator==(const Pair&) const = default;
   };
 
-  // Exactly one of the two sides is the host.
+  // Exactly one of the two sides must be the host.
   TradeSession(bool is_host, Hooks game_hooks) : host(is_host), hooks(std::move(game_hooks)) {}
 
-  // What the player does. False, with a sentence in `error`, when it isn't possible now.
+  // These are what the player does. False, with a sentence in `error`, when it isn't possible now.
   bool offer(base::ByteView creature);
   bool withdraw();
   bool setReady(bool ready);
@@ -57,14 +57,15 @@ public:
   // Does nothing once the trade is being finished.
   void cancel();
 
-  // In every update: first the time, then the messages that have arrived.
+  // Call these in every update: first with the time, then with the messages that have arrived.
   void tick(std::uint64_t now);
   void onMessage(base::ByteView message);
   void onDisconnected();
   std::vector<base::Bytes> takeOutgoing();
 
-  // In every update, with the bytes that the friend hasn't acknowledged. The line sends a lost message again soon only
-  // when later ones arrive, and none come behind our last word: so small ones that say nothing follow until he has it.
+  // Call this in every update, with the bytes that the friend hasn't acknowledged. The line sends a lost message again
+  // soon only when later ones arrive, and none come behind our last word: so small ones that say nothing follow until
+  // he has it.
   void NudgeLastWord(std::uint64_t bytes_queued);
 
   bool HasEnded() const { return state >= State::Done; }
@@ -74,8 +75,8 @@ public:
   std::uint64_t digest() const;
   std::string status() const;
 
-  // For reading; only the functions above change them. Every offer and every withdrawal takes a new id, which ends
-  // each Ready and each Yes that named the old one.
+  // Read these, but change them only through the functions above. Every offer and every withdrawal takes a new id,
+  // which ends each Ready and each Yes that named the old one.
   bool host;
   Hooks hooks;
   State state = State::Choosing;
@@ -100,9 +101,9 @@ public:
   std::vector<base::Bytes> outgoing;
   std::string error;
   std::string endText;
-  std::uint64_t lastHeardMs = 0; // 0: the wait begins with the next tick
+  std::uint64_t lastHeardMs = 0; // with 0, the wait begins with the next tick
   std::uint64_t nowMs = 0;
-  std::uint64_t nudges = 0; // of one byte each
+  std::uint64_t nudges = 0; // how many were sent, of one byte each
   std::uint64_t lastNudgeMs = 0;
 
 private:

@@ -1,4 +1,4 @@
-// An IPv4 datagram socket that never blocks, and the look-up of names.
+// Sends and receives datagrams over IPv4 on a socket that never blocks, and looks names up.
 #pragma once
 
 #include "base/bytes.h"
@@ -6,7 +6,7 @@
 
 namespace zorvnet {
 
-// The share of outgoing datagrams that ZORV_NET_TEST_LOSS throws away, to try out a bad line on a good one.
+// Gives the share of outgoing datagrams that ZORV_NET_TEST_LOSS throws away, to try out a bad line on a good one.
 double testLossPercent();
 
 class UdpSocket {
@@ -21,9 +21,9 @@ public:
   void close();
   std::uint16_t localPort() const { return local_port_; }
 
-  // True when the system took all of it.
+  // True when the system took all of the bytes.
   bool sendTo(const Endpoint& to, base::ByteView bytes) const;
-  // The size of the next datagram, cut to the buffer; -1 when none is waiting.
+  // Gives the size of the next datagram, cut to the buffer; -1 when none is waiting.
   int recvFrom(Endpoint& from, std::span<std::uint8_t> buffer) const;
   bool waitReadable(int ms) const;
 

@@ -1,4 +1,4 @@
-// What a connection costs the game around it while nothing is said.
+// Measures what a connection costs the game around it while nothing is said.
 #include "engine/net/connection.h"
 #include "engine/net/udp.h"
 #include "testkit/bench.h"

@@ -1,4 +1,5 @@
-// All that a stranger, a helper server or the friend can send: the input is cut into packets, each behind its length.
+// Tries all that a stranger, a helper server or the friend can send: the input is cut into packets, each behind its
+// length.
 #include "engine/net/rendezvous.h"
 #include "engine/net/session.h"
 #include "engine/net/stream.h"

@@ -1,4 +1,4 @@
-// Addresses, room codes, keys and the packets of the helper servers.
+// Tests addresses, room codes, keys and the packets of the helper servers.
 #include "base/text.h"
 #include "engine/net/rendezvous.h"
 #include "engine/net/udp.h"
@@ -40,7 +40,7 @@ TEST(NetBasics, TakesRoomCodesAsPeopleTypeThem) {
   EXPECT_EQ(formatRoomCode("ABCDEF") + formatRoomCode("ABCDE"), "ABC-DEFABCDE");
 }
 
-// Other versions of the game compute the same numbers.
+// Other versions of the game compute the same numbers, so they may not change.
 TEST(NetCrypto, KeepsItsKnownValues) {
   EXPECT_EQ(Hex(roomInfohash("ABC234").value()), "cb71af230529179fd59251dfa5705b6dedb03d69");
   Key secret;

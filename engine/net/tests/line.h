@@ -1,4 +1,4 @@
-// Two sessions on a line in memory, with a made-up clock.
+// Joins two sessions by a line in memory, with a made-up clock.
 #pragma once
 
 #include "engine/net/session.h"
@@ -53,7 +53,7 @@ public:
   std::uint64_t now = 1000;
   unsigned loss = 0, doubles = 0; // percent
   unsigned delay = 10, jitter = 0;
-  std::vector<Datagram> sent; // lost ones too
+  std::vector<Datagram> sent; // has the lost ones too
 
 private:
   Session::Send SenderAt(const Endpoint& from) {

@@ -121,7 +121,7 @@ TEST(Session, AStrangerOnlyDelaysTheHandshake) {
       line.a.onDatagram(kStranger, hello, line.now);
       line.Step();
     }
-    // A friend who connected meanwhile may have given up on the blocked side; then both start again.
+    // A friend who connected meanwhile may have given up on the blocked side. Then both start again.
     const auto settled = [&] { return line.BothConnected() || line.b.state() == State::Closed; };
     ASSERT_TRUE(line.RunUntil(settled, 25000)) << seed;
     EXPECT_TRUE(line.BothConnected() || line.a.stats().blockedAddresses > 0) << seed;

@@ -12,7 +12,7 @@ using Writer = base::LittleEndianWriter;
 
 enum Button { kReady, kNotReady, kYes, kNo, kOfferSame, kOfferOther, kWithdraw, kLeave, kButtons };
 
-// Two sides and the messages on their way to each.
+// Holds two sides and the messages on their way to each.
 struct World {
   std::array<TradeSession, 2> sides{TradeSession(true, {}), TradeSession(false, {})};
   std::array<std::vector<base::Bytes>, 2> under_way;
@@ -118,7 +118,7 @@ void ExpectNoOneSidedTrade(int buttons) {
 }
 
 TEST(TradeSearch, FindsNoOneSidedTradeWithFourButtons) { ExpectNoOneSidedTrade(kNo + 1); }
-// Takes a minute.
+// This test takes a minute.
 TEST(TradeSearch, DISABLED_FindsNoOneSidedTradeWithAllButtons) { ExpectNoOneSidedTrade(kButtons); }
 
 TEST(TradeSession, AYesThatWasTakenBackCanBeGivenAgain) {
@@ -179,7 +179,7 @@ TEST(TradeSession, WaitsFifteenSecondsForTheLastWordWhateverElseTheFriendSays) {
   EXPECT_EQ(world.sides[0].outcome, Outcome::DroppedWhileFinishing);
 }
 
-// Two eager players on a bad line, which is cut after so many packets. Their outcomes come back in order.
+// Lets two eager players trade on a bad line, which is cut after so many packets. Gives their outcomes in order.
 std::pair<Outcome, Outcome> TradeOver(Line& line, std::size_t cut_after) {
   EXPECT_TRUE(line.Connect());
   std::array sides{TradeSession(line.a.lowerSide(), {}), TradeSession(line.b.lowerSide(), {})};
