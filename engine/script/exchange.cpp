@@ -12,12 +12,12 @@ constexpr int kDeepestPushed = 5;
 constexpr int kDeepestRead = 3;
 constexpr int kMostEntriesRead = 400;
 constexpr std::size_t kMostBytesRead = 1 << 20;
-constexpr std::size_t kBytesOfValue = 100; // about what one takes beside its text
+constexpr std::size_t kBytesOfValue = 100; // what a value takes beside its text, about
 constexpr std::int32_t kMostHandlers = 32;
 constexpr std::size_t kMostFunctions = 64;
 constexpr std::size_t kLongestFunctionName = 60;
 
-// Towards zero; what doesn't fit becomes the nearest that does, and "not a number" 0.
+// Rounds towards zero. What doesn't fit becomes the nearest number that does, and "not a number" becomes 0.
 std::int64_t ToInteger(double number) {
   if (std::isnan(number)) return 0;
   if (number >= 0x1p63) return std::numeric_limits<std::int64_t>::max();
@@ -25,7 +25,8 @@ std::int64_t ToInteger(double number) {
   return static_cast<std::int64_t>(number);
 }
 
-// What a call may still hand over. A script's memory holds a text once, however often it is named; here each is a copy.
+// Counts down what a call may still hand over. A script's memory holds a text once, however often it is named; here
+// each is a copy.
 struct Budget {
   int entries = kMostEntriesRead; // of tables
   std::size_t bytes = kMostBytesRead;
@@ -180,7 +181,7 @@ int LuaStoryFunction(lua_State* state) {
   return 0;
 }
 
-// Upvalue: the function's place in the host's list.
+// The function's place in the host's list is this function's upvalue.
 int ApiThunk(lua_State* state) {
   const StateUd& ud = Ud(state);
   const auto index = static_cast<std::size_t>(lua_tointeger(state, lua_upvalueindex(1)));

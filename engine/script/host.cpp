@@ -14,14 +14,15 @@ namespace {
 
 constexpr std::uint64_t kEveryCall = ~std::uint64_t{0}; // a frame number
 constexpr double kLargestAnswer = 9e15;
-constexpr std::size_t kLongestError = 2000; // scripts choose its text
+constexpr std::size_t kLongestError = 2000; // scripts choose the text of their errors
 
-// Lua would cut a chunk's name in its messages. Its place is taken by its number between two of these.
+// Lua would cut a chunk's name in its messages. So they get its number between two of these, which is replaced by the
+// name.
 constexpr char kChunkMark = '\1';
 
 void* Alloc(void* pointer, void* block, std::size_t old_size, std::size_t new_size) {
   StateUd& ud = *static_cast<StateUd*>(pointer);
-  const std::size_t old = block ? old_size : 0; // without a block it says what is being made
+  const std::size_t old = block ? old_size : 0; // without a block, `old_size` says what is being made
   if (new_size == 0) {
     ud.memory_used -= old;
     std::free(block);
@@ -33,7 +34,7 @@ void* Alloc(void* pointer, void* block, std::size_t old_size, std::size_t new_si
   return moved;
 }
 
-// Gives an error that comes out of a native function the script's file and line.
+// Adds the script's file and line to an error that comes out of a native function.
 int AddPosition(lua_State* state) {
   if (lua_type(state, 1) != LUA_TSTRING || *lua_tostring(state, 1) == kChunkMark) return 1;
   lua_Debug place;
@@ -62,7 +63,7 @@ Answer TakeAnswer(lua_State* state) {
           .number = type == LUA_TBOOLEAN ? lua_toboolean(state, -1) : lua_tonumber(state, -1)};
 }
 
-// Takes a number over into `value` and leaves that for nil. For everything else says what is wrong with it.
+// Puts a number into `value`, and leaves that alone for nil. For everything else it says what is wrong with it.
 std::string Accept(const Answer& answer, const std::string& whose, bool truth_allowed, long long& value) {
   if (answer.type == LUA_TNIL) return "";
   if (answer.type != LUA_TNUMBER && !(truth_allowed && answer.type == LUA_TBOOLEAN))
@@ -74,8 +75,8 @@ std::string Accept(const Answer& answer, const std::string& whose, bool truth_al
   return "";
 }
 
-// What goes on inside a protected call, where an error or a lack of memory ends only that call. Each function finds
-// its job in a light userdata.
+// These functions run inside a protected call, where an error or a lack of memory ends only that call. Each finds its
+// job in a light userdata.
 
 struct ChunkJob {
   const std::string& lua;
@@ -189,7 +190,7 @@ struct Host::Impl {
     mod.state = nullptr;
     mod.live = false;
   }
-  // Returns the reason as it is told.
+  // Returns the reason as players are told it.
   std::string Fail(Mod& mod, std::string_view reason) {
     const std::string why = base::Printable(reason, kLongestError);
     Close(mod);
@@ -200,13 +201,13 @@ struct Host::Impl {
 
   Mod& NewMod(const std::string& id);
   void AddToDigest(const std::string& text) { digest = base::Fnv1a(base::Fnv1a(digest, text), "\xFF"); }
-  // Nothing, or why the mod can't go on.
+  // Says why the mod can't go on; empty when it can.
   std::string Load(Mod& mod, const std::vector<Source>& sources);
   bool RunChunk(Mod& mod, const std::string& name, const std::string& text, std::string& error);
   bool Run(Mod& mod, lua_CFunction function, void* job, std::uint32_t steps, std::string& error) const;
   static std::string ErrorText(const Mod& mod, int status);
 
-  // The steps that one call gets; 0 when the frame has none left.
+  // Gives the steps that one call gets; 0 when the frame has none left.
   std::uint32_t GiveSteps(Mod& mod);
   void Spend(const Mod& mod);
 
@@ -263,7 +264,7 @@ bool Host::Impl::Run(Mod& mod, lua_CFunction function, void* job, std::uint32_t 
   ud.lines_this_call = 0;
   ud.was_cut = false;
   ud.latest_end = std::chrono::steady_clock::now() + longest_call;
-  // None of these needs memory, so none can fail outside the protected call.
+  // These pushes need no memory, so none can fail outside the protected call.
   lua_pushcfunction(mod.state, AddPosition);
   lua_pushcfunction(mod.state, function);
   lua_pushlightuserdata(mod.state, job);
@@ -273,7 +274,7 @@ bool Host::Impl::Run(Mod& mod, lua_CFunction function, void* job, std::uint32_t 
   return status == LUA_OK;
 }
 
-// The error is on top of the mod's stack.
+// Expects the error on top of the mod's stack.
 std::string Host::Impl::ErrorText(const Mod& mod, int status) {
   if (status == LUA_ERRMEM)
     return "not enough memory (a mod's scripts may use " + std::to_string(mod.ud.memory_limit >> 20) + " MB)";

@@ -16,15 +16,15 @@ namespace engine::script {
 
 // A step is a function call or a loop turn.
 struct Limits {
-  std::uint32_t steps_per_call = 200000;   // of one handler or story function
-  std::uint32_t steps_per_frame = 1000000; // of all mods together in one game frame; 0 for no limit
-  std::uint32_t steps_per_load = 2000000;  // of each source when it is loaded
-  std::uint64_t memory_bytes = 16 << 20;   // of one mod
+  std::uint32_t steps_per_call = 200000;   // for one handler or story function
+  std::uint32_t steps_per_frame = 1000000; // for all mods together in one game frame; 0 for no limit
+  std::uint32_t steps_per_load = 2000000;  // for loading each source
+  std::uint64_t memory_bytes = 16 << 20;   // for one mod
   std::uint32_t log_lines_per_call = 16;
   std::uint32_t log_lines_per_mod = 2000;
 };
 
-// Why a mod was switched off.
+// Says why a mod was switched off.
 struct Failure {
   std::string mod;
   std::string text;
@@ -41,15 +41,16 @@ public:
   Host(std::vector<std::string> hooks, Limits limits, LogSink log);
   ~Host();
 
-  // What every mod added later finds among its globals.
+  // Adds a constant to the globals of every mod that is added later.
   void SetConstants(const std::string& name, const Value& value);
   void SetApi(const std::string& name, ApiFunction function);
-  // A script that runs first in every mod added later.
+  // Sets a script that runs first in every mod added later.
   void SetPrelude(const std::string& text);
 
-  // The game's frame number; a new one refills the steps per frame, and all ones refills them for every call.
+  // Sets what gives the game's frame number. A new number refills the steps per frame, and all ones refill them for
+  // every call.
   void SetFrameClock(FrameClock clock);
-  // A second net under the steps, since a single one may work on megabytes of text.
+  // Limits the time of a call too, since a single step may work on megabytes of text.
   void SetLongestCall(std::chrono::milliseconds longest);
 
   // Runs the mod's sources in order. False, with the reason, when the mod was switched off meanwhile.
@@ -60,17 +61,17 @@ public:
   bool HasHandlers(const std::string& hook) const;
   long long CallInt(const std::string& hook, const Value& event, const std::string& key, long long value);
 
-  // Story functions go by "name" (the first mod that has it) or "mod:name".
+  // Story functions are called by "name", which takes the first mod that has it, or by "mod:name".
   bool HasFunction(const std::string& name) const;
   bool CallFunction(const std::string& name, const std::vector<Value>& args, long long& out, std::string& error);
 
-  // How many calls were cut short, and how many never began, because the frame's steps were used up.
+  // Gives how many calls were cut short, and how many never began, because the frame's steps were used up.
   std::pair<std::uint64_t, std::uint64_t> Budget() const;
-  // The failures since the last time.
+  // Gives the failures since the last time.
   std::vector<Failure> TakeFailures();
   std::size_t LiveMods() const;
   std::vector<std::string> LiveModIds() const;
-  // Stands for every mod and source added so far, in their order.
+  // Gives a number that stands for every mod and source added so far, in their order.
   std::uint64_t Digest() const;
 
 private:

@@ -10,15 +10,17 @@
 namespace engine::script {
 namespace {
 
-// Lua's own function, which the running one wraps. Called in its place, errors still name the script's line.
+// Calls Lua's own function, which the running one wraps. Errors still name the script's line, since this takes the
+// wrapper's place.
 int CallWrapped(lua_State* state) { return lua_tocfunction(state, lua_upvalueindex(1))(state); }
 
-// With room for one more. A table with a few far keys can claim any length.
+// Gives a table's length, less if need be, so that one more element fits. A table with a few far keys can claim any
+// length.
 int Length(lua_State* state, int index) {
   return static_cast<int>(std::min<std::size_t>(lua_rawlen(state, index), std::numeric_limits<int>::max() - 1));
 }
 
-// Takes steps for work on so many elements, before it is done: a huge range of nothing would run for minutes.
+// Takes the steps for work on so many elements before the work is done: a huge range of nothing would run for minutes.
 void Charge(lua_State* state, std::int64_t elements) {
   constexpr std::int64_t kElementsPerStep = 64;
   if (elements >= kElementsPerStep) Step(state, static_cast<std::uint32_t>(elements / kElementsPerStep));
@@ -94,7 +96,7 @@ int Find(lua_State* state) {
   for (int i = first;; ++i) {
     lua_rawgeti(state, 1, i);
     if (lua_isnil(state, -1)) return 1;
-    GlanceAtClock(state); // two texts of megabytes may differ in their last byte
+    GlanceAtClock(state); // two texts of megabytes may differ in their last byte alone
     if (lua_compare(state, 2, -1, LUA_OPEQ)) {
       lua_pushinteger(state, i);
       return 1;
@@ -134,7 +136,7 @@ int Pack(lua_State* state) {
   return 1;
 }
 
-// Stands in for "<" and for native functions, which take no steps: sorting a hostile list may need hours.
+// Compares in place of "<" and of native functions, which take no steps: sorting a hostile list may need hours.
 int CompareOnTheClock(lua_State* state) {
   GlanceAtClock(state);
   if (lua_isnil(state, lua_upvalueindex(1))) {
@@ -165,7 +167,7 @@ int Sign(lua_State* state) {
   return 1;
 }
 
-// A number as 32 bits, whatever its size.
+// Gives a number as 32 bits, whatever its size.
 std::uint32_t Bits(lua_State* state, int index) {
   const double value = luaL_checknumber(state, index);
   if (!std::isfinite(value)) return 0;
@@ -186,7 +188,7 @@ std::uint32_t JoinAll(lua_State* state, std::uint32_t start, Join join) {
 
 std::uint32_t And(lua_State* state) { return JoinAll(state, ~0U, std::bit_and<std::uint32_t>()); }
 
-// To the left, or to the right by a negative number.
+// Shifts to the left, or to the right by a negative number.
 std::uint32_t Shifted(std::uint32_t value, std::int64_t by) {
   if (by <= -32 || by >= 32) return 0;
   return by >= 0 ? value << by : value >> -by;
@@ -202,7 +204,7 @@ struct BitField {
   std::uint32_t mask;
 };
 
-// From the arguments at `index` (its start) and the next (its width, 1 if missing).
+// Reads the field's start from the argument at `index`, and its width from the next; without that it is 1.
 BitField CheckBitField(lua_State* state, int index) {
   const int start = luaL_checkint(state, index);
   const int width = luaL_optint(state, index + 1, 1);
@@ -229,7 +231,7 @@ int TestBits(lua_State* state) {
   return 1;
 }
 
-// Lua refuses what is below 0 for "%x" and its like; here it shows as 64 bits do. `directive` is without its letter.
+// Writes a negative number for "%x" and its like, which Lua refuses, as 64 bits do. `directive` is without its letter.
 std::string AsUnsigned(lua_State* state, const std::string& directive, char letter, double number) {
   constexpr std::size_t kMostFlags = 5, kMostDigits = 2;
   const auto skip = [&](std::size_t from, const char* bytes, std::size_t most) {
@@ -299,7 +301,7 @@ int Sort(lua_State* state) {
   return CallWrapped(state);
 }
 
-// Lua would run 2^31 turns over an empty text, inside one step.
+// Repeats a text. Lua would run 2^31 turns over an empty one, inside one step.
 int Repeat(lua_State* state) {
   std::size_t size = 0;
   luaL_checklstring(state, 1, &size);
@@ -313,7 +315,7 @@ int Repeat(lua_State* state) {
   return CallWrapped(state);
 }
 
-// Knows "%*", any value as text. Tables and functions show their type, never their address.
+// Formats like Lua, and knows "%*", any value as text. Tables and functions show their type, never their address.
 int SafeFormat(lua_State* state) {
   luaL_checkstring(state, 1);
   const std::string given = Text(state, 1);

@@ -18,13 +18,13 @@ bool PushRealTable(lua_State* state, int index) {
   return false;
 }
 
-// Upvalue: a constant's name, or nil.
+// The constant's name, or nil, is this function's upvalue.
 int RefuseWrite(lua_State* state) {
   if (lua_isnil(state, lua_upvalueindex(1))) return luaL_error(state, "attempt to modify a readonly table");
   return luaL_error(state, "%s is read-only", lua_tostring(state, lua_upvalueindex(1)));
 }
 
-// Upvalues: a constant's name and its real table.
+// The constant's name and its real table are this function's upvalues.
 int ConstIndex(lua_State* state) {
   lua_pushvalue(state, 2);
   lua_rawget(state, lua_upvalueindex(2));
@@ -54,7 +54,7 @@ void Freeze(lua_State* state, const char* name) {
     lua_pushvalue(state, real);
     lua_setfield(state, -2, "__index");
   }
-  lua_pushstring(state, name); // nil without a name
+  lua_pushstring(state, name); // pushes nil without a name
   lua_pushcclosure(state, RefuseWrite, 1);
   lua_setfield(state, -2, "__newindex");
   lua_setmetatable(state, -2);

@@ -1,4 +1,4 @@
-// Read-only tables, which Lua 5.2 doesn't have: the script holds an empty table that reads from the real one and
+// Makes read-only tables, which Lua 5.2 doesn't have: the script holds an empty table that reads from the real one and
 // refuses to be written.
 #pragma once
 
@@ -11,7 +11,7 @@ namespace engine::script {
 void Freeze(lua_State* state, const char* name = nullptr);
 
 bool IsFrozen(lua_State* state, int index);
-// Puts the real table in the place of a read-only one at `index`. For reading only.
+// Puts the real table in the place of a read-only one at `index`. Only read from it.
 void SeeThrough(lua_State* state, int index);
 // Raises an error unless there is a table at `index` that scripts may change.
 void CheckWritable(lua_State* state, int index);

@@ -15,8 +15,8 @@ namespace {
 
 constexpr std::size_t kLongestLogText = 200;
 
-// All that stays of the standard libraries, ours included. Nothing here leads to files, the clock, chance or another
-// mod, and a script can't catch an error.
+// These names are all that stays of the standard libraries, ours included. Nothing here leads to files, the clock,
+// chance or another mod, and a script can't catch an error.
 constexpr std::string_view kGlobals[] = {"assert",   "error",  "getmetatable", "ipairs",  "next",   "pairs",
                                          "rawequal", "rawget", "rawlen",       "rawset",  "select", "setmetatable",
                                          "tonumber", "type",   "typeof",       "unpack",  "string", "table",
@@ -149,14 +149,14 @@ void Prune(lua_State* state, std::span<const std::string_view> allowed) {
   }
 }
 
-// Puts `function`, which may use the old one as its upvalue, into the table on top of the stack.
+// Puts `function` into the table on top of the stack. The old function of that name is its upvalue.
 void Replace(lua_State* state, const char* name, lua_CFunction function) {
   lua_getfield(state, -1, name);
   lua_pushcclosure(state, function, 1);
   lua_setfield(state, -2, name);
 }
 
-// The shared globals are on top of the stack in these.
+// These functions expect the shared globals on top of the stack.
 
 void AddLibrary(lua_State* state, const char* name, const luaL_Reg* functions,
                 std::span<const std::string_view> allowed) {
@@ -177,7 +177,7 @@ void AddLibraries(lua_State* state) {
   lua_getfield(state, -1, "string");
   Replace(state, "format", SafeFormat);
   Replace(state, "rep", Repeat);
-  // The metatable of all texts: scripts get a read-only copy.
+  // All texts share a metatable, of which scripts get a read-only copy.
   lua_pushliteral(state, "");
   lua_getmetatable(state, -1);
   lua_newtable(state);
@@ -222,7 +222,7 @@ void AddGame(lua_State* state) {
   }
 }
 
-// The mod writes its globals into a table of its own and reads the shared ones through it.
+// Gives the mod a table of its own for its globals. It reads the shared ones through that.
 void AddModGlobals(lua_State* state) {
   lua_newtable(state);
   lua_pushvalue(state, -1);
@@ -230,21 +230,22 @@ void AddModGlobals(lua_State* state) {
   lua_newtable(state);
   lua_pushvalue(state, -3);
   lua_setfield(state, -2, "__index");
-  lua_pushliteral(state, "read-only"); // or it would lead to the shared globals
+  lua_pushliteral(state, "read-only"); // a script that could read the metatable would reach the shared globals
   lua_setfield(state, -2, "__metatable");
   lua_setmetatable(state, -2);
   lua_setfield(state, LUA_REGISTRYINDEX, kModGlobals);
 }
 
 std::string NumberText(lua_State* state, int index) {
-  lua_pushvalue(state, index); // which becomes the text
+  lua_pushvalue(state, index); // this becomes the text
   const std::string text = lua_tostring(state, -1);
   lua_pop(state, 1);
   return text;
 }
 
-// Lua finds a special field by a text of its own, which every such text of a script is as well. With another letter in
-// it, the field of that name is one like any other.
+// Makes a special field one like any other. Lua keeps each text once, so a script's text of that name is the one by
+// which Lua looks for the field. Once that has another letter in it, scripts get a new text, which means nothing to
+// Lua.
 void MakeOrdinary(lua_State* state, const char* field) {
   lua_pushstring(state, field);
   *const_cast<char*>(lua_tostring(state, -1)) = '\0';
@@ -295,7 +296,7 @@ int Error(lua_State* state) {
 }
 
 int Setup(lua_State* state) {
-  MakeOrdinary(state, "__gc");   // would run at any time, even while the host is being destroyed
+  MakeOrdinary(state, "__gc");   // it would run at any time, even while the host is being destroyed
   MakeOrdinary(state, "__mode"); // weak tables can keep the collector busy for minutes
   luaL_requiref(state, "_G", luaopen_base, 1);
   luaL_requiref(state, LUA_STRLIBNAME, luaopen_string, 1);

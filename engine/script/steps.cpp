@@ -21,7 +21,7 @@ void StopAtLimit(lua_State* state) {
              static_cast<lua_Number>(ud.steps_given));
 }
 
-// a // b
+// Does `a // b`.
 int DivideToFloor(lua_State* state, int a, int b) {
   if (lua_isnumber(state, a) && lua_isnumber(state, b)) {
     lua_pushnumber(state, std::floor(lua_tonumber(state, a) / lua_tonumber(state, b)));
@@ -36,7 +36,7 @@ int DivideToFloor(lua_State* state, int a, int b) {
   return 1;
 }
 
-// The stack holds the method's name, the object and the arguments.
+// Expects the method's name, the object and the arguments on the stack.
 int CallMethod(lua_State* state) {
   lua_pushvalue(state, 1);
   lua_gettable(state, 2);
@@ -45,7 +45,7 @@ int CallMethod(lua_State* state) {
   return lua_gettop(state);
 }
 
-// The stack holds what stands behind "in". A table without an iterator of its own is walked with `next`.
+// Expects on the stack what stands behind "in". A table without an iterator of its own is walked with `next`.
 int IteratorOf(lua_State* state) {
   if (lua_isfunction(state, 1)) return lua_gettop(state);
   if (luaL_getmetafield(state, 1, "__iter")) {
@@ -73,7 +73,7 @@ StateUd& Ud(lua_State* state) {
 
 void CheckClock(lua_State* state) {
   if (std::chrono::steady_clock::now() <= Ud(state).latest_end) return;
-  // Without a position: the host adds the right one, also when this is called between two instructions.
+  // This error has no position: the host adds the right one, also when this is called between two instructions.
   lua_pushliteral(state, "ran too long (its steps took more time than a call may have)");
   lua_error(state);
 }
@@ -90,7 +90,7 @@ void WatchClock(lua_State* state) {
 
 void Step(lua_State* state, std::uint32_t count) {
   StateUd& ud = Ud(state);
-  if (++ud.steps_taken % 256 == 0) CheckDepth(state); // the look costs more than a step
+  if (++ud.steps_taken % 256 == 0) CheckDepth(state); // `CheckDepth` costs more than a step
   if (ud.steps_left <= count) {
     ud.steps_left = 0;
     StopAtLimit(state);
@@ -111,7 +111,7 @@ int Supplement(lua_State* state) {
   default:
     break;
   }
-  if (!lua_toboolean(state, 1)) return 0; // "..." of the main chunk
+  if (!lua_toboolean(state, 1)) return 0; // the script used "..." of the main chunk, which is empty
   lua_remove(state, 1);
   return IteratorOf(state);
 }

@@ -1,4 +1,4 @@
-// What the game and the scripts hand each other.
+// Holds what the game and the scripts hand each other.
 #pragma once
 
 #include <cstdint>
@@ -22,10 +22,10 @@ struct Value {
   bool boolean = false;
   std::int64_t integer = 0;
   std::string text;
-  std::vector<std::string> keys; // of a record, beside `items`
+  std::vector<std::string> keys; // the names of a record's `items`
   std::vector<Value> items;
 
-  // Appends an entry; in a script the later one of two with the same key wins.
+  // Appends an entry. Of two with the same key, the later one wins in a script.
   Value& Set(std::string key, Value value) {
     keys.push_back(std::move(key));
     items.push_back(std::move(value));

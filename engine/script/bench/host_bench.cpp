@@ -1,4 +1,4 @@
-// What the game pays for scripts: a hook that nobody uses much, and a script that uses all it may.
+// Measures what the game pays for scripts: a hook that nobody uses much, and a script that uses all it may.
 #include "engine/script/host.h"
 #include "testkit/bench.h"
 

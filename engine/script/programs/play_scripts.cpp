@@ -22,7 +22,7 @@ std::vector<engine::mods::ScriptFile> LoadScripts(const char* mods_folder, const
   return std::move(result.scripts);
 }
 
-// The files of one mod stand together.
+// Adds the mods. The files of one mod stand together in `scripts`.
 void AddMods(Host& host, const std::vector<engine::mods::ScriptFile>& scripts) {
   for (auto script = scripts.begin(); script != scripts.end();) {
     const std::string& mod = script->mod;

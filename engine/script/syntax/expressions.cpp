@@ -36,7 +36,7 @@ constexpr std::array<BinaryOperator, 16> kBinaryOperators = {{{"or", 1, 1},
                                                               {"%", 7, 7},
                                                               {"^", 10, 9}}};
 
-// The bytes as they stand between a string's quotes in Lua 5.2.
+// Writes the bytes as they stand between a string's quotes in Lua 5.2.
 std::string Escaped(std::string_view bytes) {
   std::string out;
   for (const char c : bytes) {
@@ -67,7 +67,7 @@ std::string Parser::ReadList() {
   return text;
 }
 
-// Takes operators that bind more tightly than `above`.
+// Reads an expression as far as its operators bind more tightly than `above`.
 Parser::Code Parser::ReadExpression(int above) {
   const Level level(*this, "expression");
   if (Is("!")) Fail("Unexpected '!'; did you mean 'not'?");
@@ -76,7 +76,7 @@ Parser::Code Parser::ReadExpression(int above) {
     const auto* const op = std::ranges::find_if(kBinaryOperators, [&](const auto& known) { return Is(known.text); });
     if (op == kBinaryOperators.end() || op->left <= above) break;
     if (op->text == "//") {
-      GoDeeper("expression"); // each encloses those before it
+      GoDeeper("expression"); // each encloses those before it, so the nesting counts them
       Drop();
       const std::string divisor = ReadExpression(op->right).One();
       left = {" " + helper_ + "(nil," + left.One() + "," + divisor + ")"};
@@ -161,7 +161,7 @@ std::string Parser::ReadVarargs() {
   return text;
 }
 
-// "(c and a or b)" where a is never false, else "(c and {a} or {b})[1]".
+// Writes "(c and a or b)" where a is never false, else "(c and {a} or {b})[1]".
 Parser::Code Parser::ReadConditional() {
   struct Branch {
     std::string condition;
@@ -186,7 +186,7 @@ Parser::Code Parser::ReadConditional() {
   return {plain ? "(" + text + otherwise + ")" : "((" + text + "{" + otherwise + "})[1])"};
 }
 
-// Becomes a call of "format" with "%*" in the place of each expression.
+// Makes a call of "format" with "%*" in the place of each expression.
 Parser::Code Parser::ReadTemplate() {
   std::string start = Write("(\""), format, values;
   for (;;) {
@@ -211,7 +211,7 @@ Parser::Code Parser::ReadTemplate() {
   return {start + format + "\"):format(" + values + ")", Shape::kTrue};
 }
 
-// Written without regard to the locale, as Lua reads it.
+// Writes a number whatever the locale is, as Lua reads it.
 std::string Parser::NumberText(const Token& token) const {
   const std::string digits = WithoutUnderscores(token.text);
   const char* const end = digits.data() + digits.size();
@@ -267,7 +267,7 @@ std::string Parser::ReadTableEntry() {
   return text + ReadExpression().text;
 }
 
-// A name or an expression in brackets, with the fields and calls that follow.
+// Reads a name or an expression in brackets, with the fields and calls that follow.
 Parser::Code Parser::ReadPrimary() {
   Code code;
   if (Is("(")) {
@@ -341,7 +341,7 @@ void Parser::ReadMethodCall(Code& code) {
   if (!Is("(") && !Is("{") && !Is(TokenKind::kString)) FailExpecting("'(', '{' or <string> when parsing function call");
   const std::string arguments = ReadArguments();
   if (keyword) {
-    GoDeeper("expression"); // each encloses those before it
+    GoDeeper("expression"); // each encloses those before it, so the nesting counts them
     const bool none = arguments.find_first_not_of(" \n") == std::string::npos;
     code.text = " " + helper_ + "(\"goto\"," + code.text + method + (none ? "" : ",") + arguments + ")";
   } else {
@@ -350,7 +350,7 @@ void Parser::ReadMethodCall(Code& code) {
   code.shape = Shape::kCall;
 }
 
-// What goes between the brackets.
+// Gives what goes between the brackets.
 std::string Parser::ReadArguments() {
   if (Is("{")) return ReadTable();
   if (Is(TokenKind::kString)) return ReadString();

@@ -14,7 +14,7 @@ constexpr std::array<std::string_view, 21> kKeywords = {
     "and",   "break", "do",  "else", "elseif", "end",    "false", "for",  "function", "if",   "in",
     "local", "nil",   "not", "or",   "repeat", "return", "then",  "true", "until",    "while"};
 
-// Longer ones first where one begins another.
+// Where one operator begins another, the longer one comes first.
 constexpr std::array<std::string_view, 18> kOperators = {"...", "..=", "//=", "==", "~=", "<=", ">=", "..", "->",
                                                          "::",  "//",  "+=",  "-=", "*=", "/=", "%=", "^=", "!="};
 
@@ -56,7 +56,7 @@ public:
   }
 
 private:
-  // The character `ahead` of the current one; 0 after the end.
+  // Gives the character `ahead` of the current one; 0 after the end.
   char Peek(std::size_t ahead = 0) const { return at_ + ahead < source_.size() ? source_[at_ + ahead] : '\0'; }
   bool AtEnd() const { return at_ >= source_.size(); }
 
@@ -80,7 +80,7 @@ private:
     return token;
   }
 
-  // How many "=" stand in the long bracket that begins here, or -1 when none begins.
+  // Counts the "=" in the long bracket that begins here; -1 when none begins.
   int LongBracketLevel() const {
     std::size_t length = 1;
     while (Peek(length) == '=') ++length;
@@ -114,7 +114,7 @@ private:
     return Finish(token, keyword ? TokenKind::kKeyword : TokenKind::kName);
   }
 
-  // Whether it is a number is found out when its value is needed.
+  // Takes a word that begins like a number. Whether it is one is found out when its value is needed.
   Token Number(Token token) {
     TakeWhile(token, [](char c) { return IsDigit(c) || c == '.' || c == '_'; });
     if (Peek() == 'e' || Peek() == 'E') {
@@ -216,10 +216,10 @@ private:
   std::string_view source_;
   std::size_t at_ = 0, line_start_ = 0;
   int line_ = 1;
-  std::vector<int> open_braces_; // for each expression in a template that is being read: the braces open in it
+  std::vector<int> open_braces_; // for each expression in a template that is being read, the braces that are open in it
 };
 
-// The number that `digits` is, whole, in `base`; false when it is none or above `limit`.
+// Reads `digits` as a whole number in `base`; false when they are none, or above `limit`.
 bool ReadCode(std::string_view digits, int base, std::uint32_t limit, std::uint32_t& code) {
   const char* const end = digits.data() + digits.size();
   const auto [stop, error] = std::from_chars(digits.data(), end, code, base);

@@ -16,7 +16,7 @@ enum class TokenKind {
   kName,
   kNumber,
   kString,
-  // A text in backquotes: whole, or in pieces around the expressions in it.
+  // This is a text in backquotes: whole, or in pieces around the expressions in it.
   kTemplate,
   kTemplateStart,
   kTemplateMiddle,
@@ -35,14 +35,14 @@ struct Token {
   bool raw = false; // a string in long brackets, in which a backslash is a backslash
 };
 
-// Ends with one `kEnd`.
+// Gives the words, and a `kEnd` behind them.
 std::vector<Token> Tokens(std::string_view source);
 
 using base::IsDigit;
 constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; }
 constexpr bool IsSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
-// The bytes that a quoted string stands for. False for an escape that the language doesn't know.
+// Gives the bytes that a quoted string stands for. False for an escape that the language doesn't know.
 bool Unescape(std::string_view quoted, std::string& bytes);
 
 } // namespace engine::script

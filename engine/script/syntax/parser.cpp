@@ -6,7 +6,7 @@ namespace {
 constexpr int kDeepestNesting = 190; // Lua itself stops at 200
 constexpr int kMostLinks = 4000;
 
-// A name that no variable of the script begins with.
+// Finds a name that no variable of the script begins with.
 std::string FreeHelperName(const std::vector<Token>& tokens) {
   std::set<std::string_view> taken;
   for (const Token& token : tokens) {
@@ -98,7 +98,8 @@ std::string Parser::TakeName(const char* context) {
   return Take();
 }
 
-// Lua 5.2 has a keyword "goto" and a special name "_ENV", which are plain names to the scripts.
+// Takes a variable's name. Lua 5.2 has a keyword "goto" and a special name "_ENV", which are plain names to the
+// scripts.
 std::string Parser::TakeVariable(const char* context) {
   if (!Is(TokenKind::kName) || (Now().text != "goto" && Now().text != "_ENV")) return TakeName(context);
   std::string text = Write(helper_ + Now().text);

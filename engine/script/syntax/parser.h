@@ -16,7 +16,7 @@ class Parser {
 public:
   explicit Parser(std::string_view source);
 
-  // The whole program. Throws `SyntaxError`.
+  // Writes the whole program. Throws `SyntaxError`.
   std::string Program();
 
 private:
@@ -29,16 +29,16 @@ private:
     kTrue, // neither false nor nil, whatever happens
   };
 
-  // An expression in Lua 5.2, with what its surroundings need to know.
+  // Holds an expression in Lua 5.2, with what its surroundings need to know.
   struct Code {
     std::string text;
     Shape shape = Shape::kOther;
-    // Of a field: how much of the text is the table, and the key as it stands between brackets.
+    // For a field, these tell how much of the text is the table, and the key as it stands between brackets.
     std::size_t table_length = 0;
     std::string key;
     bool constant_key = false;
 
-    // Exactly one value, where a call might give several.
+    // Gives exactly one value where a call might give several.
     std::string One() const { return shape == Shape::kCall || shape == Shape::kVarargs ? "(" + text + ")" : text; }
   };
 
@@ -67,10 +67,10 @@ private:
   };
   void GoDeeper(const char* what);
   [[noreturn]] void FailTooDeep(const char* what) const;
-  // For every "and", "or" and "elseif": Lua follows the whole chain of jumps again for each one that it adds.
+  // Counts every "and", "or" and "elseif", since Lua follows the whole chain of jumps again for each one that it adds.
   void AddLink(int& links, const char* what) const;
 
-  // What is read while it lives leaves no trace in the output, not even its line ends.
+  // While one of these lives, what is read leaves no trace in the output, not even its line ends.
   class Unwritten {
   public:
     explicit Unwritten(Parser& parser) : parser_(parser), line_(parser.written_line_) {}
@@ -83,7 +83,7 @@ private:
     int line_;
   };
 
-  // Words. `Accept` moves on when the word is there; `Expect` fails when it isn't.
+  // These look at the words. `Accept` moves on when the word is there; `Expect` fails when it isn't.
   const Token& Now() const { return tokens_[at_]; }
   const Token& Ahead() const { return tokens_[at_ + 1 < tokens_.size() ? at_ + 1 : at_]; }
   static bool Is(const Token& token, std::string_view word) {
@@ -95,12 +95,12 @@ private:
   bool Accept(std::string_view word);
   bool Accept(TokenKind kind);
   void Expect(std::string_view word, const char* context);
-  // The word that closes what `open` began, written out.
+  // Takes the word that closes what `open` began, written out.
   std::string Close(const Token& open, std::string_view word, std::string hint = "");
 
-  // Text for the output, on the current word's line.
+  // Writes a text for the output, on the current word's line.
   std::string Write(std::string_view text);
-  // The current word as it stands.
+  // Takes the current word as it stands.
   std::string Take();
   std::string TakeName(const char* context = nullptr);
   std::string TakeVariable(const char* context);
@@ -110,7 +110,7 @@ private:
   [[noreturn]] void FailExpecting(const std::string& what) const { Fail("Expected " + what + ", got " + Shown(Now())); }
   static std::string Shown(const Token& token);
 
-  // Types: read, checked and left out.
+  // These read and check types, which are left out of the output.
   void SkipType(bool pack_allowed = false);
   bool SkipSimpleType(bool pack_allowed);
   void SkipTypeOrPack();
@@ -122,7 +122,7 @@ private:
   void SkipAttributes();
   void SkipTypeAlias();
 
-  // Expressions.
+  // These read expressions.
   Code ReadExpression(int above = 0);
   Code ReadUnary();
   Code ReadSimple();
@@ -139,11 +139,11 @@ private:
   std::string ReadArguments();
   std::string ReadList();
   std::string NumberText(const Token& token) const;
-  // From the parameters to "end".
+  // Reads from the parameters to "end".
   std::string ReadFunctionBody(const Token& open, bool add_self = false);
   std::string ReadParameters(bool add_self, bool& varargs);
 
-  // Statements.
+  // These read statements.
   std::vector<Statement> ReadStatements();
   std::string ReadBlock();
   std::string ReadLoopTurn();
@@ -172,8 +172,8 @@ private:
   Token suspect_;      // a block whose "end" stands elsewhere than its beginning
   std::string helper_; // the name of the native function in the output
   std::vector<Function> functions_;
-  std::vector<int> continue_lines_; // for each open loop: where its first "continue" stands, or 0
-  // While the condition of a "repeat" is read: the locals that its "continue" jumps over.
+  std::vector<int> continue_lines_; // where the first "continue" of each open loop stands, or 0
+  // While the condition of a "repeat" is read, these are the locals that its "continue" jumps over.
   std::set<std::string> jumped_over_;
   int jump_line_ = 0;
   bool in_until_ = false;

@@ -3,7 +3,7 @@
 namespace engine::script {
 namespace {
 
-// Stand for "break" and "continue" until the whole loop is known.
+// These stand for "break" and "continue" until the whole loop is known.
 constexpr char kBreakMark = '\1', kContinueMark = '\2';
 
 } // namespace
@@ -34,8 +34,8 @@ std::string Parser::ReadBlock() {
   return text;
 }
 
-// The body of a loop. Lua 5.2 has no "continue": the statements from the first one that holds it go into a block that
-// runs once, which "continue" leaves. Those before it stay outside, so that "until" sees their locals.
+// Reads the body of a loop. Lua 5.2 has no "continue": the statements from the first one that holds it go into a block
+// that runs once, which "continue" leaves. Those before it stay outside, so that "until" sees their locals.
 std::string Parser::ReadLoopTurn() {
   ++functions_.back().open_loops;
   continue_lines_.push_back(0);
@@ -227,7 +227,7 @@ Parser::Statement Parser::ReadContinue(const Token& word) {
   return {.text = {' ', kContinueMark}, .ends_block = true};
 }
 
-// Assignments, calls and the statements that begin with a word that is no keyword.
+// Reads assignments, calls and the statements that begin with a word that is no keyword.
 Parser::Statement Parser::ReadPlainStatement() {
   const Token first = Now();
   const int line = written_line_;
@@ -274,7 +274,7 @@ std::string Parser::ReadAssignment(const Code& first, int line) {
   return text + ReadList();
 }
 
-// "a.b += c" becomes "do local t=a; t.b=t.b + (c) end": table and key are found once.
+// Writes "a.b += c" as "do local t=a; t.b=t.b + (c) end", so that table and key are found once.
 std::string Parser::ReadCompoundAssignment(const Code& target) {
   const std::string op = Now().text.substr(0, Now().text.size() - 1);
   Drop();

@@ -14,13 +14,13 @@ namespace {
 
 constexpr char kOutOfMemory[] = ": the script could not be compiled (out of memory)";
 
-// Inside a call, as the host loads a script: calls and nested blocks count towards the same limit.
+// Loads a script inside a call, as the host does: calls and nested blocks count towards the same limit.
 int LoadChunk(lua_State* state) {
   const std::string& lua = *static_cast<const std::string*>(lua_touserdata(state, 1));
   return luaL_loadbufferx(state, lua.data(), lua.size(), "=", "t") == LUA_OK ? 0 : lua_error(state);
 }
 
-// Lua has limits of its own, as on the locals of a function. Nothing, or ":line: message".
+// Lets Lua check its own limits, such as that on the locals of a function. Gives nothing, or ":line: message".
 std::string BrokenLimit(std::string lua) {
   const std::unique_ptr<lua_State, void (*)(lua_State*)> state(luaL_newstate(), lua_close);
   if (!state) return kOutOfMemory;

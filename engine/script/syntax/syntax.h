@@ -6,7 +6,7 @@
 namespace engine::script {
 
 struct Source {
-  std::string name; // in messages; the file's path inside the mod
+  std::string name; // stands in messages; it is the file's path inside the mod
   std::string text;
 };
 
@@ -14,7 +14,7 @@ struct Source {
 // wrong there.
 bool CheckSyntax(const Source& source, std::string& error);
 
-// The same without the limits that only show when Lua loads it. Gives the program line by line in Lua 5.2 (see
+// Does the same without the limits that only show when Lua loads it. Gives the program line by line in Lua 5.2 (see
 // front.h).
 bool Compile(const std::string& name, const std::string& text, std::string& lua, std::string& error);
 

@@ -1,4 +1,4 @@
-// Types and attributes: what the scripts say for their checkers alone.
+// Reads types and attributes, which scripts have for their checkers alone.
 #include "engine/script/syntax/parser.h"
 
 namespace engine::script {
@@ -13,7 +13,7 @@ void Parser::SkipTypeOrPack() {
   Accept("...");
 }
 
-// `pack_allowed`: "()" and "(A, B)" may stand here, as for what a function returns.
+// With `pack_allowed`, "()" and "(A, B)" may stand here, as for what a function returns.
 void Parser::SkipType(bool pack_allowed) {
   const Level level(*this, "type annotation");
   const Unwritten unwritten(*this);
@@ -36,7 +36,7 @@ void Parser::SkipType(bool pack_allowed) {
     FailAt(line, "Mixing union and intersection types is not allowed; consider wrapping in parentheses.");
 }
 
-// True for a pack, which nothing may follow.
+// Gives true for a pack, which nothing may follow.
 bool Parser::SkipSimpleType(bool pack_allowed) {
   SkipAttributes();
   if (Accept("nil") || Accept("true") || Accept("false")) return false;
@@ -63,14 +63,14 @@ bool Parser::SkipSimpleType(bool pack_allowed) {
   return false;
 }
 
-// What begins with "(" or "<": a function's type, a type in brackets or a pack.
+// Reads what begins with "(" or "<": a function's type, a type in brackets or a pack.
 bool Parser::SkipFunctionType(bool pack_allowed) {
   const bool generic = Is("<");
   SkipGenerics(false);
   const Token open = Now();
   Expect("(", "function parameters");
   int count = 0;
-  bool plain = true; // no names and no "..."
+  bool plain = true; // it has no names and no "..."
   while (!Is(")")) {
     ++count;
     if (Is(TokenKind::kName) && Is(Ahead(), ":")) {

@@ -16,7 +16,7 @@ Value Integer(std::int64_t number) { return {.kind = Value::Kind::Integer, .inte
 
 class Hooks : public testing::Test {
 protected:
-  // The error, or nothing when the mod is live.
+  // Gives the error, or nothing when the mod is live.
   std::string Add(const std::string& id, const std::string& script) {
     std::string error;
     return host_.AddMod(id, {{"a", script}}, error) ? "" : error;
@@ -174,7 +174,7 @@ TEST_F(Hooks, ConstantsCanOnlyBeRead) {
   EXPECT_THAT(Add("m", "rawset(TYPE, 'FIRE', 1)"), HasSubstr("readonly"));
 }
 
-// Deeper tables arrive empty.
+// Tables that lie deeper arrive empty.
 TEST_F(Hooks, EventsReachSixLevelsDown) {
   Value event = Integer(1);
   for (int i = 0; i < 9; ++i) event = Value(kRecord).Set("in_it", event);

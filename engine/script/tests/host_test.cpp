@@ -40,7 +40,7 @@ TEST(Host, ThePreludeRunsFirstInEveryMod) {
   EXPECT_THAT(error, StartsWith("the game's script helpers failed: game helpers:2: "));
 }
 
-// Peers compare it, so it must never change.
+// Players compare the digest with each other, so it must never change.
 TEST(Host, TheDigestStandsForEveryByteInOrder) {
   const auto digest = [](const std::vector<std::pair<std::string, std::vector<Source>>>& mods) {
     Host host({}, {}, {});
@@ -89,7 +89,7 @@ TEST(Host, AllModsShareTheStepsOfAFrame) {
   EXPECT_EQ(host.LiveMods(), 1U);
 }
 
-// Wherever the memory ends, only the mod ends with it.
+// Wherever the memory runs out, only the mod ends.
 TEST(Host, RunsOutOfMemoryAtEveryPlaceInPeace) {
   Value event{.kind = Value::Kind::Record};
   Value list{.kind = Value::Kind::List};

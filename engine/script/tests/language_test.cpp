@@ -67,7 +67,7 @@ G.goto2 = G.goto p(G:goto(), G.sub():goto(1), (G:goto { 3 })) p(select("#", G:go
 p(0 / 0 ~= 0 / 0, tostring(0 / 0), 2 ^ 53 == 2 ^ 53 + 1)
 )luau";
 
-// What the language's own engine prints.
+// The language's own engine prints this.
 constexpr const char* kPrinted = R"luau(3 -4 -4 3 -2 2 1024 512 -4 inf 9 4 
 true true true 12 4 true false 16 5 1000 1000 0.5 3 
 false 1 

@@ -58,7 +58,7 @@ TEST(Sandbox, RefusesWhatWouldReachOutOfIt) {
   for (const auto& [script, outcome] : cases) EXPECT_THAT(RunScript(script).error, HasSubstr(outcome)) << script;
 }
 
-// Lua would run it whenever it collects garbage, at the latest while the host is destroyed.
+// Lua would run "__gc" whenever it collects garbage, at the latest while the host is destroyed.
 TEST(Sandbox, NothingRunsWhenATableIsCollected) {
   const Outcome outcome = RunScript(R"luau(
     local meta = { __gc = function() log("collected") end }
@@ -71,7 +71,7 @@ TEST(Sandbox, NothingRunsWhenATableIsCollected) {
   EXPECT_THAT(outcome.lines, testing::ElementsAre("function true"));
 }
 
-// Lua's collector can need the square of the time for weak ones.
+// Lua's collector can need the square of the time for weak tables.
 TEST(Sandbox, NoTableIsWeak) {
   EXPECT_EQ(RunScript(R"luau(
     local weak = setmetatable({}, { __mode = "k" }) weak[{}] = 1
@@ -121,7 +121,7 @@ TEST(Sandbox, TheClockStopsWhatTakesFewSteps) {
       "local s, t = string.rep('x', 3e6), {} local a = s .. 'a' for i = 1, 2e5 do t[i] = a end table.find(t, s .. 'b')",
       "while true do local s = string.rep('x', 5e6) end",
       "local t = {} for i = 1, 1e5 do t[i] = i end while true do table.move(t, 1, 1e5, 2) end",
-      // A list on which the library's way of sorting needs the square of its length.
+      // On this list the library's way of sorting needs the square of its length.
       "local t, n = {}, 4e5 for i = 1, n do t[i] = i end for i = 3, n do local m = (i + 1) // 2 t[m], t[i] = t[i], "
       "t[m] end "
       "while true do table.sort(t, rawequal) table.sort(t) end",

@@ -11,7 +11,7 @@ struct Outcome {
   std::string error; // empty when the mod is live
   std::vector<std::string> lines;
 
-  // The error, or what was printed first.
+  // Gives the error, or what was printed first.
   std::string First() const { return !error.empty() ? error : lines.empty() ? "(nothing)" : lines.front(); }
 };
 

@@ -1,4 +1,4 @@
-// What the largest script that a mod may have can cost, written to take as long as it can.
+// Times the largest script that a mod may have, written to take as long as it can.
 #include "engine/script/syntax/syntax.h"
 #include "testkit/bench.h"
 
