@@ -61,7 +61,7 @@ void App::InitModServices() {
     return row == known_rows.end() ? std::vector<std::string>{} : row->second.row.mods;
   };
   host.who_has_mods = [this] { return WhoHasSaves(); };
-  host.mods_locked = [this](Text& why) { return !TakeSaves(why); };
+  host.take_mods = [this](Text& why) { return TakeSaves(why); };
   host.save_mod_list = [this] { SaveMods(); };
   host.reload_mods = [this] { ReloadMods(); };
   host.give_up_play = [this] {

@@ -4,16 +4,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/mods/games.h"
 
-#include <algorithm>
-
 namespace launcher::modupd {
-
-bool Desk::IsOn(const std::string& id, const std::string& profile) const {
-  const engine::mods::ModList::Profile* const list = mod_list->Find(profile);
-  return list != nullptr && std::ranges::any_of(list->entries, [&](const auto& entry) {
-           return entry.second && base::SameIgnoringCase(entry.first, id);
-         });
-}
 
 void TurnOff(engine::mods::ModList::Profile& profile, const std::string& id) {
   for (auto& [other, on] : profile.entries) on = on && !base::SameIgnoringCase(other, id);

@@ -17,8 +17,6 @@ enum class Question : std::int32_t { kCheck, kOffers, kInstall, kRefused, kRollB
 struct Desk : ModHost {
   explicit Desk(modtools::Tools& mod_tools) : tools(mod_tools) {}
 
-  const engine::mods::ModFolder* FindMod(const std::string& id) const { return engine::mods::FindById(*mods, id); }
-  bool IsOn(const std::string& id, const std::string& profile) const;
   void Log(const std::string& text) const { log("modupdates: " + text); }
 
   modtools::Tools& tools;

@@ -1,15 +1,26 @@
 // The launcher's data and functions that the mod updater and the mod tools work with.
 #pragma once
 
+#include "base/text.h"
 #include "engine/mods/mod_list.h"
 #include "engine/modupdate/saves.h"
 #include "launcher/game/game_info.h"
+
+#include <algorithm>
 
 namespace launcher {
 
 // Set every function, but for those of the disc when the game has no deeper check. The UI thread calls them, unless a
 // comment says otherwise.
 struct ModHost {
+  const engine::mods::ModFolder* FindMod(const std::string& id) const { return engine::mods::FindById(*mods, id); }
+  bool IsOn(const std::string& id, const std::string& profile) const {
+    const engine::mods::ModList::Profile* const list = mod_list->Find(profile);
+    return list != nullptr && std::ranges::any_of(list->entries, [&](const auto& entry) {
+             return entry.second && base::SameIgnoringCase(entry.first, id);
+           });
+  }
+
   std::filesystem::path mods_folder;
   std::filesystem::path state_folder; // of the updater
   const engine::modcheck::GameRules* rules = nullptr;
@@ -23,7 +34,8 @@ struct ModHost {
   std::function<std::vector<std::string>()> playthrough_mods;             // that the save in use can't go on without
   // Says why mods can't be changed, such as a game that reads them while it runs, or nothing when they can.
   std::function<engine::i18n::Text()> who_has_mods;
-  std::function<bool(engine::i18n::Text& why)> mods_locked; // as of now; if not, they stay free until the frame ends
+  // Keeps games and other launchers from the mods until the frame ends, or says why it can't.
+  std::function<bool(engine::i18n::Text& why)> take_mods;
   std::function<void()> save_mod_list;
   std::function<void()> reload_mods;
   std::function<void()> give_up_play;                                 // which may be waiting for mods

@@ -13,6 +13,16 @@ using engine::i18n::Tr;
 using engine::modcheck::KeyFingerprint;
 using engine::modupdate::TrustVerdict;
 
+namespace {
+
+std::string KeyChange(const TrustVerdict& trust) {
+  const bool announced = trust.kind == TrustVerdict::planned_change;
+  return "changed from " + (trust.old_key.empty() ? "an unknown one" : KeyFingerprint(trust.old_key)) + " to " +
+         KeyFingerprint(trust.new_key) + (announced ? " (announced by the old key)" : " (confirmed by the player)");
+}
+
+} // namespace
+
 void Updates::Init() {
   if (!desk_.read_only) {
     FindTempFolder();
@@ -21,7 +31,7 @@ void Updates::Init() {
   choices_ = engine::modupdate::LoadChoices(Folders());
 }
 
-// Downloads that nobody installed go, but not those of another launcher that is open.
+// Finds a folder for downloads that no other open launcher uses, and removes what was never installed from it.
 void Updates::FindTempFolder() {
   for (int number = 2; !PortFolderClaim_Take(Folders().Temp().c_str()); ++number) {
     temp_folder_ = "tmp-" + std::to_string(number);
@@ -97,7 +107,7 @@ void Updates::KeepCurrent() {
 }
 
 void Updates::FinishInstall() {
-  if (Text why; desk_.mods_locked(why)) return desk_.failure(why); // the question stays
+  if (Text why; !desk_.take_mods(why)) return desk_.failure(why); // the question stays
   const Download download = *std::exchange(download_, std::nullopt);
   desk_.questions.erase(Question::kInstall);
   const Item& item = download.item;
@@ -126,13 +136,7 @@ void Updates::FinishInstall() {
   desk_.tools.Accept(item.id, download.remarks);
   const engine::modupdate::PreviousInfo& kept = result.kept;
   const TrustVerdict& trust = item.offer.trust;
-  if (!trust.new_key.empty()) {
-    const bool announced = trust.kind == TrustVerdict::planned_change;
-    desk_.Log("signing key of " + item.id + " changed from " +
-              (trust.old_key.empty() ? "an unknown one" : KeyFingerprint(trust.old_key)) + " to " +
-              KeyFingerprint(trust.new_key) +
-              (announced ? " (announced by the old key)" : " (confirmed by the player)"));
-  }
+  if (!trust.new_key.empty()) desk_.Log("signing key of " + item.id + " " + KeyChange(trust));
   desk_.Log("installed " + item.id + " " + file.version +
             (kept.exists ? " (version " + kept.version + " kept for roll back)" : ""));
   desk_.notice(kept.exists
@@ -165,7 +169,7 @@ void Updates::AskRollBack(const std::string& id) {
 
 void Updates::RollBack() {
   Text error;
-  if (!desk_.read_only && desk_.mods_locked(error)) return desk_.failure(error); // the question stays
+  if (!desk_.read_only && !desk_.take_mods(error)) return desk_.failure(error); // the question stays
   desk_.questions.erase(Question::kRollBack);
   const engine::mods::ModFolder* const mod = desk_.FindMod(return_.id);
   if (mod == nullptr) return;

@@ -27,7 +27,7 @@ bool NeedsDisc(std::string_view code) {
   return code == "applies-claim" || code == "game-loader" || code == "loader-not-run" || code == "more";
 }
 
-// An older file stays until the new one is whole.
+// Copies a file. An older one in its place stays until the new one is whole.
 std::error_code CopyOver(const fs::path& from, const fs::path& to) {
   fs::path part = to;
   part += ".part";
@@ -83,12 +83,12 @@ void Tools::Init(const ModHost& host) {
 bool Tools::WaitPending() const { return job_.Running() || (!waiting_.empty() && !window_open_); }
 
 void Tools::StartCheck(const std::string& id) {
-  const engine::mods::ModFolder* const mod = Find(id);
+  const engine::mods::ModFolder* const mod = host_.FindMod(id);
   if (mod != nullptr && !Busy()) Start(TaskFor(Kind::kCheck, *mod));
 }
 
 void Tools::StartPack(const std::string& id) {
-  const engine::mods::ModFolder* const mod = Find(id);
+  const engine::mods::ModFolder* const mod = host_.FindMod(id);
   if (mod == nullptr || Busy()) return;
   const engine::mods::Manifest& manifest = mod->manifest;
   const std::string version = manifest.version.empty() ? "" : "-" + manifest.version;
@@ -97,7 +97,7 @@ void Tools::StartPack(const std::string& id) {
 }
 
 void Tools::PackTo(const std::string& id, const std::string& zip) {
-  const engine::mods::ModFolder* const mod = Find(id);
+  const engine::mods::ModFolder* const mod = host_.FindMod(id);
   if (mod == nullptr || zip.empty() || Busy()) return;
   if (const engine::i18n::Text refusal = host_.save_refusal(zip); !refusal.empty()) return host_.aside(refusal);
   Task task = TaskFor(Kind::kPack, *mod);
@@ -105,21 +105,23 @@ void Tools::PackTo(const std::string& id, const std::string& zip) {
   Start(task);
 }
 
-void Tools::BeforeOn(const std::string& id, Checked done) {
-  BeforeUse(
-      id, [] { return Use::kSwitchOn; }, std::move(done));
+void Tools::CheckFirst(Waiting mod) {
+  const engine::mods::ModFolder* const found = host_.FindMod(mod.id);
+  if (found != nullptr && found->texture_pack) return mod.done(true);
+  waiting_.push_back(std::move(mod));
+  CheckNextWaiting();
 }
 
-void Tools::BeforeUse(const std::string& id, UseNow use, Checked done) {
-  const engine::mods::ModFolder* const mod = Find(id);
-  if (mod != nullptr && mod->texture_pack) return done(true);
-  waiting_.push_back({id, std::move(use), std::move(done)});
-  CheckNextWaiting();
+std::optional<Tools::Use> Tools::UseInNextGame(const std::string& id) const {
+  if (host_.IsOn(id, host_.mod_list->active)) return Use::kIsOn;
+  if (engine::mods::ContainsId(host_.playthrough_mods(), id)) return Use::kPlaythrough;
+  return std::nullopt;
 }
 
 std::optional<Tools::Use> Tools::UseOfPending(const std::string& id) const {
   for (const Waiting& mod : waiting_) {
-    const std::optional<Use> use = base::SameIgnoringCase(mod.id, id) ? mod.use() : std::nullopt;
+    if (!base::SameIgnoringCase(mod.id, id)) continue;
+    const std::optional<Use> use = mod.is_switched_on ? Use::kSwitchOn : UseInNextGame(id);
     if (use) return use;
   }
   return std::nullopt;
@@ -135,7 +137,7 @@ bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
 void Tools::CheckNextWaiting() {
   while (!Busy() && !window_open_ && !waiting_.empty()) {
     const std::string id = waiting_.front().id;
-    const engine::mods::ModFolder* const mod = Find(id);
+    const engine::mods::ModFolder* const mod = host_.FindMod(id);
     if (mod == nullptr) {
       Answer(id, false);
       continue;
@@ -154,7 +156,7 @@ void Tools::Decide(bool may_be_used) {
     std::vector<std::string> accepted = result_.remarks;
     accepted.push_back(task.content);
     known_.Add(task.id, accepted);
-    if (result_.Count(Severity::problem) == 0) sound_.emplace(task.id, task.content);
+    if (result_.report.Count(Severity::problem) == 0) sound_.emplace(task.id, task.content);
   }
   Answer(task.id, may_be_used);
 }
@@ -275,9 +277,9 @@ void Tools::TakeResult(Result result) {
       (task.kind != Kind::kPack ? ""
        : result_.saved          ? " packed"
                                 : " not packed"));
-  const bool has_warnings = result_.Count(Severity::warning) > 0;
+  const bool has_warnings = result_.report.Count(Severity::warning) > 0;
   const bool knows_warnings = !result_.remarks.empty() && known_.Has(task.id, result_.remarks.back());
-  const bool has_news = result_.Count(Severity::problem) > 0 ||
+  const bool has_news = result_.report.Count(Severity::problem) > 0 ||
                         result_.report.Count(Severity::note, Category::safety) > 0 || (has_warnings && !knows_warnings);
   window_open_ = task.kind != Kind::kCheckBeforeOn || has_news;
   if (window_open_) return;
@@ -304,7 +306,7 @@ void Tools::Close(bool may_be_used) {
 // about.
 void Tools::GiveUpPlay() {
   window_open_ = false;
-  std::erase_if(waiting_, [](const Waiting& mod) { return mod.use() != Use::kSwitchOn; });
+  std::erase_if(waiting_, [](const Waiting& mod) { return !mod.is_switched_on; });
   host_.give_up_play();
 }
 

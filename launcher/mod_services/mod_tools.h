@@ -46,8 +46,6 @@ struct Result {
   bool saved = false; // the zip is where the player wants it
   std::string save_error;
   std::string update_file_error;
-
-  std::size_t Count(engine::modcheck::Severity severity) const { return report.Count(severity); }
 };
 
 engine::i18n::Text Verdict(const engine::modcheck::Report& report);
@@ -66,22 +64,25 @@ public:
 
   void StartCheck(const std::string& id);
   void StartPack(const std::string& id); // asks where to
-  // Why a mod is to be used: the player switches it on, or the next game will use it, since it is on already or since
-  // the playthrough goes on with it though it is off.
-  enum class Use { kSwitchOn, kIsOn, kPlaythrough };
-  // Tells what the mod is for now, whatever the player has changed since. Nothing: the player needn't be asked any
-  // more.
-  using UseNow = std::function<std::optional<Use>()>;
+
+  // Why a mod is to be used.
+  enum class Use {
+    kSwitchOn,    // the player switches it on
+    kIsOn,        // it is on, so the next game will use it
+    kPlaythrough, // it is off, but the playthrough of the next game goes on with it
+  };
   using Checked = std::function<void(bool may_be_used)>;
-  // Checks a mod, and asks the player if anything is found. `done` learns the answer, perhaps at once.
-  void BeforeUse(const std::string& id, UseNow use, Checked done);
-  void BeforeOn(const std::string& id, Checked done);           // the same for a mod that the player switches on
-  bool HasPending() const { return !waiting_.empty(); }         // until each `done` was called
-  std::optional<Use> UseOfPending(const std::string& id) const; // nothing for a mod that no `done` waits for
+  // Both check a mod and ask the player if anything is found: one that he switches on, or one that the next game will
+  // use. `done` learns the answer, perhaps at once.
+  void BeforeOn(const std::string& id, Checked done) { CheckFirst({id, true, std::move(done)}); }
+  void BeforePlay(const std::string& id, Checked done) { CheckFirst({id, false, std::move(done)}); }
+  bool HasPending() const { return !waiting_.empty(); }          // until each `done` was called
+  std::optional<Use> UseOfPending(const std::string& id) const;  // nothing for a mod that no `done` waits for
+  std::optional<Use> UseInNextGame(const std::string& id) const; // nothing for a mod that it leaves out
+
   // Remembers that the player has read these remarks and wants the mod all the same. The same remarks on the same files
   // aren't asked about again.
   void Accept(const std::string& id, const std::vector<std::string>& remarks);
-  std::string DiscPath() const { return host_.disc_path(); }
   // Any thread. Opens the disc for as long as the work takes. That gets null when the disc can't be used, and `why`
   // says so.
   void WithDisc(const std::string& disc, const StopFlag& stop, std::string& why,
@@ -90,15 +91,14 @@ public:
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
 private:
-  const engine::mods::ModFolder* Find(const std::string& id) const { return engine::mods::FindById(*host_.mods, id); }
-  void Log(const std::string& text) const { host_.log("modtools: " + text); }
-  void PackTo(const std::string& id, const std::string& zip);
-
   struct Waiting {
     std::string id;
-    UseNow use;
+    bool is_switched_on = false; // by the player; if not, it is for the next game
     Checked done;
   };
+
+  void Log(const std::string& text) const { host_.log("modtools: " + text); }
+  void PackTo(const std::string& id, const std::string& zip);
 
   Task TaskFor(Kind kind, const engine::mods::ModFolder& mod) const;
   void Start(const Task& task);
@@ -107,6 +107,7 @@ private:
                 engine::mods::LoadOptions& load, std::string& why) const;
   void Pack(const engine::modcheck::Options& check, Result& result) const;
   void TakeResult(Result result);
+  void CheckFirst(Waiting mod);
   void CheckNextWaiting();
   bool AsksAboutUse() const { return window_open_ && result_.task.kind == Kind::kCheckBeforeOn; }
   void Decide(bool may_be_used); // about the mod that `result_` is of

@@ -130,8 +130,8 @@ void DrawResult(const modupd::Ui& ui, const Result& result) {
   if (packing) {
     DrawPacked(ui, result);
   } else {
-    const bool has_warnings = result.Count(Severity::warning) > 0;
-    WrappedText(result.Count(Severity::problem) > 0 ? kBad : has_warnings ? kWarn : kGood, Verdict(report));
+    const bool has_warnings = result.report.Count(Severity::warning) > 0;
+    WrappedText(result.report.Count(Severity::problem) > 0 ? kBad : has_warnings ? kWarn : kGood, Verdict(report));
   }
   ui.Note(DeepNote(result));
   if (!report.games.empty()) {
@@ -177,7 +177,7 @@ void Tools::Draw(const modupd::Ui& ui) {
 void Tools::DrawButtons(const modupd::Ui& ui) {
   const bool asks = AsksAboutUse();
   const Use use = UseOfPending(result_.task.id).value_or(Use::kSwitchOn);
-  const bool has_problems = result_.Count(Severity::problem) > 0;
+  const bool has_problems = result_.report.Count(Severity::problem) > 0;
   const Answers& answers = use == Use::kIsOn ? kMayStayOn : use == Use::kPlaythrough ? kMayBeUsed : kMayGoOn;
   bool may_be_used = false;
   bool close = false;

@@ -1,4 +1,5 @@
-// The mod updater, as the rest of the launcher sees it.
+// The mod updater, as the rest of the launcher sees it. Its four parts stand at the end of the class, each with a
+// header of its own, and share a `Desk`.
 #pragma once
 
 #include "launcher/mod_services/mod_switch.h"

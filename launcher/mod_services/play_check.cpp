@@ -4,6 +4,8 @@
 
 namespace launcher::modupd {
 
+using Use = modtools::Tools::Use;
+
 bool PlayCheck::IsDone() {
   if (desk_.read_only) return true; // a list that can't be changed is used as it is
   const std::vector<std::string> unchecked = UncheckedMods();
@@ -16,14 +18,13 @@ bool PlayCheck::IsDone() {
 
 // Finds those that are on, and those with which the playthrough goes on whatever the list says.
 std::vector<std::string> PlayCheck::UncheckedMods() const {
-  const std::vector<std::string> in_playthrough = desk_.playthrough_mods();
   const std::string target = desk_.target();
   std::vector<engine::mods::Message> unused;
   std::vector<std::string> unchecked;
   for (const engine::mods::ModFolder& mod : engine::mods::FindMods(desk_.mods_folder, unused)) {
     const std::string& id = mod.manifest.id;
-    const bool is_used = desk_.IsOn(id, desk_.mod_list->active) ||
-                         (engine::mods::ContainsId(in_playthrough, id) && !engine::mods::ContainsId(left_out_, id));
+    const std::optional<Use> use = desk_.tools.UseInNextGame(id);
+    const bool is_used = use == Use::kIsOn || (use && !engine::mods::ContainsId(left_out_, id));
     if (!is_used || mod.texture_pack || !engine::mods::SupportsGame(mod.manifest, target)) continue;
     if (!desk_.tools.WasChecked(mod)) unchecked.push_back(id);
   }
@@ -31,17 +32,11 @@ std::vector<std::string> PlayCheck::UncheckedMods() const {
 }
 
 void PlayCheck::Check(const std::string& id) {
-  using Use = modtools::Tools::Use;
-  const auto use = [this, id]() -> std::optional<Use> {
-    if (desk_.IsOn(id, desk_.mod_list->active)) return Use::kIsOn;
-    if (engine::mods::ContainsId(desk_.playthrough_mods(), id)) return Use::kPlaythrough;
-    return std::nullopt;
-  };
-  desk_.tools.BeforeUse(id, use, [this, id, use](bool may_be_used) {
-    const std::optional<Use> used = use();
-    if (may_be_used || !used) return;
+  desk_.tools.BeforePlay(id, [this, id](bool may_be_used) {
+    const std::optional<Use> use = desk_.tools.UseInNextGame(id);
+    if (may_be_used || !use) return;
     left_out_.push_back(id);
-    if (used != Use::kIsOn) return;
+    if (use != Use::kIsOn) return;
     TurnOff(desk_.mod_list->Active(), id);
     desk_.save_mod_list();
   });

@@ -22,7 +22,7 @@ namespace {
 
 constexpr std::uint64_t kMostListBytes = std::uint64_t{16} << 20; // what can be a list is far shorter
 
-// A file with some content that is no mod list, such as a save.
+// Tells whether the file has some content that is no mod list, such as a save.
 bool HoldsSomethingElse(const std::string& path) {
   std::error_code error;
   const std::optional<std::string> text = base::ReadTextFile(path, kMostListBytes, error);

@@ -7,18 +7,20 @@
 namespace launcher::modupd {
 namespace {
 
-struct AnswerStep {
-  std::string_view step;
-  std::string_view word;
-  Question question;
-};
+using AnswerStep = std::pair<std::string_view, Question>;
 
 constexpr AnswerStep kAnswers[] = {
-    {"modupdate", "install", Question::kInstall}, {"modupdate", "keep", Question::kInstall},
-    {"modupdate", "close", Question::kOffers},    {"modupdate", "rollbackyes", Question::kRollBack},
-    {"modneeds", "yes", Question::kNeeds},        {"modneeds", "download", Question::kNeeds},
-    {"modneeds", "no", Question::kNeeds},         {"modlist", "apply", Question::kList},
-    {"modlist", "download", Question::kList},     {"modlist", "close", Question::kList},
+    {"modupdate:install", Question::kInstall},
+    {"modupdate:keep", Question::kInstall},
+    {"modupdate:close", Question::kOffers},
+    {"modupdate:skip", Question::kOffers},
+    {"modupdate:rollbackyes", Question::kRollBack},
+    {"modneeds:yes", Question::kNeeds},
+    {"modneeds:download", Question::kNeeds},
+    {"modneeds:no", Question::kNeeds},
+    {"modlist:apply", Question::kList},
+    {"modlist:download", Question::kList},
+    {"modlist:close", Question::kList},
 };
 
 // Takes "export=/a/file" apart. The word may be in any case.
@@ -32,11 +34,10 @@ bool HasValue(const std::string& argument, std::string_view word, std::string& v
 
 void Updater::DoStep(const std::string& name, const std::string& argument, bool& ok) {
   const std::string word = base::AsciiLower(argument);
-  const auto* const answer =
-      std::ranges::find_if(kAnswers, [&](const auto& it) { return it.step == name && it.word == word; });
+  const auto* const answer = std::ranges::find(kAnswers, name + ":" + word, &AnswerStep::first);
   std::string value;
   if (answer != std::end(kAnswers)) {
-    script_answers_[answer->question] = word;
+    script_answers_[answer->second] = word;
   } else if (name == "modsort") {
     SortList();
   } else if (name == "modneeds") {
@@ -54,11 +55,13 @@ void Updater::DoStep(const std::string& name, const std::string& argument, bool&
 }
 
 void Updater::UseScriptAnswers() {
-  updates_.UseScriptSkip();
+  const auto is_asked = [this](const auto& answer) {
+    const bool waits = answer.second == "skip" && updates_.Working(); // until there is something to skip
+    return desk_.questions.contains(answer.first) && !waits;
+  };
   // An answer may bring up another question.
   for (;;) {
-    const auto asked =
-        std::ranges::find_if(script_answers_, [&](const auto& it) { return desk_.questions.contains(it.first); });
+    const auto asked = std::ranges::find_if(script_answers_, is_asked);
     if (asked == script_answers_.end()) return;
     const auto answer = script_answers_.extract(asked);
     const std::string& word = answer.mapped();
@@ -83,8 +86,6 @@ bool Updates::DoStep(const std::string& word) {
     const auto item = std::ranges::find_if(items_, &Item::CanBeDownloaded);
     if (item == items_.end()) return false;
     StartDownload(*item);
-  } else if (word == "skip") {
-    script_skips_ = true;
   } else if (word == "confirmkey") {
     for (Item& item : items_) {
       if (item.offer.trust.kind == engine::modupdate::TrustVerdict::different_key) ConfirmKey(item);
@@ -95,18 +96,14 @@ bool Updates::DoStep(const std::string& word) {
   return true;
 }
 
-void Updates::UseScriptSkip() {
-  if (!script_skips_ || !desk_.questions.contains(Question::kOffers) || job_.Running()) return;
-  const auto item = std::ranges::find_if(items_, &Item::CanBeSkipped);
-  script_skips_ = item == items_.end();
-  if (!script_skips_) Skip(*item);
-}
-
 void Updates::Answer(const std::string& word) {
   if (word == "rollbackyes") {
     RollBack();
   } else if (word == "install") {
     FinishInstall();
+  } else if (word == "skip") {
+    const auto item = std::ranges::find_if(items_, &Item::CanBeSkipped);
+    if (item != items_.end()) Skip(*item);
   } else {
     download_->ConcernsSaves() ? KeepCurrent() : Dismiss(Question::kInstall);
   }

@@ -54,7 +54,7 @@ std::string Describe(const Playthrough& playthrough) {
   return text + ")";
 }
 
-// Those of one answer, if any, and what they have to expect.
+// Draws the playthroughs of one answer, if any, and what becomes of them.
 void DrawPlaythroughs(const Updates::Download& download, Playthrough::Answer answer, const char* prospect) {
   std::string saves;
   for (const Playthrough& playthrough : download.playthroughs) {

@@ -104,7 +104,7 @@ void Updates::StartDownload(const Item& item) {
   ShowProgress();
   engine::modupdate::Update update = {
       .old_folder = item.folder, .installed = *desk_.mods, .list = desk_.mod_list->Active(), .rules = desk_.rules};
-  job_.Start([this, item, save_places = desk_.save_places(), disc = desk_.tools.DiscPath(),
+  job_.Start([this, item, save_places = desk_.save_places(), disc = desk_.disc_path(),
               update = std::move(update)](const StopFlag& stop) {
     return Outcome{.download = FetchDownload(item, save_places, disc, update, stop)};
   });

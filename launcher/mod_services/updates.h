@@ -70,7 +70,6 @@ public:
 
   bool DoStep(const std::string& word);
   void Answer(const std::string& word); // of a script
-  void UseScriptSkip();
   void Dismiss(Question question);
 
   void DrawCheck(const Ui& ui, Window& window);
@@ -130,7 +129,6 @@ private:
   std::string temp_folder_ = "tmp";
   engine::modupdate::Choices choices_;
   std::vector<Item> items_;
-  bool script_skips_ = false;        // the next offer that can be skipped
   std::optional<Download> download_; // waits for the player's answer
   Errand errand_;
   bool check_next_ = false; // once the download that the player has given up has ended

@@ -35,9 +35,9 @@ protected:
     host.save_places = [] { return std::vector<SavePlace>{}; };
     host.playthrough_mods = [this] { return playthrough_mods_; };
     host.who_has_mods = [this] { return holder_; };
-    host.mods_locked = [this](engine::i18n::Text& why) {
+    host.take_mods = [this](engine::i18n::Text& why) {
       why = holder_;
-      return !why.empty();
+      return why.empty();
     };
     host.save_mod_list = [this] { on_save_(); };
     host.reload_mods = [this] { Reload(); };
