@@ -1,4 +1,5 @@
 // The list of saves: which one the game loads, a box below the one that is open, and the questions of its buttons.
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/look/areas.h"
@@ -286,9 +287,12 @@ void App::DrawSlots() {
               Tr("Keep several saves side by side. The circle marks the one the game loads (CONTINUE, or New Game "
                  "when it is empty). Click a save to see what is in it."));
   if (slots.recovered) {
+    const std::filesystem::path folder = store::IndexFile(SavesFolder()).parent_path();
     WrappedText(kWarn,
-                Tr("The list of saves can't be read. Your saves are all here, but without the names that you gave "
-                   "them."));
+                base::IsFolder(folder)
+                    ? Tr("The list of saves can't be read. Your saves are all here, but without the names that you "
+                         "gave them.")
+                    : Fmt(Tr("There may be more saves in %s, which the launcher can't read."), folder.c_str()));
   }
   Text why;
   const bool locked = SlotsLocked(why);
