@@ -31,7 +31,7 @@ constexpr float kHeight = 236;
 ImVec2 operator+(ImVec2 a, ImVec2 b) { return {a.x + b.x, a.y + b.y}; }
 ImVec2 operator-(ImVec2 a, ImVec2 b) { return {a.x - b.x, a.y - b.y}; }
 
-// Clicks by itself, so there is no click point to show or to derive.
+// Tells whether the controller clicks by itself, so that there is no click point to show or to derive.
 bool HasOwnClicks(controls::Device kind) {
   return kind == controls::Device::kGameCube || kind == controls::Device::kNsoGameCube;
 }
@@ -41,7 +41,7 @@ struct Marks {
   float left_deadzone = 0, right_deadzone = 0;
 };
 
-// Lengths are in sixteenths of the font's size, places across the drawing in parts of its width.
+// Draws with lengths in sixteenths of the font's size, and with places across the drawing in parts of its width.
 class Drawing {
 public:
   Drawing(const PadState& state, const Marks& marks, const Options& options)

@@ -1,4 +1,4 @@
-// The table of a port's bindings, and the capture of new ones.
+// Draws the table of a port's bindings, and captures new ones.
 #include "base/text.h"
 #include "engine/controls/labels.h"
 #include "engine/i18n/i18n.h"
@@ -21,7 +21,7 @@ using i18n::TrLater;
 using settings::Registry;
 
 constexpr std::uint16_t kEscape = 41;
-constexpr float kMeantPush = 0.6F; // of a stick or trigger; less may be a stick that doesn't rest at its centre
+constexpr float kMeantPush = 0.6F; // a stick that doesn't rest at its centre goes less far
 
 std::string BindingName(const Input& input, controls::Device device) {
   const bool is_key = input.kind == controls::InputKind::kKey; // "Home" is a controller's button too
@@ -39,7 +39,7 @@ void AddOnce(InputList& list, const Input& input) {
   if (std::ranges::find(list, input) == list.end()) list.push_back(input);
 }
 
-// One keyboard or pad cell of the table.
+// A cell of the table is the keyboard's or the pad's.
 struct Cell {
   bool keyboard = true;
   bool walk = false;
@@ -175,7 +175,7 @@ private:
     }
     const ImVec2 size(ImGui::GetContentRegionAvail().x - menu_width - style.ItemSpacing.x, 0);
     const ImVec2 padding(style.FramePadding.x / 3, style.FramePadding.y);
-    // One identity whatever the text, so that a controller's focus stays here.
+    // The label has one identity whatever the text, so that a controller's focus stays here.
     const std::string label = platform::ui::BreakLines(captured ? prompt : text, size.x - 2 * padding.x) + "###cell";
     ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, padding);
     const bool clicked = ImGui::Button(label.c_str(), size);

@@ -1,4 +1,4 @@
-// Which PC controller plays a port, and with which preset.
+// Shows which PC controller plays a port, and with which preset.
 #include "engine/settings_ui/controls_panel.h"
 
 #include "base/text.h"
@@ -21,7 +21,7 @@ using settings::Registry;
 using Mode = ControllerChoice::Mode;
 using Pads = std::vector<ControlsPanel::Pad>;
 
-constexpr float kListWidth = 24; // in heights of the font
+constexpr float kListWidth = 24; // counted in heights of the font
 
 std::vector<controls::ConnectedPad> Connected(const Pads& pads) {
   std::vector<controls::ConnectedPad> connected;
@@ -29,7 +29,7 @@ std::vector<controls::ConnectedPad> Connected(const Pads& pads) {
   return connected;
 }
 
-// Controllers of one model are told apart by a number.
+// Names a controller. Those of one model are told apart by a number.
 std::string PadDisplayName(const Pads& pads, std::size_t i) {
   const std::string name = pads[i].name.empty() ? Tr("Controller") : pads[i].name;
   const auto same_model = [&](const ControlsPanel::Pad& pad) { return pad.guid == pads[i].guid; };
@@ -99,7 +99,7 @@ std::optional<ControllerChoice> DrawChoiceList(const Pads& pads, const Controlle
   return picked;
 }
 
-// A particular controller plays one port only, so the others that had it give it up.
+// Gives a port its controller. A particular one plays one port only, so the others that had it give it up.
 bool Choose(Registry& registry, int port, const ControllerChoice& choice) {
   bool stored = false;
   for (int other = 0; other < controls::kPortCount; ++other) {
@@ -128,7 +128,7 @@ std::string StatusText(const ControlsPanel& panel, const ControllerChoice& choic
              panel.port + 1);
 }
 
-// Why there is no controller from the GameCube adapter.
+// Says why there is no controller from the GameCube adapter.
 std::string AdapterText(const ControlsPanel& panel) {
   switch (panel.adapter_status) {
   case AdapterState::kWorking:
@@ -165,7 +165,7 @@ void DrawPadTexts(const ControlsPanel& panel, const ControllerChoice& choice, in
 
 std::string PadPresetLabel(PadPreset preset) { return Tr(std::string(controls::PadPresetName(preset))); }
 
-// Standard buttons for whatever controller it is.
+// Tells whether the map has standard buttons for whatever controller it is.
 bool IsAuto(const controls::GamepadMap& map) {
   return !map.kind && map.layout == controls::Layout::kAuto && map.inputs == controls::DefaultGamepad().inputs;
 }
@@ -195,7 +195,7 @@ const char* PadPresetExplanation(std::optional<PadPreset> preset, bool is_auto) 
             "X, Y is Y; Z is R; L and R are ZL and ZR.");
 }
 
-// For what follows, of that width.
+// Begins a row with a text, and leaves the line to what follows if that has room for its `width`.
 void RowLabel(const char* text, float width) {
   ImGui::AlignTextToFramePadding();
   ImGui::TextUnformatted(text);
@@ -284,7 +284,7 @@ bool ControlsPanel::DrawPortTabs(Registry& /*registry*/, const Options& /*option
   for (int i = 0; i < controls::kPortCount; ++i) {
     const std::string label =
         Fmt(words_fit ? Tr("Controller %d") : "    %d    ", i + 1) + Fmt("###Controller %d", i + 1);
-    const bool is_wanted = port != shown_tab && i == port; // by a script, not by a click
+    const bool is_wanted = port != shown_tab && i == port; // a script may ask for a tab, too
     if (!ImGui::BeginTabItem(label.c_str(), nullptr, is_wanted ? ImGuiTabItemFlags_SetSelected : 0)) continue;
     if (port != shown_tab) {
       if (i == port) shown_tab = i;

@@ -1,4 +1,4 @@
-// The Controls page: which PC controller and which keys play each of the four controller ports.
+// Draws the Controls page: which PC controller and which keys play each of the four controller ports.
 #pragma once
 
 #include "engine/controls/bindings.h"
@@ -8,11 +8,11 @@
 
 namespace engine::settings_ui {
 
-// The cell of the mapping table that waits for an input.
+// Says which cell of the mapping table waits for an input.
 struct BindingCapture {
   bool capturing = false;
-  bool capture_keyboard = true; // or a pad's button or stick
-  bool capture_add = false;     // beside the inputs that are there
+  bool capture_keyboard = true; // otherwise it waits for a pad's button or stick
+  bool capture_add = false;     // the new input joins those that are there
   bool capture_walk = false;
   int capture_port = 0;
   unsigned capture_input = 0; // a `GcInput`
@@ -40,7 +40,8 @@ struct ControlsPanel : BindingCapture {
   bool keyboard_test = false;
   bool rumble_test = false; // the launcher rumbles the port's controller once and clears this
 
-  // The whole panel, or its sections one by one. True when a value was stored, but for what a capture stores.
+  // These draw the whole panel, or its sections one by one. True when a value was stored, but for what a capture
+  // stores.
   bool Draw(settings::Registry& registry, int shown_port, const Options& options);
   bool DrawPortTabs(settings::Registry& registry, const Options& options);
   bool DrawController(settings::Registry& registry, const Options& options);
@@ -48,14 +49,14 @@ struct ControlsPanel : BindingCapture {
   bool DrawSticks(settings::Registry& registry, const Options& options);
   void DrawLiveTest(const settings::Registry& registry, const Options& options);
 
-  // The position in `pads` of the controller that plays a port, or -1.
+  // Gives the position in `pads` of the controller that plays a port, or -1.
   int AssignedPad(const settings::Registry& registry, int of_port) const;
   controls::Device DetectedDevice(const settings::Registry& registry) const; // what that of the port shown says it is
   controls::Device Device(const settings::Registry& registry) const;         // what it counts as
   bool AdapterPadShown() const;
   controls::PadState LiveReading(const settings::Registry& registry) const; // what the game would read now
 
-  // Inputs for the waiting cell; what doesn't fit there is ignored, and Escape ends the wait.
+  // These hand inputs to the waiting cell. What doesn't fit there is ignored, and Escape ends the wait.
   void FeedKey(settings::Registry& registry, std::uint16_t code);
   void FeedPadButton(settings::Registry& registry, int button);
   void FeedPadAxis(settings::Registry& registry, int axis, float value); // -1 to 1
@@ -64,7 +65,7 @@ struct ControlsPanel : BindingCapture {
   void ClearCapture() { Capture({}); }
 };
 
-// Ids of the settings that `DrawSticks` shows.
+// Gives the ids of the settings that `DrawSticks` shows.
 std::vector<std::string> StickSettings(int port);
 
 } // namespace engine::settings_ui

@@ -1,4 +1,4 @@
-// The presets to choose from, and what is different from the GameCube game.
+// Shows the presets to choose from, and what is different from the GameCube game.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/settings_ui/internal.h"
@@ -13,7 +13,7 @@ using i18n::Tr;
 using settings::Preset;
 using settings::Registry;
 
-// What a look preset gives one setting: a choice, or a number where there is none.
+// Says what a look preset gives one setting: a choice, or a number where there is none.
 struct Look {
   const char* id;
   const char* choice;

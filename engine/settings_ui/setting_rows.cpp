@@ -1,4 +1,4 @@
-// One row for each setting, and the pages made of them.
+// Draws one row for each setting, and the pages made of them.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/settings_ui/internal.h"
@@ -19,11 +19,11 @@ using settings::Registry;
 using settings::Type;
 using settings::Value;
 
-// Text settings keep what is being typed until the field is left.
+// Keeps what is being typed into text settings until the field is left.
 struct TextEdits {
   std::map<std::string, std::string> texts; // by setting id
   std::string editing;
-  std::string refused; // its text stays in the field to be corrected
+  std::string refused; // the id of a refused text, which stays in the field to be corrected
 };
 
 TextEdits& Edits() {
@@ -58,7 +58,8 @@ bool DrawText(Registry& registry, std::size_t i, const Options& options) {
   return stored;
 }
 
-// A drop-down list; `label_of` names the options and `chosen` is the one in force. Gives the option that was picked.
+// Draws a drop-down list; `label_of` names the options and `chosen` is the one in force. Gives the option that was
+// picked.
 template <typename LabelOf>
 std::optional<std::size_t> DrawList(const std::string& shown, std::size_t count, const LabelOf& label_of,
                                     std::size_t chosen) {
@@ -146,7 +147,7 @@ void DrawDescription(const Registry& registry, std::size_t i, const Options& opt
   ImGui::PopStyleVar();
 }
 
-// Whether a custom set has become the preset it started from.
+// Tells whether a custom set has become the preset it started from.
 bool IsBasePreset(const Registry& registry) {
   for (std::size_t i = 0; i < registry.entries.size(); ++i) {
     const Definition& def = registry.entries[i].def;

@@ -1,4 +1,4 @@
-// The Controls page: captures, the choice of controllers, and what the game would read.
+// Tests the Controls page: captures, the choice of controllers, and what the game would read.
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/settings_ui/tests/screen.h"
 
@@ -136,7 +136,7 @@ TEST_F(Panel, AnotherTabEndsWhatTheOldOneWasDoing) {
   EXPECT_FALSE(panel_.keyboard_test);
   EXPECT_FALSE(panel_.capturing);
 
-  panel_.port = 1; // by a script
+  panel_.port = 1; // a script may choose the port
   screen.Draw();
   screen.Draw();
   EXPECT_EQ(panel_.shown_tab, 1);

@@ -1,4 +1,4 @@
-// The preset page and the settings pages.
+// Tests the preset page and the settings pages.
 #include "engine/settings/standard_settings.h"
 #include "engine/settings_ui/settings_ui.h"
 #include "engine/settings_ui/tests/screen.h"
@@ -100,7 +100,7 @@ TEST_F(Pages, ARefusedTextStaysInItsFieldToBeCorrected) {
   ASSERT_TRUE(registry_.SetText("video.photo_mode_key", "F8"));
   type("a key with much too long a name");
   EXPECT_EQ(registry_.Text("video.photo_mode_key"), "F8");
-  type("x"); // to what is still there
+  type("x"); // adds to what is still there
   EXPECT_EQ(registry_.Text("video.photo_mode_key"), "F8");
 }
 

@@ -1,4 +1,4 @@
-// A page without a window behind it, on which a test can click.
+// Draws a page without a window behind it, on which a test can click.
 #pragma once
 
 #include "engine/settings/settings.h"
@@ -13,7 +13,7 @@ namespace engine::settings_ui {
 
 class Screen {
 public:
-  // One step on the way to a widget's identity: a text, or a number where the page pushes one.
+  // A step on the way to a widget's identity is a text, or a number where the page pushes one.
   struct Step {
     Step(const char* name) : text(name) {}
     Step(int id) : number(id) {}
