@@ -14,14 +14,14 @@ public:
   // Without a disc nothing is a copy.
   explicit DiscCopies(const mods::DiscView* disc);
 
-  // What the file is a copy of ("the disc's a/b.bin"); empty for the author's own work.
+  // Says what the file is a copy of ("the disc's a/b.bin"); empty for the author's own work.
   std::string OriginalOf(const std::string& path, const base::Bytes& content);
 
 private:
   const base::Bytes& Archive(const std::string& disc_path);
 
   const mods::DiscView* disc_;
-  std::map<std::string, std::string> names_; // as the disc spells them, by their small letters
+  std::map<std::string, std::string> names_; // the names as the disc spells them, by their small letters
   std::map<std::string, base::Bytes> archives_;
 };
 

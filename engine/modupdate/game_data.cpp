@@ -34,14 +34,14 @@ bool StartsWithOneOf(std::string_view text, const auto& starts) {
   return std::ranges::any_of(starts, [&](std::string_view start) { return text.starts_with(start); });
 }
 
-// "play_20240131_183000.txt"
+// Takes names like "play_20240131_183000.txt".
 bool IsRecording(std::string_view file_name) {
   if (!file_name.starts_with("play_") && !file_name.starts_with("test_")) return false;
   const std::string_view date = file_name.substr(5);
   return std::min(date.find_first_not_of("0123456789"), date.size()) >= 8 && date.ends_with(".txt");
 }
 
-// The first folder of the path in which the suite keeps files of its own.
+// Gives the first folder of the path in which the suite keeps files of its own.
 std::string_view OwnFolder(std::string_view path) {
   for (const std::string_view part : Split(path.substr(0, std::min(path.rfind('/'), path.size())))) {
     if (IsOneOf(kOwnFolders, part) || part.starts_with(kReportFolder)) return part;

@@ -19,12 +19,12 @@ struct Offer {
   TrustVerdict trust;
   bool newer = false;
   std::string installed_version;
-  std::vector<std::string> added_permissions; // codes, as the next ones
+  std::vector<std::string> added_permissions; // codes, as in the next ones
   std::vector<std::string> current_permissions;
   std::string error; // why the offer can't be used
 };
 
-// `url` is where the update file lies. The id is always given; version, folder and author key are empty for a mod that
+// Asks for the update file at `url`. The id is always given; version, folder and author key are empty for a mod that
 // isn't installed.
 Offer FetchOffer(const std::string& url, const std::string& mod_id, const std::string& installed_version,
                  const std::filesystem::path& mod_folder, const std::string& author_key, const KeyStore& key_store,

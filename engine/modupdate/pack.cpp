@@ -98,7 +98,8 @@ struct PictureSize {
   bool operator==(const PictureSize&) const = default;
 };
 
-// Dumps of the game's textures say in their name how big the original is: "tex1_64x32_0123456789abcdef_14.png".
+// Reads the size of the original from a picture's name. Dumps of the game's textures have it there:
+// "tex1_64x32_0123456789abcdef_14.png".
 std::optional<PictureSize> SizeInName(std::string_view name) {
   if (!name.starts_with("tex1_") && !name.starts_with("arb1_")) return std::nullopt;
   const char* const end = name.data() + name.size();

@@ -13,7 +13,7 @@
 
 namespace engine::modcheck {
 
-// Why a file may not be shared.
+// Says why a file may not be shared.
 struct Refusal {
   std::string path;
   std::string code;
@@ -23,7 +23,7 @@ struct Refusal {
 // Judges a file by its path inside the mod and by its first bytes: the game's own data, and what belongs to one player.
 std::vector<Refusal> GameDataReasons(const std::string& name, base::ByteView start);
 
-// The same entries always give the same bytes.
+// `MakeZip` makes the same bytes of the same entries.
 struct PackedFile {
   std::string name;
   base::Bytes content;
@@ -35,11 +35,11 @@ base::Bytes MakeZip(const std::vector<PackedFile>& entries, std::uint64_t most_r
 struct PackOptions {
   Options check;
   std::filesystem::path out_folder;             // empty: where the mod's folder lies
-  const engine::mods::DiscView* disc = nullptr; // to find unchanged copies of its files
-  std::set<std::string> known_sha256;           // of files of the game
+  const engine::mods::DiscView* disc = nullptr; // finds unchanged copies of its files
+  std::set<std::string> known_sha256;           // checksums of files of the game
   bool allow_same_size_textures = false;
   std::string url_base;           // where the zip will be uploaded to
-  std::string notes;              // empty: those of the mod's change log
+  std::string notes;              // when empty, those of the mod's change log are taken
   bool strict = false;            // warnings stop it too
   std::filesystem::path key_file; // empty: the update file isn't signed
 };
@@ -52,12 +52,12 @@ struct PackResult {
   std::vector<std::string> left_out; // what editors and systems leave behind
   std::filesystem::path zip;
   std::filesystem::path update_file; // empty: none
-  std::string sha256;                // of the zip, as `size`
+  std::string sha256;                // the zip's, and so is `size`
   std::uint64_t size = 0;
   std::vector<std::string> notes; // for the author
   std::string reason;             // why nothing was packed
 
-  // For people, in English.
+  // Writes the result for people, in English.
   std::string Format() const;
 };
 

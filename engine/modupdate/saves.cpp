@@ -39,7 +39,7 @@ bool Holds(const std::vector<std::string>& texts, const std::string& text) {
   return std::ranges::find(texts, text) != texts.end();
 }
 
-// The tables whose rows saves know by number.
+// Describes the tables whose rows saves know by number.
 mods::DataCatalog BoundTables() {
   mods::DataCatalog catalog;
   for (const playthrough::BoundTable& table : playthrough::BoundTables()) {
@@ -56,7 +56,7 @@ mods::DataCatalog BoundTables() {
   return catalog;
 }
 
-// The digest of each file that a version has in folders of that name.
+// Gives the digest of each file that a version has in folders of that name.
 std::map<std::string, std::string> DigestsBelow(const fs::path& mod, const char* folder) {
   std::map<std::string, std::string> digests;
   for (const fs::path& root : mods::ContentRoots(mod, "")) {
@@ -95,7 +95,7 @@ Rows AddedRows(const std::vector<const ModFolder*>& used, const std::string& gam
   return rows;
 }
 
-// What the game makes of the mods when it goes on with a playthrough.
+// Holds what the game makes of the mods when it goes on with a playthrough.
 struct World {
   Rows rows;
   std::vector<std::string> unused; // why it doesn't use some of them
@@ -134,14 +134,14 @@ std::vector<ModFolder> InstalledAfter(const Update& update) {
   return installed;
 }
 
-// What becomes of playthroughs with the same mods.
+// Says what becomes of playthroughs with the same mods.
 struct Fate {
   bool is_refused = false;
   bool is_adjusted = false;
   std::vector<std::string> unused; // why the game no longer uses a mod
 };
 
-// Asks as the game does when it goes on with a save of the old version.
+// Asks what the game asks when it goes on with a save of the old version.
 Fate FateOf(const Playthrough& playthrough, const std::vector<ModFolder>& installed_after, const Update& update,
             const Stop& stop) {
   const World before = WorldOf(playthrough, update.installed, update, stop);
@@ -155,12 +155,12 @@ Fate FateOf(const Playthrough& playthrough, const std::vector<ModFolder>& instal
 
 void AddUses(const playthrough::Setup& setup, const std::string& mod_id, Playthrough where,
              std::vector<Playthrough>& found) {
-  std::vector<std::string> numbers_of; // versions
+  std::vector<std::string> numbers_of; // the versions whose numbers the save has
   for (const mods::ModValueSet& values : setup.mod_data) {
     if (base::SameIgnoringCase(values.mod, mod_id)) numbers_of.push_back(values.version);
   }
   std::vector<std::string> started_with;
-  std::string changeable; // the version of a mod that may come and go during the playthrough
+  std::string changeable; // has the version of a mod that may come and go during the playthrough
   for (const playthrough::ModUse& mod : setup.mods) {
     if (!base::SameIgnoringCase(mod.id, mod_id)) continue;
     if (mod.applies == mods::Applies::NewPlaythrough) started_with.push_back(mod.version);

@@ -112,7 +112,7 @@ std::vector<std::string> ApplyImport(mods::ModList::Profile& profile, const Impo
     if (row.state == ImportRow::missing) {
       missing.push_back(row.mod.id);
     } else if (find(entries, row.mod.id) == entries.end()) {
-      // The profile remembers more about a mod, under the id as it spells it.
+      // The profile remembers more about a mod, under the id as the profile spells it.
       const auto known = find(profile.entries, row.mod.id);
       entries.emplace_back(known == profile.entries.end() ? row.mod.id : known->first, row.mod.on);
     }

@@ -1,4 +1,5 @@
-// Mod lists that players give each other: names, versions and where to get the mods, but none of the mods themselves.
+// Reads and writes mod lists that players give each other: names, versions and where to get the mods, but none of the
+// mods themselves.
 #pragma once
 
 #include "engine/mods/finder.h"
@@ -30,19 +31,19 @@ struct ImportRow {
   SharedMod mod;
   State state = missing;
   std::string installed_version;
-  std::string link; // where the mod can be fetched; empty: nowhere
+  std::string link; // where to get the mod; may be empty
 };
 
 struct ImportPlan {
   std::vector<ImportRow> rows;
-  std::string note; // when the list is for another game
+  std::string note; // says so when the list is for another game
 };
 
 std::string ExportList(const engine::mods::ModList::Profile& profile,
                        const std::vector<engine::mods::ModFolder>& folders, const std::string& name,
                        const std::string& game);
 
-// False with a phrase in `why`.
+// False with a phrase in `why` when the text is no list.
 bool ParseList(const std::string& text, SharedList& list, std::string& why);
 
 // `game` is the target key of the player's disc, or empty.

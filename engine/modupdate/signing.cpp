@@ -176,7 +176,7 @@ bool RotateKeyFile(const fs::path& old_path, const fs::path& new_path, std::stri
   KeyChange change;
   if (!MakeKeyChange(old_secret, new_key, change, error)) return false;
 
-  // The whole chain goes on, so that launchers that know an earlier key can follow it.
+  // The whole chain of changes is carried on, so that launchers that know an earlier key can follow it.
   std::vector<KeyChange> carried = ReadKeyChanges(old_path);
   carried.push_back(change);
   const std::vector<KeyChange> present = ReadKeyChanges(new_path);

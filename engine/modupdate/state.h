@@ -1,4 +1,4 @@
-// What the mod updater keeps: the player's answers, and the authors' keys that it has come to know.
+// Keeps the player's answers about mod updates, and the authors' keys that the updater has come to know.
 #pragma once
 
 #include <filesystem>
@@ -11,8 +11,9 @@ namespace engine::modupdate {
 struct Folders {
   std::filesystem::path mods;
   std::filesystem::path state;
-  std::string temp_name = "tmp"; // each launcher that is open has its own
-  // For versions that make room: players may have put files of their own into them. Those that it refuses stay.
+  std::string temp_name = "tmp"; // each launcher that is open has another
+  // Takes a version that makes room: players may have put files of their own into it. When it refuses, the version
+  // stays.
   std::function<bool(const std::filesystem::path& version)> to_trash{};
 
   std::filesystem::path Ini() const { return state / "modupdates.ini"; }
@@ -25,20 +26,21 @@ struct Folders {
 struct Choices {
   bool asked = false;                      // the player has answered whether to look for updates
   bool always = false;                     // look at every start
-  std::map<std::string, std::string> skip; // the version not to offer again, by mod id
+  std::map<std::string, std::string> skip; // by mod id, the version not to offer again
 };
 
-// A file that is missing or unusable gives the default.
+// Gives the default when the file is missing or unusable.
 Choices LoadChoices(const Folders& folders);
 bool SaveChoices(const Folders& folders, const Choices& choices);
 
-// The key that signed the first update of each mod. Later ones must be signed by it, or by one that it hands over to.
+// Remembers the key that signed the first update of each mod. Later ones must be signed by it, or by one that it hands
+// over to.
 struct KeyStore {
   std::map<std::string, std::string> keys; // by mod id in small letters
   // A file with keys that can't be read. While there is one, a mod without a key here may well have had one.
   std::filesystem::path unusable_file;
 
-  std::string Pinned(const std::string& mod_id) const; // empty: none
+  std::string Pinned(const std::string& mod_id) const; // gives no key when none is known
 };
 
 KeyStore LoadKeys(const Folders& folders);

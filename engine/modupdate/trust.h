@@ -1,5 +1,5 @@
-// Which addresses may be asked for updates, whether an update comes from the mod's author, and what it may do that the
-// installed version could not.
+// Decides which addresses may be asked for updates, whether an update comes from the mod's author, and what it may do
+// that the installed version could not.
 #pragma once
 
 #include "engine/modcheck/report.h"
@@ -11,13 +11,13 @@
 
 namespace engine::modupdate {
 
-// Addresses on this computer need no https. Only for tests.
+// Lets addresses on this computer do without https. Only tests need that, and authors who try an update.
 bool AllowLocalForTests();
 
-// The server of an address, for messages.
+// Names the server of an address, for messages.
 std::string HostOf(const std::string& url);
 
-// False with a phrase in `why`.
+// False, with a phrase in `why`, for an address that may not be asked.
 bool UrlAllowed(const std::string& url, std::string& why);
 
 struct TrustVerdict {
@@ -25,7 +25,7 @@ struct TrustVerdict {
     same_key,
     first_use,
     planned_change, // the known key announced the new one
-    different_key,  // it didn't: only the player can say that the new one is right
+    different_key,  // it didn't announce it: only the player can say that the new one is right
     refused
   };
 
@@ -35,14 +35,15 @@ struct TrustVerdict {
   std::string new_key;
 };
 
-// `mod_id` is empty for a mod that isn't installed, the keys are when none is known.
+// Judges who signed the update file. `mod_id` is empty for a mod that isn't installed, the keys are when none is known.
 TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& mod_id, const std::string& pinned_key,
                            const std::string& author_key);
 
-// In place of a verdict that rests on there being no known key, when the keys in that file can't be read.
+// Gives a verdict for when the keys in that file can't be read: `EvaluateTrust` would take the mod for one without a
+// known key.
 TrustVerdict WithoutKnownKeys(const std::string& signer, const std::filesystem::path& unusable_file);
 
-// What a mod with that permission can do.
+// Says what a mod with that permission can do.
 std::string PermissionText(const std::string& code);
 std::vector<std::string> PermissionTexts(const std::vector<std::string>& codes);
 

@@ -65,8 +65,8 @@ bool ReadManifestObject(const Value& object, UpdateFile& file, std::string& erro
   return mods::ValidModId(file.id) || Fail(error, "\"id\" is not a valid mod id");
 }
 
-// The bytes of the one member called "manifest", as they stand in the text. Nothing when there are two of them, of
-// which the signature could cover one and the reader believe the other, or when a byte-order mark comes first.
+// Gives the bytes of the one member called "manifest", as they stand in the text. Nothing when there are two of them,
+// of which the signature could cover one and the reader believe the other, or when a byte-order mark comes first.
 std::optional<std::string_view> ManifestBytes(std::string_view text) {
   Reader reader{text};
   std::optional<std::string_view> found;

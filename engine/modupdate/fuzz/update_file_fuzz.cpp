@@ -1,4 +1,4 @@
-// What a server answers when the launcher asks for a mod's update file.
+// Tries what a server may answer when the launcher asks for a mod's update file.
 #include "engine/modupdate/trust.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

@@ -20,7 +20,7 @@ using testing::IsEmpty;
 
 constexpr char kUpdateFile[] = "/demo.good.update.json";
 
-// An author's server with version 1.1 of a mod, and a player who has 1.0.
+// Has an author's server with version 1.1 of a mod, and a player who has 1.0.
 class Updates : public testing::Test {
 protected:
   Updates() {
@@ -59,7 +59,7 @@ protected:
                       {});
   }
 
-  // Why the download was refused. Nothing of it stays.
+  // Says why the download was refused. Nothing of it may stay.
   std::string Refusal() {
     const Staged staged = Download(folders_, Fetch(), &rules_, {});
     EXPECT_NE(staged.ok, !staged.error.empty());

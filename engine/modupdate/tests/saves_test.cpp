@@ -120,7 +120,7 @@ TEST_F(Analysis, AsksWhetherTheGameUsesTheNewVersion) {
     EXPECT_TRUE(IsRefused()) << more;
   }
 
-  // Nobody can tell without the disc that these aren't pictures.
+  // Without the disc nobody can tell that these aren't pictures.
   scratch_.Write("mods/pictures/mod.json",
                  R"({"game": ["zorv", "tessiv"], "name": "P", "id": "pictures", "applies": "any_time"})");
   scratch_.Write("mods/pictures/fsys/faces.fsys/one", std::string("x"));
@@ -225,7 +225,7 @@ TEST(Playthroughs, ThatUseAMod) {
   write("a.json", mods::Applies::NewPlaythrough, false, "Ann");
   EXPECT_EQ(find(), "Main/Ann/1.0");
 
-  // Its rows bind the save, though the mod may come and go.
+  // The mod's rows bind the save, though the mod may come and go.
   playthrough::Setup setup;
   setup.mods.push_back({.id = "Demo", .name = "Demo", .version = "2", .applies = mods::Applies::Restart});
   setup.added_rows.push_back({.mod = "demo", .table = "waza_data", .name = "Kick"});

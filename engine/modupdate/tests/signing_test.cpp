@@ -17,13 +17,13 @@ protected:
     return key;
   }
 
-  // The report, or the error.
+  // Gives the report, or the error.
   std::string Rotate(const std::string& from, const std::string& to) {
     std::string report, error;
     return RotateKeyFile(folder_ / from, folder_ / to, report, error) ? report : error;
   }
 
-  // The public key of a file with that content, or the error.
+  // Gives the public key of a file with that content, or the error.
   std::string Read(const std::string& text) {
     update::Seed secret;
     std::string key, error;
@@ -98,7 +98,7 @@ TEST_F(Signing, ChainsHaveAtMostEightSteps) {
 }
 
 TEST(KeyFingerprint, IsShortAndOnlyForKeys) {
-  // The SHA-256 of 32 zero bytes.
+  // These are the first digits of the SHA-256 of 32 zero bytes.
   EXPECT_EQ(KeyFingerprint(std::string(64, '0')), "6668-7aad-f862-bd77");
   EXPECT_EQ(KeyFingerprint(std::string(63, '0')), "(no key)");
 }

@@ -84,7 +84,7 @@ TEST_F(Trust, GoesByTheKeysThatAreKnown) {
   EXPECT_EQ(stranger.new_key, k2_);
   Announce();
   EXPECT_EQ(EvaluateTrust(file_, "demo", k1_, k2_).kind, TrustVerdict::planned_change);
-  // One key that did not announce the change outweighs the other.
+  // When one key did not announce the change, the other doesn't help.
   EXPECT_EQ(EvaluateTrust(file_, "demo", k1_, k3_).kind, TrustVerdict::different_key);
   EXPECT_EQ(EvaluateTrust(file_, "demo", k2_, k3_).old_key, k3_);
 }
