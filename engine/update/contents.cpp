@@ -12,9 +12,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kListFile[] = "package_files.txt"; // as sha256sum reads and writes it
+constexpr char kListFile[] = "package_files.txt"; // sha256sum can read and write it
 constexpr std::uint64_t kLongestList = 64 << 20;
-constexpr std::size_t kDigestLength = 64 + 2; // with the blanks behind it
+constexpr std::size_t kDigestLength = 64 + 2; // the digest, and the blanks behind it
 
 // Lists the folder's files with their checksums, but for the list itself.
 std::optional<std::vector<std::string>> Contents(const fs::path& folder) {

@@ -32,7 +32,7 @@ using i18n::Tr;
 
 constexpr std::string_view kFileScheme = "file://";
 constexpr std::size_t kBlock = 65536;
-constexpr std::size_t kMostWords = 2000; // of curl's that are kept
+constexpr std::size_t kMostWords = 2000; // that are kept of what curl says
 constexpr std::chrono::milliseconds kBetweenLooks{60};
 constexpr int kCouldntWrite = 23, kFileTooLarge = 63, kNotFound = 127; // exit codes
 
@@ -43,7 +43,7 @@ void Remove(const fs::path& path) {
   fs::remove(path, unused);
 }
 
-// The path of a "file:///" address.
+// Gives the path in a "file:///" address.
 fs::path PathOf(std::string_view address) {
   const std::string_view text = address.substr(kFileScheme.size());
   std::string path;
@@ -62,7 +62,7 @@ fs::path PathOf(std::string_view address) {
 bool Copy(const fs::path& source, const fs::path& target, const FetchOptions& options, std::string& error) {
   const auto missing = [&] { return Fail(error, base::Fmt(Tr("the file isn't there: %s"), source.c_str())); };
   std::error_code problem;
-  const std::uintmax_t total = fs::file_size(source, problem); // only files have one
+  const std::uintmax_t total = fs::file_size(source, problem); // a folder has no size
   if (problem) return missing();
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> in(std::fopen(source.c_str(), "rbe"), std::fclose);
   if (!in) return missing();
@@ -81,7 +81,7 @@ bool Copy(const fs::path& source, const fs::path& target, const FetchOptions& op
   return !unwritten || CantWrite(target, unwritten, error);
 }
 
-// The program "curl" while it downloads into a file.
+// Runs the program "curl", which downloads into a file.
 class Curl {
 public:
   Curl(const std::string& address, const fs::path& target, const FetchOptions& options);
@@ -126,7 +126,7 @@ Curl::Curl(const std::string& address, const fs::path& target, const FetchOption
   words_from_ = pipe_ends[0];
   fcntl(words_from_, F_SETFL, O_NONBLOCK);
   const int nowhere = open("/dev/null", O_RDWR | O_CLOEXEC);
-  // "--disable" counts only as the first one. Without "--globoff" an address may stand for many.
+  // "--disable" counts only as the first word. Without "--globoff" an address may stand for many.
   pid_ = base::StartProcess({.words = {"curl",
                                        "--disable",
                                        "--globoff",

@@ -21,18 +21,18 @@ struct FetchOptions {
   std::function<bool(std::uint64_t, std::uint64_t)> progress;
 };
 
-// The error of a cancelled download, in every language.
+// A cancelled download has this error, in every language.
 inline constexpr std::string_view kStopped = "stopped";
 
-// False with a sentence in `error`; then nothing is left of the download.
+// False with a sentence in `error`. Then nothing is left of the download.
 bool FetchToFile(const std::string& address, const std::filesystem::path& destination, const FetchOptions& options,
                  std::string& error);
 bool FetchToString(const std::string& address, const FetchOptions& options, std::string& out, std::string& error);
 
-// 64 hexadecimal digits.
+// Gives 64 hexadecimal digits.
 std::string Sha256Hex(std::string_view bytes);
 bool Sha256File(const std::filesystem::path& file, std::string& hex, std::string& error);
-// A sorted line for each file and link at any depth below the folder. Nothing when one of them can't be read.
+// Gives a line for each file and link at any depth below the folder, sorted. Nothing when one of them can't be read.
 std::optional<std::vector<std::string>> Sha256Lines(const std::filesystem::path& folder);
 
 } // namespace engine::update

@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 using base::Fail;
 using i18n::Tr;
 
-constexpr int kMostLinks = 40; // one behind the other, as many as the system follows
+constexpr int kMostLinks = 40; // one behind the other; the system follows no more
 
 fs::file_type TypeOf(const fs::path& path) {
   std::error_code error;

@@ -33,7 +33,7 @@ std::vector<std::string> Pieces(std::string_view text, char separator) {
   return pieces;
 }
 
-// The lines of a small file, without blanks at their ends and without empty lines.
+// Gives the lines of a small file, without blanks at their ends and without empty lines.
 std::vector<std::string> ReadLines(const fs::path& file) {
   std::error_code error;
   std::vector<std::string> lines = Pieces(base::ReadTextFile(file, kLongestText, error).value_or(""), '\n');

@@ -23,12 +23,12 @@ using i18n::Tr;
 
 constexpr char kApp[] = "app", kPending[] = "pending", kPrevious[] = "previous"; // names of versions
 
-// Where the application of a version waits; it always bears the running one's name.
+// Gives the place where the application of a version waits; it always bears the running one's name.
 fs::path WaitingPlace(const Layout& layout, const char* version) {
   return MacStateFolder(layout) / version / layout.app.filename();
 }
 
-// The text as one word of the shell.
+// Writes the text as one word of the shell.
 std::string Quote(const std::string& text) {
   std::string quoted = "'";
   for (const char c : text) quoted += c == '\'' ? "'\\''" : std::string(1, c);

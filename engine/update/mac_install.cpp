@@ -19,7 +19,7 @@ using i18n::Tr;
 
 bool IsApp(const fs::directory_entry& entry) { return base::IsFolder(entry) && entry.path().extension() == ".app"; }
 
-// The one application of an unpacked package, which may be wrapped in a folder together with other things.
+// Finds the one application of an unpacked package, which may be wrapped in a folder together with other things.
 bool FindApp(const fs::path& unpacked, fs::path& app, std::string& error) {
   std::vector<fs::directory_entry> entries = base::ListFolder(unpacked);
   std::vector<fs::path> folders;

@@ -18,9 +18,9 @@ using i18n::Tr;
 
 constexpr std::size_t kLongestText = 65536;
 constexpr std::int64_t kLargestPackage = std::int64_t{1} << 31;
-constexpr std::string_view kSection = "##VERSION "; // begins a version's notes in the history
+constexpr std::string_view kSection = "##VERSION "; // a version's notes begin with it in the history
 
-// The one kind of manifest whose package isn't listed by system.
+// This is the one kind of manifest whose package isn't listed by system.
 constexpr std::string_view kSystemOfPlainManifests = "windows";
 
 // Reads a text. Returns false when the member is something else, or is required and missing.
@@ -50,7 +50,7 @@ const Json* SignedPart(std::string_view text, base::ByteView public_key, const J
     error = Tr("the update information's signature isn't readable");
     return nullptr;
   }
-  // The manifest's own bytes are signed, with every blank as the publisher wrote it.
+  // The signature covers the manifest's own bytes, with every blank as the publisher wrote it.
   std::string message(kSignedPrefix);
   message += text.substr(manifest->start, manifest->end - manifest->start);
   if (!VerifyEd25519(public_key.first<std::tuple_size_v<PublicKey>>(),
@@ -82,7 +82,7 @@ bool ReadRelease(const Json& manifest, std::string_view product, Manifest& out, 
   return true;
 }
 
-// `package` becomes the system's entry, or null when there is none.
+// Sets `package` to the system's entry, or to null when there is none.
 bool FindPackage(const Json& manifest, const std::string& system, const Json*& package, std::string& error) {
   package = nullptr;
   const Json* const systems = manifest.Find("systems");

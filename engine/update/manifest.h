@@ -1,4 +1,4 @@
-// The publisher's signed description of a release.
+// Reads the publisher's signed description of a release.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace engine::update {
 
-// Signed together with the manifest's own bytes, which follow it.
+// The signature covers this and then the manifest's own bytes.
 inline constexpr std::string_view kSignedPrefix = "port-update-manifest-1\n";
 
 struct Manifest {
@@ -15,8 +15,8 @@ struct Manifest {
   std::string version;
   std::string date;
   std::string notes;
-  std::string history; // notes of several versions
-  std::string url;     // of this system's package, as the next two
+  std::string history; // the notes of several versions
+  std::string url;     // this and the next two are about this system's package
   std::uint64_t size = 0;
   std::string sha256;
   bool has_package = true;
@@ -26,10 +26,10 @@ struct Manifest {
 bool ParseSignedManifest(std::string_view text, std::string_view public_key_hex, std::string_view product,
                          Manifest& out, std::string& error, std::string_view system);
 
-// The running system's name in manifests.
+// Gives the running system's name in manifests.
 std::string_view CurrentSystem();
 
-// What is new for someone who has the version `since`.
+// Says what is new for someone who has the version `since`.
 std::string NotesSince(const Manifest& manifest, std::string_view since);
 
 } // namespace engine::update

@@ -1,4 +1,4 @@
-// SHA-256, by which downloads are known.
+// Computes SHA-256, by which downloads are known.
 #include "base/bytes.h"
 #include "base/fail.h"
 #include "engine/i18n/i18n.h"

@@ -1,4 +1,4 @@
-// Hexadecimal texts and Ed25519 signatures, for updates of the program and of mods.
+// Reads hexadecimal texts and Ed25519 signatures, for updates of the program and of mods.
 #pragma once
 
 #include "base/bytes.h"

@@ -12,7 +12,7 @@ namespace {
 using base::IsDigit;
 
 constexpr int kMostDepth = 16;
-constexpr std::size_t kMostDigits = 18; // that surely fit into 64 bits
+constexpr std::size_t kMostDigits = 18; // so many surely fit into 64 bits
 
 constexpr bool IsHighSurrogate(std::uint32_t code) { return code >= 0xD800 && code <= 0xDBFF; }
 constexpr bool IsLowSurrogate(std::uint32_t code) { return code >= 0xDC00 && code <= 0xDFFF; }

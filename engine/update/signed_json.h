@@ -1,5 +1,5 @@
-// JSON of which some bytes are signed: every value knows where it stood in the text. Numbers are whole ones, or have no
-// value at all.
+// Reads JSON of which some bytes are signed: every value knows where it stood in the text. Numbers are whole ones, or
+// have no value at all.
 #pragma once
 
 #include <cstddef>
@@ -19,12 +19,12 @@ struct Json {
   std::int64_t integer = 0;
   std::string text;
   std::vector<Json> items;
-  std::vector<std::string> names; // of `values`
+  std::vector<std::string> names; // the names of `values`
   std::vector<Json> values;
-  std::size_t start = 0; // its bytes in the text
+  std::size_t start = 0; // where its bytes begin in the text
   std::size_t end = 0;
 
-  // The member of that name; null when there is none.
+  // Finds the member of that name; null when there is none.
   const Json* Find(std::string_view name) const;
 };
 
@@ -32,14 +32,14 @@ class Reader {
 public:
   explicit Reader(std::string_view text) : text_(text) {}
 
-  // The whole text as one value.
+  // Reads the whole text as one value.
   bool Document(Json& out);
 
-  // The first failure, with the byte at which it was found.
+  // Gives the first failure, with the byte at which it was found.
   const std::string& error() const { return error_; }
 
 private:
-  // Each moves past what it read, and returns false after a failure.
+  // Each of these moves past what it read, and returns false after a failure.
   bool Value(Json& out, int depth);
   bool Array(Json& out, int depth);
   bool Object(Json& out, int depth);

@@ -1,4 +1,4 @@
-// Version numbers of the program and of mods' updates.
+// Reads and compares version numbers of the program and of mods' updates.
 #pragma once
 
 #include <cstdint>
@@ -7,10 +7,10 @@
 
 namespace engine::update {
 
-// One to four numbers with dots between them, after an optional "v". After a failure `parts` means nothing.
+// Reads one to four numbers with dots between them, after an optional "v". After a failure `parts` means nothing.
 bool ParseVersion(std::string_view text, std::vector<std::uint32_t>& parts);
 
-// -1, 0 or 1. A text that is no version equals every other.
+// Gives -1, 0 or 1. A text that is no version equals every other.
 int CompareVersions(std::string_view a, std::string_view b);
 bool IsNewer(std::string_view a, std::string_view b);
 

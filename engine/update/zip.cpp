@@ -76,7 +76,7 @@ private:
 
 // ---- The list of files
 
-// Where the list is, from the record at the package's end.
+// Says where the list is, as the record at the package's end has it.
 struct Directory {
   std::uint16_t count = 0;
   base::Bytes bytes;
@@ -108,7 +108,7 @@ std::optional<Directory> ReadDirectory(const File& package, std::string& error) 
 
 bool IsControl(char c) { return static_cast<unsigned char>(c) < 0x20; }
 
-// Names that could lead out of the folder, or that some system can't have, are refused.
+// Refuses names that could lead out of the folder, or that some system can't have.
 bool IsSafePart(std::string_view part) {
   return !part.empty() && !part.ends_with('.') && !part.ends_with(' ') && std::ranges::none_of(part, [](char c) {
     return IsControl(c) || std::string_view("\"*<>?|:").find(c) != std::string_view::npos;
@@ -204,7 +204,7 @@ bool Unpacker::Unpack(const Entry& entry, std::string& error) {
   const std::uint64_t start = entry.local_offset + header->size;
   if (start + entry.packed_size > package_.Size()) return damaged();
 
-  // An earlier entry of the same name goes. It may be a link: nothing may be written to where that leads.
+  // An earlier entry of the same name goes first. It may be a link, and nothing may be written to where that leads.
   unlink(target.c_str());
   return S_ISLNK(entry.UnixMode()) ? UnpackLink(entry, start, target, error) : UnpackFile(entry, start, target, error);
 }

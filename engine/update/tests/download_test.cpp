@@ -13,7 +13,7 @@ using testing::HasSubstr;
 
 class DownloadTest : public testing::Test {
 protected:
-  // The sentence of the failure; empty when the file is there. A failure leaves nothing.
+  // Gives the sentence of the failure, which must leave nothing; empty when the file is there.
   std::string FetchFile(const std::string& address) {
     std::string error;
     const bool fetched = FetchToFile(address, target_, options_, error);

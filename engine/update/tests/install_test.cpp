@@ -15,7 +15,7 @@ using testing::HasSubstr;
 const std::vector<std::string> kPrograms = {"zorv_launcher", "zorv"};
 constexpr char kStarter[] = "Old Starter.sh";
 
-// Version 0.7.3 runs in a player's folder.
+// Has version 0.7.3 running in a player's folder.
 class InstallTest : public testing::Test {
 protected:
   InstallTest() { MakePlayerFolder(); }
@@ -48,7 +48,7 @@ protected:
             }};
   }
 
-  // The sentence of the failure, or nothing.
+  // Gives the sentence of the failure, or nothing.
   std::string InstallZip(const std::string& version, const base::Bytes& zip,
                          const std::string& running = "game-0.7.3") {
     std::string error, new_folder;
@@ -66,7 +66,7 @@ protected:
     return GoBack(FindLayout(games_ / running, kStarter), kPrograms, error) ? "" : error;
   }
 
-  std::string Next() { // the version that starts next time
+  std::string Next() { // gives the version that starts next time
     const Layout layout = FindLayout(games_ / "game-0.7.3", kStarter);
     return FolderUsable(GameFolderPath(layout, layout.current), kPrograms)
                ? FolderVersion(GameFolderPath(layout, layout.current))
@@ -146,7 +146,7 @@ TEST_F(InstallTest, RemovesOfOldVersionsOnlyWhatTheirPackagesBrought) {
   EXPECT_EQ(InstallVersion("0.9.0"), "");
   EXPECT_EQ(folder_.Files()["games/game-0.8.3/cloud/a.gci"], "save");
 
-  // What the player put into the copy that he went back from.
+  // The player put this into the copy that he then went back from.
   folder_.Write("games/game-0.9.0/zorv", std::string("a mended game"));
   EXPECT_EQ(InstallVersion("0.9.0"), "");
   EXPECT_EQ(folder_.Files()["trash/game-0.9.0.partial.old/zorv"], "a mended game");
@@ -187,7 +187,7 @@ TEST_F(InstallTest, StartsTheOldOrTheNewVersionWhateverHappens) {
       const std::string next = Next();
       EXPECT_THAT(next, testing::AnyOf("0.7.0", "0.7.3", "0.8.0"));
       ++(next == "0.8.0" ? new_version : old_version);
-      // The next try isn't disturbed by what was left.
+      // What the failed try left doesn't disturb the next.
       EXPECT_EQ(InstallVersion("0.8.0"), "");
       EXPECT_EQ(Names().size(), 6U);
     };

@@ -16,7 +16,7 @@ using testing::HasSubstr;
 const std::vector<std::string> kPrograms = {"zorv_launcher", "zorv"};
 constexpr char kInside[] = "/Contents/MacOS/";
 
-// Version 0.7.3 runs as an application in a folder whose name the shell could misread.
+// Has version 0.7.3 running as an application in a folder whose name the shell could misread.
 class MacTest : public testing::Test {
 protected:
   MacTest() {

@@ -17,7 +17,7 @@ std::string Replaced(std::string text, std::string_view from, std::string_view t
 
 class ManifestTest : public testing::Test {
 protected:
-  // The sentence of the refusal, or nothing.
+  // Gives the sentence of the refusal, or nothing.
   std::string Parse(const std::string& text) {
     std::string error;
     const bool read = ParseSignedManifest(text, key_, "zorv", manifest_, error, "linux");

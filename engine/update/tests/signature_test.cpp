@@ -17,7 +17,7 @@ TEST(Hex, TakesBothCasesAndNothingElse) {
   }
 }
 
-// The second test vector of RFC 8032.
+// This is the second test vector of RFC 8032.
 TEST(Ed25519, SignsAsThePublishersToolsDo) {
   base::Bytes bytes;
   ASSERT_TRUE(HexDecode("4ccd089b28ff96da9db6c346ec114e0f5b8a319f35aba624da8cf6ed4fb8a6fb", bytes));

@@ -36,7 +36,7 @@ TEST_F(ZipTest, UnpacksFilesFoldersAndLinks) {
                      {.name = "__MACOSX/App/run"},
                      Link("App/Versions/Current", "A"),
                      {.name = "App/Versions/A/lib", .content = "lib"},
-                     // Through a link, and up from where that leads.
+                     // This leads through a link, and up from where that leads.
                      Link("App/lib", "Versions/Current/lib"),
                      Link("App/up", "Versions/Current/../../run")}),
             "");
@@ -68,7 +68,7 @@ TEST_F(ZipTest, WritesNothingOutside) {
     left.erase("zip");
     EXPECT_THAT(left, testing::ElementsAre(testing::Pair("evil", "good"))) << package.what;
   }
-  EXPECT_EQ(refused, static_cast<int>(testkit::HostilePackages().size()) - 3); // those are only no game
+  EXPECT_EQ(refused, static_cast<int>(testkit::HostilePackages().size()) - 3); // the other three are only no game
 }
 
 TEST_F(ZipTest, FindsTheListBehindAComment) {
@@ -109,7 +109,7 @@ TEST_F(ZipTest, TheInnerFolderIsTakenOut) {
     EXPECT_TRUE(FolderUsable(folder_ / "out", {"zorv", "version.txt"})) << top;
     detail::RemoveFolder(folder_ / "out");
   }
-  // A link that stayed inside until then.
+  // This link leads out only once the inner folder is taken out.
   std::vector<ZipFile> entries = testkit::GameFolder("1.0", "release/");
   entries.push_back(Link("release/link", "../evil"));
   EXPECT_EQ(Extract(entries), "");
