@@ -144,8 +144,8 @@ public:
   void SaveMods();
   void SaveAgain(); // the player's changes that couldn't be saved before
   void RebuildReview();
-  // The name of the save that the game loads, when it goes on without the mod whatever the list says. Else empty.
-  std::string SaveBegunWithout(const std::string& mod) const;
+  // Says so when the save that the game loads was begun with the mod and it is off now, or the other way round.
+  std::string TellBegunOtherwise(const std::string& mod, bool is_on) const;
   void InitModServices();
 
   modtools::Tools mod_tools;

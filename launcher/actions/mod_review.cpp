@@ -56,11 +56,15 @@ void ReadFolders(App& app) {
 
 } // namespace
 
-std::string App::SaveBegunWithout(const std::string& mod) const {
+std::string App::TellBegunOtherwise(const std::string& mod, bool is_on) const {
   const auto known = known_rows.find(slots.Active().id);
-  const bool is_without = known != known_rows.end() && known->second.row.keeps_mods &&
-                          review_at_new_game.contains(mod) && !engine::mods::ContainsId(known->second.row.mods, mod);
-  return is_without ? slots.Active().name : "";
+  if (known == known_rows.end() || !known->second.row.keeps_mods || !review_at_new_game.contains(mod) ||
+      engine::mods::ContainsId(known->second.row.mods, mod) == is_on) {
+    return "";
+  }
+  return Fmt(is_on ? Tr("\"%s\" was begun without it, so it changes nothing there.")
+                   : Tr("\"%s\" was begun with it, so it stays in use there."),
+             slots.Active().name.c_str());
 }
 
 void App::RebuildReview() {

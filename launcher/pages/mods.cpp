@@ -217,8 +217,8 @@ private:
     if (const auto applies = app_.review_applies.find(manifest.id); applies != app_.review_applies.end()) {
       WrappedText(kDim, applies->second);
     }
-    if (const std::string save = app_.SaveBegunWithout(manifest.id); row.on && !save.empty()) {
-      WrappedText(kWarn, Fmt(Tr("\"%s\" was begun without it, so it changes nothing there."), save.c_str()));
+    if (const std::string otherwise = app_.TellBegunOtherwise(manifest.id, row.on); !otherwise.empty()) {
+      WrappedText(kWarn, otherwise);
     }
     if (!engine::mods::SupportsGame(manifest, target_)) {
       WrappedText(kWarn,

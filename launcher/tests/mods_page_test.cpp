@@ -39,12 +39,13 @@ TEST_F(ModsPageTest, TellsWhatModsNeed) {
                                             Pair("other", HasSubstr("Made for "))));
   EXPECT_THAT(app.review_applies["other"], HasSubstr("Applies: "));
 
-  EXPECT_EQ(app.SaveBegunWithout("newer"), "") << "there is no save";
+  EXPECT_EQ(app.TellBegunOtherwise("newer", true), "") << "there is no save";
   app.known_rows["main"].row.keeps_mods = true;
   app.known_rows["main"].row.mods = {"Library"};
-  EXPECT_EQ(app.SaveBegunWithout("newer"), "Save 1");
-  EXPECT_EQ(app.SaveBegunWithout("library"), "");
-  EXPECT_EQ(app.SaveBegunWithout("other"), "") << "it may change at any start";
+  EXPECT_THAT(app.TellBegunOtherwise("newer", true), HasSubstr("\"Save 1\" was begun without it"));
+  EXPECT_THAT(app.TellBegunOtherwise("library", false), HasSubstr("\"Save 1\" was begun with it"));
+  EXPECT_EQ(app.TellBegunOtherwise("library", true) + app.TellBegunOtherwise("newer", false), "");
+  EXPECT_EQ(app.TellBegunOtherwise("other", true), "") << "it may change at any start";
 
   app.mods.Active().entries = {{"newer", true}};
   app.RebuildReview();
