@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "engine/modcheck/internal.h"
 #include "engine/modcheck/shared.h"
+#include "engine/mods/finder.h"
 #include "engine/mods/games.h"
 #include "engine/mods/junk.h"
 #include "engine/mods/layout.h"
@@ -32,14 +33,9 @@ std::string FurtherInHint(const fs::path& folder) {
   return " (there is one in the folder \"" + names.front() + "\": the mod is one folder further in)";
 }
 
-// Editors and systems that hide endings write such names.
-std::string MisspeltHint(const fs::path& folder) {
-  for (const auto& entry : base::ListFolder(folder)) {
-    const std::string name = PathText(entry.path().filename());
-    const std::string lower = base::AsciiLower(name);
-    if (lower == kManifestFile || lower == "mod.json.txt") return " (rename \"" + name + "\" to mod.json)";
-  }
-  return "";
+std::string MisnamedHint(const fs::path& folder) {
+  const std::string name = mods::MisnamedManifest(folder);
+  return name.empty() ? "" : " (rename \"" + name + "\" to mod.json)";
 }
 
 void ReadAndCheckManifest(Check& check) {
@@ -52,7 +48,7 @@ void ReadAndCheckManifest(Check& check) {
   } else {
     check.report.Problem("no-manifest", kManifestFile, 0,
                          "mod.json is missing: every mod needs a mod.json directly in its folder" +
-                             MisspeltHint(folder) + FurtherInHint(folder));
+                             MisnamedHint(folder) + FurtherInHint(folder));
   }
 }
 

@@ -27,6 +27,11 @@ public:
     const std::string name = folder.filename().string();
     std::error_code error;
     if (!std::filesystem::is_regular_file(folder / kManifestFile, error)) {
+      if (const std::string misnamed = MisnamedManifest(folder); !misnamed.empty()) {
+        return Say(Message::Warning,
+                   Text("The folder \"%s\" in the mods folder isn't used yet: rename the file \"%s\" in it to %s.",
+                        name, misnamed, kManifestFile));
+      }
       return Say(Message::Warning,
                  Text("The folder \"%s\" in the mods folder has no %s, so it isn't a mod; ignored. (If the mod is one "
                       "folder further in, move that folder up.)",
@@ -69,6 +74,15 @@ private:
 };
 
 } // namespace
+
+std::string MisnamedManifest(const std::filesystem::path& folder) {
+  for (const auto& entry : base::ListFolder(folder)) {
+    const std::string name = entry.path().filename().string();
+    const std::string lower = base::AsciiLower(name);
+    if ((lower == kManifestFile || lower == "mod.json.txt") && base::IsFile(entry)) return name;
+  }
+  return "";
+}
 
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices) {
   Finder finder(notices);

@@ -23,6 +23,9 @@ struct ModFolder {
 // Lists the mods by folder name, each id once, then the texture packs.
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages);
 
+// Gives the name of a mod.json that an editor, or a system that hides endings, has named otherwise. Else empty.
+std::string MisnamedManifest(const std::filesystem::path& folder);
+
 // Finds the mod of that id, in whatever case; null when there is none.
 const ModFolder* FindById(const std::vector<ModFolder>& folders, std::string_view id);
 

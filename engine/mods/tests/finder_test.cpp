@@ -26,6 +26,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
   Write("mods/broken/mod.json", R"({"id": "a")");
   Write("mods/nested/inner/mod.json");
   Write("mods/no-file/mod.json/x");
+  Write("mods/notepad/Mod.json.txt");
   Write("mods/Pack.ZIP");
   Write("mods/readme.txt");
   Write("mods/.zip");
@@ -43,6 +44,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
 2 The mod in "broken" can't be used: its mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?)).
 1 The folder "nested" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "no-file" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
+1 The folder "notepad" in the mods folder isn't used yet: rename the file "Mod.json.txt" in it to mod.json.
 )");
 }
 
