@@ -77,7 +77,8 @@ void ModSwitch::TurnOnNow(const Wish& wish, const std::vector<std::string>& also
   if (!order.stuck.empty()) {
     told.push_back(Text("Some mods each want to come after the other, so their order is yours to decide."));
   }
-  (count == 0 ? desk_.aside : desk_.notice)(Text::Joined(std::move(told), " ")); // the tick is the answer
+  const bool tick_is_answer = count == 0 && !moved;
+  (tick_is_answer ? desk_.aside : desk_.notice)(Text::Joined(std::move(told), " "));
   desk_.Log("turned on " + id + (count == 0 ? "" : " + " + std::to_string(count) + " required"));
 }
 
