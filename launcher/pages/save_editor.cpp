@@ -21,6 +21,7 @@ using EditView = GameInfo::Saves::EditView;
 constexpr float kLeastPage = 560;   // the height from which on the rows scroll alone
 constexpr float kLeastColumn = 360; // a label, a number and its two buttons
 constexpr float kLongestLine = 800; // the note or the buttons, in any language
+constexpr float kLeastRows = 3;     // in sight, even if the buttons below then aren't
 
 void DrawChanges(const EditView& edit, bool locked, const Text& why) {
   const std::size_t count = edit.changes.size();
@@ -165,8 +166,9 @@ void App::DrawEditSave() {
   const bool locked = SlotsLocked(why);
   ImGui::PushID("editsave");
   // The buttons stay in sight. In a low window, what stands above the rows scrolls with them.
-  const auto begin_area = [buttons = Lines(*this) * ImGui::GetFrameHeightWithSpacing()] {
-    BeginArea("##editbody", {0, ImGui::GetContentRegionAvail().y - buttons});
+  const auto begin_area = [buttons = Lines(*this)] {
+    const float row = ImGui::GetFrameHeightWithSpacing();
+    BeginArea("##editbody", {0, std::max(ImGui::GetContentRegionAvail().y - buttons * row, kLeastRows * row)});
   };
   const bool is_low = ImGui::GetContentRegionAvail().y < kLeastPage * scale;
   if (is_low) begin_area();
@@ -174,6 +176,9 @@ void App::DrawEditSave() {
                                 "changes, and a backup of the save as it is goes first."));
   DrawHead(*this, slot->name, locked, why);
   DrawTabs(*this);
+  if (is_low && ImGui::IsWindowAppearing()) {
+    ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleCenterY | ImGuiScrollFlags_NoScrollParent);
+  }
   DrawNote(*this);
   if (!is_low) begin_area();
   DrawSections(*this, locked);
