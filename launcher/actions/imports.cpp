@@ -88,6 +88,7 @@ void App::TakeImportOffers() {
         TellOffers(*this, offers);
         import_offers = std::move(offers);
         import_scanned = true;
+        Answered(Answer::kImport);
       },
       [this](const Text& sentence) {
         import_offers.clear();

@@ -28,7 +28,8 @@ void Choose(App& app, int choice) {
 }
 
 void DrawOffers(App& app) {
-  if (app.import_scanned && app.import_offers.empty()) {
+  ImGui::BeginGroup();
+  if (app.import_scanned && app.import_offers.empty() && !app.import_file) {
     WrappedText(kDim, app.info.saves.nothing_to_import);
   }
   for (int i = 0; i < static_cast<int>(app.import_offers.size()); ++i) {
@@ -38,6 +39,7 @@ void DrawOffers(App& app) {
         FactOf(summary, "Trainer") + "  -  " + FactOf(summary, "Play time") + "  -  " + offer.label;
     if (DrawChoice(("##" + std::to_string(i)).c_str(), text, app.import_choice == i)) Choose(app, i);
   }
+  ImGui::EndGroup();
 }
 
 void DrawConfirmation(App& app, const GameInfo::ImportCheck& check) {
@@ -102,8 +104,8 @@ void DrawImportPanel(App& app, bool locked) {
   }
   if (const std::optional<GameInfo::ImportOffer> offer = app.ChosenImport()) {
     DrawContents(app, offer->check, locked);
-    if (app.import_error.empty()) app.ShowIfNew(Answer::kImport);
   }
+  if (app.import_error.empty()) app.ShowIfNew(Answer::kImport);
   ImGui::PopID();
 }
 
