@@ -4,6 +4,7 @@
 #include <cstring>
 #include <optional>
 
+#define XXH_INLINE_ALL // the hash of a pipeline is taken at each draw
 #include <xxhash.h>
 
 #include "duvire/os/config.h"
