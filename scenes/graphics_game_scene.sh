@@ -8,6 +8,9 @@ sed -n '/^```cmake$/,/^```$/{/^```/d; p}' "$REPOSITORY/docs/GRAPHICS.md" | sed "
 touch project/triangle.c
 cmake -S project -B project/build -DCMAKE_BUILD_TYPE=Release >log || fail "the page's project can't be configured"
 
+# The system's graphics driver keeps memory, which the address sanitizer would take for the game's.
+export ASAN_OPTIONS=detect_leaks=0
+
 # play GAME: it ends well once it is told to, as by a window manager that closes its window.
 play() {
   "$TESTKIT/$1" 2>"$1.log" &
