@@ -28,7 +28,7 @@ struct Found {
   std::string save_list;
 };
 
-// What all threads share, under the lock.
+// All threads share these, under the lock.
 std::mutex sLock;
 std::optional<Found> sFound;
 bool sTessiv = false;
@@ -68,7 +68,7 @@ Found Search() {
   return found;
 }
 
-// Only under the lock.
+// Hold the lock while you call this and use its result.
 const Found& LookUp() {
   if (!sFound) sFound = Search();
   return *sFound;

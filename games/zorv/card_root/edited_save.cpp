@@ -22,10 +22,10 @@ using engine::playthrough::Setup;
 
 constexpr std::uint64_t kLargestFile = 64 << 20;
 
-// What files are to hold; nothing for one that is not to be there.
+// Maps each file to what it is to hold. A file without content is to be removed.
 using Contents = std::map<fs::path, std::optional<base::Bytes>>;
 
-// False when the file is there and can't be read.
+// Returns false when the file is there and can't be read.
 bool ReadIfThere(const fs::path& file, std::optional<base::Bytes>& content) {
   std::error_code error;
   content = base::ReadFile(file, kLargestFile, error);
@@ -39,7 +39,7 @@ bool Put(const fs::path& file, const std::optional<base::Bytes>& content) {
   return !error;
 }
 
-// The picture and the tables, which the game keeps beside the record.
+// Copies the picture and the tables, which the game keeps beside the record.
 bool AddCopies(const SaveId& before, const SaveId& after, Contents& files, std::string& error) {
   for (const char* const suffix : {".png", ".tables"}) {
     const fs::path source = SetupFolder() / (before.key + suffix);

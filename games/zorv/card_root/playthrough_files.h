@@ -55,13 +55,14 @@ SaveId SaveIdOnCard();
 std::filesystem::path SetupFileFor(const SaveId& id);
 std::filesystem::path PictureFileFor(const SaveId& id);
 
-// After a save's data was changed in place. True when there was nothing to do.
+// Call this after a save's data was changed in place. True when there was nothing to do.
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after);
 
 // Let the extension file follow when a changed save replaces the one on the active card, both as whole `.gci` files.
 // Before that: stages the new one. False, with the reason, when the old one can't be read or the new one written.
 bool StageExtension(base::ByteView old_gci, base::ByteView new_gci, std::string& error);
-// After it: keeps the one that belongs to the save on the card, which is the old save unless that was `replaced`.
+// Call this after the replacement. It keeps the extension file that belongs to the save on the card, which is the old
+// save unless that was `replaced`.
 void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replaced);
 
 // Replaces a save on the active card with the usual backup first. `after_backup` writes what else must be there before

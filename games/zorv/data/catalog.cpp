@@ -35,7 +35,7 @@ constexpr std::uint32_t kAddedTexts = 2000; // the group of their numbers
 struct TableTraits {
   std::string name;
   std::vector<std::string> other_names{};
-  std::string names{}; // of its rows
+  std::string names{}; // the list that names its rows
   std::string kind{};
   std::vector<std::string> settings{};
   std::string number_field{};

@@ -23,7 +23,7 @@ private:
   std::map<std::pair<std::string, std::string>, std::optional<base::Bytes>> entries_;
 };
 
-// An entry of an archive in memory, by the same names.
+// Finds an entry of an archive in memory, which is named as for `DiscEntries::Find`.
 std::optional<base::Bytes> ReadArchiveEntry(base::ByteView archive, const std::string& entry);
 
 } // namespace zorv::data

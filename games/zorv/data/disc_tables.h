@@ -14,7 +14,7 @@ struct DiscTable {
   std::string name;
   std::uint32_t row_size = 0;
   std::vector<engine::mods::DataField> fields{};
-  // Each has an entry of the table's name that holds its rows and nothing else.
+  // Each archive has an entry of the table's name that holds its rows and nothing else.
   std::vector<std::string> archives{};
   // Without archives the rows lie at this address of the main program.
   std::uint32_t address = 0;

@@ -36,7 +36,7 @@ std::optional<std::size_t> ArgumentsOf(std::uint8_t code) {
   }
 }
 
-// "07 05" as bytes; nothing when it isn't that.
+// Reads bytes written as "07 05". Returns nothing for any other text.
 std::optional<base::Bytes> ParseHexBytes(std::string_view text) {
   base::Bytes bytes;
   for (std::size_t at = 0; at < text.size(); at += 3) {
@@ -51,7 +51,7 @@ std::optional<base::Bytes> ParseHexBytes(std::string_view text) {
   return bytes;
 }
 
-// The control code at the start of the text, which is behind its "{".
+// Encodes the control code that the text begins with, its "{" already left out.
 bool EncodeControl(std::string_view text, base::BigEndianWriter& out, std::size_t& size, std::string& why) {
   const std::size_t end = text.find('}');
   if (end == std::string_view::npos) {
@@ -128,7 +128,7 @@ std::vector<Message> ReadEntries(const base::BigEndian& bank) {
   return messages;
 }
 
-// A text as the bank keeps it.
+// Where a text lies in the bank.
 struct Stored {
   std::size_t start = 0;
   std::size_t end = 0;

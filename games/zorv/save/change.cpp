@@ -60,7 +60,7 @@ private:
     }
   }
 
-  // The number in the masked bits; 0 is nothing.
+  // Renumbers the id in the masked bits. The id 0 stands for nothing, and stays.
   void Replace(std::span<std::uint8_t> at, const Numbers& numbers, std::uint16_t mask = 0xFFFF) {
     const std::uint16_t stored = Read16(at, slot_.order);
     const auto found = numbers.find(stored & mask);
@@ -82,8 +82,8 @@ bool MapsNothing(const Numbers& numbers) {
   return std::ranges::all_of(numbers, [](const auto& entry) { return entry.first == entry.second; });
 }
 
-// The Japanese sections with what the western game data has in addition. Nothing says where the player's room is in the
-// western game, so the position goes.
+// Gives the Japanese save what the western game data has in addition. Nothing says where the player's room is in the
+// western game, so the position is cleared.
 bool Widen(Slot& slot, std::string& error) {
   if (slot.SectionBytes(kGameData).size() != game::kJapaneseSize) {
     error = "the save isn't laid out like the Japanese game's";

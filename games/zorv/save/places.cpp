@@ -9,7 +9,7 @@ namespace {
 
 using namespace layout;
 
-// In a const save or in one that may change.
+// Works for a const save as for one that may change.
 auto& Held(auto& save, const Place& place) {
   const auto index = static_cast<std::size_t>(place.place);
   return place.box == Place::kInParty ? save.party.at(index)

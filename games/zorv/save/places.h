@@ -12,7 +12,7 @@ struct Place {
   int place = 0;
 };
 
-// The party's, then box after box.
+// Lists the party's places first, then those of each box.
 std::vector<Place> AllPlaces();
 std::string PlaceText(const Place& place); // "party slot 1", "PC box 2, place 30"
 

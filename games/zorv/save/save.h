@@ -96,7 +96,7 @@ base::Bytes WriteSaveFile(base::ByteView data, const Save& save, const ReadRepor
 // The offset of a section's data in the slot; 0 without the section.
 std::uint32_t SectionOffsetInSlot(const Save& save, std::uint32_t section);
 
-// How many there are in the game's tables.
+// How many rows the game's tables have.
 struct TableCounts {
   std::uint32_t species = 0;
   std::uint32_t moves = 0;
@@ -107,7 +107,7 @@ std::string UnknownOf(const Vorling& vorling, const TableCounts& counts);
 // A sentence for each creature, and each place in the bag, with a number beyond the tables.
 std::vector<std::string> UnknownIds(const Save& save, const TableCounts& counts);
 
-// New numbers by old ones, where a change of mods moved rows.
+// Maps old numbers to new ones, where a change of mods moved rows.
 struct IdRemap {
   std::map<std::uint32_t, std::uint32_t> species;
   std::map<std::uint32_t, std::uint32_t> moves;

@@ -46,7 +46,7 @@ void ApplyCipher(std::span<std::uint8_t> slot, ByteOrder order) {
   }
 }
 
-// Over the slot without its cipher, the checksum itself left out.
+// Takes the slot without its cipher, and leaves the stored checksum out.
 std::uint32_t ChecksumOf(base::ByteView slot) {
   const base::ByteView head = slot.first(kChecksumAt), rest = slot.subspan(kChecksumAt + 4);
   const uLong sum = crc32(0, head.data(), static_cast<uInt>(head.size()));

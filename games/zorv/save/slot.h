@@ -31,7 +31,7 @@ struct Slot {
   std::array<Section, layout::kSections> sections{};
   base::Bytes bytes;
 
-  // Empty without the section.
+  // Empty when the save has no such section.
   base::ByteView SectionBytes(std::uint32_t id) const;
   std::span<std::uint8_t> SectionBytes(std::uint32_t id);
 };
@@ -39,7 +39,7 @@ struct Slot {
 // False with the reason when the stored bytes don't pass their checks.
 bool OpenSlot(base::ByteView stored, Slot& slot, std::string& reason);
 
-// As the card holds it, with a header that says what `slot` does.
+// Returns the slot as the card holds it, with a header that says what `slot` does.
 base::Bytes SealSlot(const Slot& slot);
 
 // Lays out sections one after the other; an empty one is left out.

@@ -29,7 +29,8 @@ void AppendShown(std::string& out, char16_t unit) {
   }
 }
 
-// From the small a on, in the order of the characters. A small letter has its plain reading in capitals.
+// The readings of the kana in the order of the characters, from the small a on. A small letter has its plain reading in
+// capitals.
 constexpr std::array<std::string_view, 86> kKana = {
     "A",  "a",  "I",  "i",  "U",   "u",  "E",  "e",  "O",  "o",  "ka", "ga", "ki", "gi", "ku",  "gu", "ke",  "ge",
     "ko", "go", "sa", "za", "shi", "ji", "su", "zu", "se", "ze", "so", "zo", "ta", "da", "chi", "ji", "TSU", "tsu",
@@ -45,7 +46,7 @@ std::string_view ReadingOf(char16_t unit) {
   return {};
 }
 
-// Whether a kana stands there, or anything else that the next one can join.
+// Whether the text ends with a kana, or with anything else that the next one can join.
 bool EndsWithLetter(std::string_view out) { return !out.empty() && out.back() >= 'a' && out.back() <= 'z'; }
 
 // Adds one kana. A small vowel takes the place of the vowel before it, a small "tsu" doubles the next consonant.

@@ -22,7 +22,7 @@ namespace memcard = engine::memcard;
 using base::Fail;
 using save::layout::kSaveSize;
 
-// Fills in all but the folder.
+// Fills in all fields but the folder.
 bool TakeSave(const fs::path& file, base::ByteView content, CardSave& card) {
   memcard::CardFile read;
   std::string unused;
@@ -40,13 +40,13 @@ fs::path CardRootOf(const CardSave& card) {
   return card_folder.filename() == "Card A" ? card_folder.parent_path().parent_path() : card.folder;
 }
 
-// It stays where a game ends before the new save is put in place or dropped.
+// The staged file stays when a game ends before the new save is put in place or dropped.
 fs::path StagedFor(const CardSave& card) {
   fs::path staged = base::BehindLinks(card.file);
   return staged += ".trade.tmp";
 }
 
-// Under its own name from the first byte: a game that ends here leaves nothing that nobody knows of.
+// The staged file has its own name from the first byte, so a game that ends here leaves nothing that nobody knows of.
 bool WriteStaged(const CardSave& card, base::ByteView gci) {
   const fs::path staged = StagedFor(card);
   if (base::ReplaceFile(staged, gci, "")) return false;
@@ -113,14 +113,14 @@ bool Commit(CardSave& card, std::string& error) {
 
   const base::Bytes old = card.gci;
   base::Bytes gci;
-  // Should it fail, the next look at the save settles the extension file.
+  // If this fails, the next look at the save settles the extension file.
   if (memcard::ReadWholeFile(card.file, gci) && TakeSave(card.file, gci, card)) {
     playthrough::SettleExtension(old, gci, true);
   }
   return true;
 }
 
-// Whether there may be a save at the path all the same, though none is found: perhaps its disk isn't plugged in.
+// Whether there may be a save at the path although none is found: perhaps its disk isn't plugged in.
 bool HasUnreadSave(const fs::path& path) {
   base::Bytes unused;
   if (!base::IsFolder(path)) return !base::IsMissing(path) && !memcard::ReadWholeFile(path, unused);

@@ -29,7 +29,7 @@ bool MarkTradedAway(save::Save& save, const save::Vorling& vorling) {
   return true;
 }
 
-// What it had lost of its HP stays lost, but it doesn't faint of growing.
+// What the creature had lost of its HP stays lost, but evolving never makes it faint.
 void Grow(const legality::Rules& rules, save::Vorling& vorling) {
   legality::Stats stats;
   if (!legality::ExpectedStats(rules, vorling, stats)) return;
@@ -46,7 +46,7 @@ void LearnMovesOfLevel(const legality::Rules& rules, save::Vorling& vorling) {
   }
 }
 
-Verdict Written(bool done, const std::string& error) {
+Verdict VerdictOfWrite(bool done, const std::string& error) {
   return done ? Verdict{} : Verdict::No(error.empty() ? "The save could not be written." : error);
 }
 
@@ -83,7 +83,7 @@ Verdict Trader::Stage(const Writer& writer) const {
   if (result().empty()) return Verdict::No("Nothing is prepared.");
   std::string error;
   const bool done = writer.stage(result(), error);
-  return Written(done, error);
+  return VerdictOfWrite(done, error);
 }
 
 Verdict Trader::Commit(const Writer& writer) {
@@ -91,10 +91,10 @@ Verdict Trader::Commit(const Writer& writer) {
   loaded_ = false;
   std::string error;
   const bool done = writer.commit(error);
-  return Written(done, error);
+  return VerdictOfWrite(done, error);
 }
 
-// The creature as it is in its new home.
+// Settles the creature in its new save, where it may evolve.
 save::Vorling Trader::Receive(save::Vorling vorling, save::Save& save) {
   vorling.shadow_id = 0;
   vorling.friendship = kFirstFriendship;

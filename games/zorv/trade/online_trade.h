@@ -18,8 +18,8 @@ public:
   OnlineTrade(const OnlineTrade&) = delete;
   OnlineTrade& operator=(const OnlineTrade&) = delete;
 
-  // Each starts anew, with the save that the trader has loaded: after a trade it has none. The first returns the code
-  // to tell the friend.
+  // Both start a new trade with the save that the trader has loaded; after a trade it has none. `StartHost` returns the
+  // code to tell the friend.
   std::string StartHost();
   bool StartJoin(std::string_view code);
 
@@ -27,7 +27,7 @@ public:
   // Does nothing while the trade is being finished: go on calling `Update`.
   void Leave();
 
-  // When one says false, `tradeSession()->error` may tell why.
+  // When one of these returns false, `tradeSession()->error` may tell why.
   bool Offer(int index);
   bool Withdraw();
   bool Ready(bool ready);
@@ -67,7 +67,7 @@ private:
   std::string room_code_;
   State state_ = State::NotStarted;
   int offered_index_ = -1;
-  std::optional<std::uint64_t> over_at_; // while the connection is still to be closed
+  std::optional<std::uint64_t> over_at_; // set while the connection is still to be closed
 };
 
 } // namespace zorv::trade

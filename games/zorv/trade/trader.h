@@ -36,15 +36,15 @@ struct Entry : save::Place {
   base::Bytes wire;
   Card card;
   bool tradable = false;
-  std::string why; // not
+  std::string why; // why it isn't tradable
 };
 
 // Puts new card data on the card in two steps, so that neither a full disk nor a slow one comes between two friends'
 // saves. Each says false, with a sentence, when it couldn't.
 struct Writer {
-  std::function<bool(const base::Bytes& data, std::string& error)> stage; // whole, beside the old
-  std::function<bool(std::string& error)> commit;                         // in its place
-  std::function<void()> drop;                                             // what was staged
+  std::function<bool(const base::Bytes& data, std::string& error)> stage; // writes the new data beside the old
+  std::function<bool(std::string& error)> commit;                         // puts it in the old one's place
+  std::function<void()> drop;                                             // removes what was staged
 };
 
 // A creature travels as its wire form: its record in the console's byte order, its `ShadowState`, and whether its game
@@ -59,12 +59,12 @@ public:
   // Every creature of the party and the boxes, those that can't be traded too.
   virtual std::vector<Entry> List() const;
   virtual Verdict CheckIncoming(base::ByteView wire) const;
-  // All empty for what isn't a wire form.
+  // Returns an empty card for what isn't a wire form.
   virtual Card DescribeWire(base::ByteView wire) const;
   // Builds the new save in memory. Whatever can be found wrong is found here, before either side writes.
   virtual Verdict Prepare(base::ByteView mine, base::ByteView theirs);
   Verdict Stage(const Writer& writer) const;
-  // Ends with nothing loaded: load the save that is now on the card before the next trade.
+  // Afterwards no save is loaded: load the one that is now on the card before the next trade.
   virtual Verdict Commit(const Writer& writer);
   // The card data that `Prepare` built; empty when it hasn't.
   virtual const base::Bytes& result() const { return prepared_; }
@@ -80,7 +80,7 @@ public:
   static std::uint16_t TradeEvolution(const legality::Rules& rules, const save::Vorling& vorling, std::uint8_t& method);
 
   // The owner sets these, and keeps what they point to.
-  const legality::Rules* rules = nullptr; // of the game that this save plays, with its mods
+  const legality::Rules* rules = nullptr; // those of the game that this save plays, with its mods
   const GameNames* names = nullptr;
   const legality::Rules* plainRules = nullptr;
   bool modified = false;

@@ -31,7 +31,7 @@ void TimeBackup(const testkit::ScratchFolder& folder) {
     base::Flush(copy);
     base::FlushName(copy);
   };
-  // By turns, since a busy disk would slow one of them alone.
+  // The two take turns, since a busy disk would slow one of them alone.
   double backup = 1e9, copy = 1e9;
   for (int round = 0; round < 20; ++round) {
     backup = std::min(backup, testkit::BestSeconds(back_up));

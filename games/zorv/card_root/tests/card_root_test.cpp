@@ -37,7 +37,7 @@ protected:
     fs::remove_all(data_ / "saves");
   }
 
-  // As a new process would.
+  // Makes the card root look everything up again, as a new process would.
   void Look() {
     UseTessivSaves(!UsingTessivSaves());
     UseTessivSaves(!UsingTessivSaves());

@@ -91,7 +91,7 @@ TEST_F(CardSave, IsTheFirstByNameInTheFirstRegion) {
   root_.Clear();
   EXPECT_EQ(CardFolder(), root_ / "USA/Card A");
   EXPECT_EQ(SaveIdOnCard().error, "no memory card yet");
-  fs::create_symlink(root_ / "unplugged", root_ / "mods"); // no card's
+  fs::create_symlink(root_ / "unplugged", root_ / "mods"); // this link belongs to no card
   EXPECT_EQ(SaveIdOnCard().error, "no memory card yet");
   fs::create_symlink(root_ / "unplugged", root_ / "JAP");
   EXPECT_EQ(CardFolder(), root_ / "JAP/Card A");
@@ -129,7 +129,7 @@ TEST_F(CardSave, KeepsItsExtensionFileWhenItsDataChangesInPlace) {
   EXPECT_TRUE(KeepExtensionPaired(file_.data, changed.data));
 }
 
-// Its extension file lies on a disk that isn't plugged in.
+// The save's extension file lies on a disk that isn't plugged in.
 TEST_F(CardSave, StaysAsItIsWhileItsExtensionFileIsAway) {
   const fs::path extension = SetupFolder() / (std::string(kKey) + ".ext");
   for (const fs::path& away : {extension, SetupFolder(), SetupFolder().parent_path()}) {

@@ -106,7 +106,7 @@ bool Press(OnlineTrade& trade, const std::string& what) {
   return true;
 }
 
-// Frame after frame until the connection has ended.
+// Updates the trade frame after frame until the connection has ended.
 void Play(OnlineTrade& trade, Options& options) {
   std::string shown;
   int lines = 0;

@@ -111,7 +111,7 @@ TEST_F(Online, AGameThatStoodStillSavesWhenTheLastWordCameMeanwhile) {
   rose_.updates = false;
   alex_.updates = true;
   ASSERT_TRUE(Until([&] { return alex_.saved && rose_.trade->connection()->status().HasEnded(); }));
-  // As if her last frame were that long ago.
+  // Pretend that her last frame was that long ago.
   const_cast<zorvnet::trade::TradeSession*>(rose_.trade->tradeSession())->lastHeardMs -=
       zorvnet::trade::kFinishingWaitMs;
   rose_.trade->Update();
