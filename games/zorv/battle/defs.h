@@ -240,7 +240,7 @@ struct Defs {
   std::vector<MoveDef> moves;
   std::vector<AbilityDef> abilities;
   std::vector<RuleSet> rule_sets;
-  std::vector<std::string> fields; // that authors made up; effects and conditions hold an index
+  std::vector<std::string> fields; // those that authors made up; effects and conditions hold an index
   std::map<std::string, std::int32_t> field_indices;
   // The hidden ability of each species, by the number in the file and by the number of the name in the file.
   std::map<std::int32_t, std::int32_t> hidden_by_number;
@@ -256,13 +256,13 @@ using Lookup = std::function<bool(const std::string& kind, const std::string& na
 void ParseFile(const std::string& source, const std::string& file, const std::string& text, const Lookup& lookup,
                Defs& defs);
 
-// Of moves defined twice the later one stays, and every ability gets a number of its own.
+// Keeps the later definition of a move that is defined twice, and gives every ability a number of its own.
 void Finish(Defs& defs);
 
-// Equal for equal definitions, wherever they stood.
+// Equal definitions have equal digests, wherever they stood.
 std::uint64_t Digest(const Defs& defs);
 
-// 0 for names that don't exist.
+// These return 0 for names that don't exist.
 std::int32_t StatNumber(const std::string& name);
 std::int32_t StatusCode(const std::string& name);
 std::int32_t WeatherNumber(const std::string& name);

@@ -8,7 +8,7 @@
 namespace zorv::battle {
 namespace {
 
-// Stands before an item that is left out when it isn't set, so that older definitions keep their digest.
+// This number stands before an item that is left out when it isn't set, so that older definitions keep their digest.
 constexpr std::uint64_t Tag(std::string_view name) { return base::Fnv1a(base::kFnvStandardStart, name); }
 
 class Feed {
@@ -61,7 +61,7 @@ public:
     AddEach(list);
   }
 
-  // Without their number.
+  // Adds the entries, but not how many there are.
   template <typename Entry>
   void AddEach(const std::vector<Entry>& list) {
     for (const Entry& entry : list) Add(entry);

@@ -99,7 +99,7 @@ private:
     if (argument_.text == "none") return 0;
     return argument_.text == "any" ? kAny : Found(WeatherNumber(argument_.text));
   }
-  // Numbered otherwise than the statuses that effects cause.
+  // Conditions number the statuses otherwise than effects do.
   std::optional<std::int32_t> Status() const {
     return Found(NumberOf({{"poison", 3}, {"paralysis", 5}, {"burn", 6}, {"freeze", 7}, {"sleep", 8}}, &argument_));
   }

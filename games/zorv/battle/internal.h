@@ -22,7 +22,7 @@ struct Ctx {
   const Lookup& lookup;
   Defs& defs;
 
-  // Always false, for readers that end with it.
+  // Notes a problem. Always returns false, for readers that end with it.
   bool Problem(std::size_t line, const std::string& text) const;
 
   // The game's number for the name in a JSON text. Nothing for other values and for names that the game doesn't know.
@@ -42,7 +42,7 @@ void ParseAbility(const Ctx& ctx, const std::string& name, const Value& value);
 
 // ---- Values
 
-// Into 32 bits, at the nearer end when it doesn't fit.
+// Converts to 32 bits. A number that doesn't fit becomes the nearest one that does.
 std::int32_t Saturated(double number);
 
 bool IsNumber(const Value* value, double min, double max);
@@ -63,7 +63,7 @@ struct Word {
   std::string_view word;
   std::int32_t number = 0;
 };
-// 0 for a value that is none of the words.
+// Returns the number of the word that the value is, or 0 when it is none of them.
 std::int32_t NumberOf(std::initializer_list<Word> words, const Value* value);
 
 // The first key, in the file's order, that `is_known` doesn't know.

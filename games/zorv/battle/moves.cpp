@@ -94,7 +94,7 @@ private:
   MoveDef& out_;
 };
 
-// 0: not given.
+// Leaves `out` as it is when the level isn't given.
 bool ReadLevel(const Ctx& ctx, const Value& rules, const std::string& key, std::int32_t& out) {
   const Value* const level = Find(rules, key);
   if (level == nullptr) return true;
@@ -138,7 +138,7 @@ bool ReadRuleSet(const Ctx& ctx, const Value& value, RuleSet& out) {
   return ReadBannedItems(ctx, value, out.banned_items);
 }
 
-// The number that a key of digits alone stands for.
+// Returns the number that a key stands for if it has only digits.
 std::optional<std::int32_t> SpeciesNumber(const std::string& key) {
   std::uint64_t number = 0;
   const auto [end, error] = std::from_chars(key.data(), key.data() + key.size(), number);

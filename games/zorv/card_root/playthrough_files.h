@@ -58,8 +58,8 @@ std::filesystem::path PictureFileFor(const SaveId& id);
 // Call this after a save's data was changed in place. True when there was nothing to do.
 bool KeepExtensionPaired(base::ByteView before, base::ByteView after);
 
-// Let the extension file follow when a changed save replaces the one on the active card, both as whole `.gci` files.
-// Before that: stages the new one. False, with the reason, when the old one can't be read or the new one written.
+// Call this before a changed save replaces the one on the active card, both given as whole `.gci` files. It stages the
+// new save's extension file. False, with the reason, when the old one can't be read or the new one written.
 bool StageExtension(base::ByteView old_gci, base::ByteView new_gci, std::string& error);
 // Call this after the replacement. It keeps the extension file that belongs to the save on the card, which is the old
 // save unless that was `replaced`.

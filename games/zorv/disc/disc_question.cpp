@@ -13,11 +13,11 @@ using zorv::disc::Tr;
 using Clock = std::chrono::steady_clock;
 
 constexpr char kTitle[] = "Vorling ZORV";
-constexpr std::chrono::minutes kPatience{2}; // of a player who waits for the game
+constexpr std::chrono::minutes kPatience{2}; // how long a player waits for the game
 
 struct HashProgress {
   Clock::time_point start = Clock::now();
-  int percentage = -1; // shown last
+  int percentage = -1; // the one shown last
   bool timed_out = false;
 };
 

@@ -137,7 +137,7 @@ private:
     return false;
   }
 
-  // What is known of the derived game's disc still counts: its saves are others.
+  // An earlier verdict on the derived game's disc still counts, since that game has saves of its own.
   void JudgeUnread() {
     const std::string cache = CacheFile();
     char full_path[4096], digest[kDigestSize];

@@ -26,7 +26,7 @@ typedef struct PortZORV_DiscVerdict {
   bool derived_game; // Tessiv, which has the same id
 } PortZORV_DiscVerdict;
 
-// What texts are shown as; null for English. To be set before the first disc is judged.
+// Sets what translates the texts before they are shown; null for English. Call it before the first disc is judged.
 void PortZORV_DiscVerifySetTranslator(const char* (*translate)(const char* text));
 
 // Whether the player can make other languages from the game's other editions. Unless told so, no verdict speaks of it.
@@ -37,8 +37,8 @@ void PortZORV_DiscVerifyOffersLanguages(bool offers);
 void PortZORV_JudgeDisc(const char* path, bool (*progress)(uint64_t done, uint64_t total, void* context), void* context,
                         PortZORV_DiscVerdict* verdict);
 
-// The same for the game's start: tells its progress on standard error and asks the player in message boxes. False when
-// the game must not start.
+// Judges the disc at the game's start: tells the progress on standard error and asks the player in message boxes. False
+// when the game must not start.
 bool PortZORV_CheckDisc(const char* path);
 
 // Tells the player that a disc is of no use after all.

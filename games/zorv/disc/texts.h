@@ -8,7 +8,7 @@ namespace zorv::disc {
 
 [[gnu::format_arg(1)]] const char* Tr(const char* text);
 
-// As `PortZORV_JudgeDisc`, but leaves the verdict's message empty and returns it as a text.
+// Judges like `PortZORV_JudgeDisc`, but leaves the verdict's message empty and returns it as a text.
 engine::i18n::Text JudgeDisc(const char* path, bool (*progress)(std::uint64_t done, std::uint64_t total, void* context),
                              void* context, PortZORV_DiscVerdict& verdict);
 

@@ -20,14 +20,14 @@ constexpr const char* kFlags = "flag_data";
 constexpr const char* kItems = "item_data_prime";
 constexpr const char* kItemIndex = "item_data_index";
 
-// In the order in which they grow. Story flags stand first, items last: both have rules of their own.
+// The tables grow in this order. Story flags stand first, items last: both have rules of their own.
 constexpr const char* kGrowingTables[] = {
     kFlags,     "floordata", "floor_door_list", "floor_tresure_list", "floor_event_list", "floorsoundTbl",
     "snd_file", "snd_data",  "zibb_face",       "fight_encount_data", "vorling_data",     "waza_data",
     kItems,
 };
 
-// Others read the rows of these.
+// Other code reads the rows for these tables.
 constexpr const char* kUntouchedTables[] = {"vorling_nakigoe_data", "waza_wzx_data", "vorling_pkx_data", "floor_zone",
                                             "floor_chars"};
 

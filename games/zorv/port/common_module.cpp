@@ -36,7 +36,7 @@ bool CheckDescriptions(std::string& error) {
   return true;
 }
 
-// One entry for each store, the row counts already with their numbers.
+// Makes one entry for each store. Row counts get their numbers at once.
 bool AddEntries(const Module& module, ZORVCommonTables& out, std::string& error) {
   const std::size_t count = std::max<std::size_t>(module.stores().size(), 1);
   auto* number = static_cast<std::uint32_t*>(PortMem_LowAlloc(count * sizeof(std::uint32_t), alignof(std::uint32_t)));

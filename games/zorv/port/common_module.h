@@ -35,7 +35,7 @@ typedef struct ZORVCommonTables {
 bool PortZORV_ConvertCommonRel(const uint8_t* module, size_t size, ZORVCommonTables* out, char* error,
                                size_t error_size);
 
-// The module of the open disc: with the changes and rows of mods, or as the disc has it.
+// Both convert the module of the open disc: the first with the changes and rows of mods, the second as the disc has it.
 bool PortZORV_LoadCommonRel(ZORVCommonTables* out, char* error, size_t error_size);
 bool PortZORV_LoadCommonRelOriginal(ZORVCommonTables* out, char* error, size_t error_size);
 
@@ -76,13 +76,13 @@ typedef struct ZORVExtraRow {
 } ZORVExtraRow;
 void PortZORV_SetExtraRows(const ZORVExtraRow* rows, size_t count);
 
-// With `on` 1, one more type of moves and creatures, which only later games of the series have.
+// With `on` 1, there is one more type of moves and creatures, which only later games of the series have.
 void PortZORV_SetModernType(int32_t on, int32_t kind, int32_t sprite, int32_t small_sprite, int32_t name);
 
-// Called when rows of mods were added, with the rows of "vorling_data" and their count.
+// The hook is called when rows of mods were added, with the rows of "vorling_data" and their count.
 void PortZORV_SetSpeciesRowsHook(void (*hook)(void* rows, uint32_t count));
 
-// The function that an item of the derived game runs.
+// Sets the function that an item of the derived game runs.
 void PortZORV_SetAbilityCapsuleFunction(void (*function)(void));
 
 // Where the main program's memory lies in this process. Without a map, console addresses are used as they are.
@@ -93,8 +93,8 @@ typedef struct ZORVMainMapEntry {
 } ZORVMainMapEntry;
 void PortZORV_SetMainProgramMap(const ZORVMainMapEntry* entries, size_t count);
 
-// Gets the derived game's module as it would lie in the console's memory. The bytes come from malloc and are the sink's
-// to keep.
+// The sink gets the derived game's module as it would lie in the console's memory. The bytes come from malloc and are
+// the sink's to keep.
 void PortZORV_SetScriptBlockSink(void (*sink)(uint32_t address, uint8_t* bytes, uint32_t size));
 
 #ifdef __cplusplus

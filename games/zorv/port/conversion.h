@@ -6,7 +6,7 @@
 
 namespace zorv::port {
 
-// All of them. Without mods, the tables are those of the module alone.
+// Takes all steps. Without mods, the tables are those of the module alone.
 bool Convert(base::ByteView module, bool with_mods, ZORVCommonTables& out, std::string& error);
 
 // Adds the rows of the pack of extra creatures.

@@ -11,7 +11,7 @@ namespace zorv::port {
 
 using base::Fail;
 
-// For callers in C. The sentence is cut to the buffer's size. Always false too.
+// Serves callers in C: the sentence is cut to the buffer's size. Always returns false.
 inline bool Fail(char* error, std::size_t error_size, const std::string& sentence) {
   std::snprintf(error, error_size, "%s", sentence.c_str());
   return false;

@@ -14,7 +14,7 @@
 namespace zorv::port {
 namespace {
 
-constexpr std::size_t kBlockStep = 0x10000; // of the largest pages that systems use
+constexpr std::size_t kBlockStep = 0x10000; // the largest page size of any system
 
 // The signal handler walks this list on any thread, so its links never change once they are in it.
 struct Guarded {
@@ -46,7 +46,7 @@ void Write(std::string_view text) {
   std::abort();
 }
 
-// Any other fault is none of ours.
+// Hands any other fault to whoever handled it before.
 void PassOn(int signal, siginfo_t* info, void* context) {
   const struct sigaction& previous = sPreviousActions[signal == SIGBUS ? 1 : 0];
   if ((previous.sa_flags & SA_SIGINFO) != 0 && previous.sa_sigaction != nullptr) {

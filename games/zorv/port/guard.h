@@ -8,7 +8,7 @@
 namespace zorv::port {
 
 struct GuardedTable {
-  const char* name = ""; // kept
+  const char* name = ""; // the pointer is kept
   std::size_t size = 0;
   std::uint8_t* start = nullptr; // set by `GuardTables`
 };

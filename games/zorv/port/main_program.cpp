@@ -68,7 +68,7 @@ Layout ReadLayout(const base::BigEndian& dol, std::uint32_t image_end) {
   return layout;
 }
 
-// The tables then lie where the program has them.
+// Loads the program into the console's main memory, where its tables then stay.
 bool LayOut(base::ByteView dol, std::uint8_t* memory) {
   std::uint32_t image_end = 0;
   if (!PortDol_Load(dol.data(), dol.size(), memory, kPortMemStart, kPortMemSize, &image_end)) return false;

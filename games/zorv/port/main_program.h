@@ -21,7 +21,7 @@ int PortZORV_IsTessiv(void);
 const void* PortZORV_GetDolTable(const char* name);
 void PortZORV_SetDolTableProvider(const void* (*provider)(const char* name));
 
-// Every table by its number.
+// These go through all tables by their numbers.
 size_t PortZORV_DolTableCount(void);
 const char* PortZORV_DolTableName(size_t index);
 uint32_t PortZORV_DolTableSize(size_t index);

@@ -31,7 +31,7 @@ public:
   AddressFinder(const Module& module, const DataTableDesc& table, std::uint8_t section)
       : module_(module), table_(table), section_(section) {}
 
-  // For `DataTable_Convert`, with the finder as its context.
+  // `DataTable_Convert` calls this, with the finder as its context.
   static long Resolve(void* context, std::uint32_t row, std::uint32_t field, void** pointer) {
     return static_cast<const AddressFinder*>(context)->Find(row, field, *pointer);
   }
@@ -83,7 +83,7 @@ private:
   std::uint8_t section_;
 };
 
-// Nothing for an address that this process doesn't have.
+// Returns nothing for an address that this process doesn't have.
 std::optional<std::uint64_t> TargetOf(const Module& module, const RelReloc& reloc) {
   if (reloc.module == 0) return TheSettings().MainProgramPlace(reloc.addend);
   const auto target = module.Section(reloc.target_section);

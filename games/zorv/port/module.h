@@ -32,7 +32,8 @@ public:
   base::ByteView bytes() const { return bytes_; }
   const RelModule& rel() const { return rel_; }
 
-  // A copy in the game's memory, which stays there for good. Empty for a section without bytes or beyond the last.
+  // Returns the section's copy in the game's memory, which stays there for good. Empty for a section without bytes or
+  // beyond the last.
   std::span<std::uint8_t> Section(std::size_t index) const;
 
   // Whether one section's copy holds the whole range.
@@ -41,10 +42,10 @@ public:
   const std::vector<TableStore>& stores() const { return stores_; }
   const TableStore* FindStore(std::string_view name) const;
 
-  // The bytes from there to the next store in the section, or to its end.
+  // Counts the bytes from the store to the next one in its section, or to the section's end.
   std::uint32_t RoomAt(const TableStore& store) const;
 
-  // Converts rows whose addresses are those of the module's rows at that place. Returns how many address fields failed.
+  // Converts rows that have the same addresses as the module's rows at `place`. Returns how many address fields failed.
   std::uint32_t Convert(const DataTableDesc& table, const TableStore& place, const std::uint8_t* rows,
                         std::uint32_t count, std::uint8_t* out) const;
 

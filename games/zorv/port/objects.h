@@ -12,8 +12,8 @@
 
 namespace zorv::objects {
 
-// Flags are names of story flags of the mod, functions those of the room's script. An empty one is none. `line` is
-// where the entry stands in its file.
+// In these records, a flag is the name of a story flag of the mod, and a function one of the room's script; an empty
+// name stands for none. `line` is where the entry stands in its file.
 struct Person {
   std::string name;
   std::int64_t model = -1; // a row of "peopleInfoData"
@@ -100,7 +100,8 @@ struct Room {
   Music music;
 };
 
-// Reads one file into a new room. What can't be used is left out, with a line in `problems`. False when that is all.
+// Reads one file into a new room. What can't be used is left out, with a line in `problems`. False when the whole file
+// can't be used.
 bool Parse(const std::string& text, Room& room, std::vector<std::string>& problems);
 
 // How names become numbers. An empty function finds nothing.
@@ -141,8 +142,9 @@ struct Built {
 // Adds to `built` what the room holds. Entries with a name that can't be found are left out, with a line in `problems`.
 void Build(const Room& room, const Lookups& lookups, Built& built, std::vector<std::string>& problems);
 
-// The room's people, then those of the mod from place `first` on, with invisible ones between them. `rows` may be null.
-// With `replace` the room's own go. When they reach beyond `first`, there is no list but a `problem`.
+// Lists the room's people, then those of the mod from place `first` on, with invisible ones between them. `rows` may be
+// null. With `replace` the room's own people are left out. If they reach beyond `first`, there is no list but a
+// `problem`.
 base::Bytes MergePeople(const std::uint8_t* rows, unsigned count, const base::Bytes& mod_rows, unsigned first,
                         bool replace, std::string& problem);
 

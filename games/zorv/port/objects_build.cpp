@@ -24,7 +24,7 @@ std::uint16_t Low16(std::int64_t value) { return static_cast<std::uint16_t>(valu
 std::uint32_t Low32(std::int64_t value) { return static_cast<std::uint32_t>(value); }
 std::uint16_t Angle(double degrees) { return Low16(std::llround(degrees)); }
 
-// The number of an item that is given by its digits. None is as high as the highest.
+// Reads an item's number. One that is too large becomes the highest; text with anything but digits gives nothing.
 std::optional<std::uint32_t> NumberIn(const std::string& digits) {
   const bool only_digits = std::all_of(digits.begin(), digits.end(), base::IsDigit);
   if (digits.empty() || !only_digits) return std::nullopt;
@@ -171,7 +171,7 @@ private:
     for (const double part : {entry.x, entry.y, entry.z}) row.F32(static_cast<float>(part));
   }
 
-  // How rows name a function; 0 for none.
+  // Returns the word by which rows name a function; 0 stands for none.
   std::optional<std::uint32_t> Function(const std::string& name, std::size_t line, const std::string& intro) {
     constexpr std::uint32_t kOfRoom = 0x01000000;
     if (name.empty()) return 0;

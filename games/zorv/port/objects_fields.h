@@ -32,7 +32,7 @@ public:
   const engine::json::Value* Find(const std::string& key);
 
   void Bool(const std::string& key, bool& out);
-  // True when the output is set, here and below. Both limits are allowed.
+  // This and the next two return true when they set the output. Both limits are allowed.
   bool Text(const std::string& key, std::string& out);
   bool Whole(const std::string& key, std::int64_t& out, std::int64_t min, std::int64_t max);
   bool Number(const std::string& key, double& out, double min, double max);
@@ -48,7 +48,7 @@ private:
   std::set<std::string, std::less<>> seen_;
 };
 
-// As a decimal integer when it is one.
+// Writes a whole number without a decimal point.
 std::string NumberText(double number);
 
 } // namespace zorv::objects

@@ -33,7 +33,7 @@ void ReadPlace(Fields& fields, auto& entry) {
   fields.Number("angle", entry.angle, -360, 360);
 }
 
-// Nothing for numbers with a fraction. Those beyond 64 bits are cut to them.
+// Returns nothing for a number with a fraction, and the nearest limit for one beyond 64 bits.
 std::optional<std::int64_t> WholeNumber(const Value& value) {
   if (value.kind != Value::Number || value.integer) return value.integer;
   if (value.number != std::trunc(value.number)) return std::nullopt;
@@ -93,7 +93,7 @@ private:
     return false;
   }
 
-  // Always false.
+  // Reports the problem, and always returns false.
   bool Refuse(const Value& at, const std::string& text) const {
     ctx_.Say(at, text);
     return false;
@@ -250,7 +250,7 @@ private:
   Room& room_;
   Ctx ctx_;
   std::set<std::string> names_; // with the kind of their entry
-  bool named_ = false;          // the entry that is being read
+  bool named_ = false;          // whether the entry that is being read has a name
 };
 
 } // namespace

@@ -28,8 +28,8 @@ class PeopleLists {
 public:
   explicit PeopleLists(const Module& module) : module_(module) {}
 
-  // The rows of the list at that address, 0 for none. Nothing when one of its addresses leads out of the module and the
-  // lists made here: then it isn't one of this process.
+  // Returns the rows of the list at that address, and no rows for the address 0. Returns nothing when one of the list's
+  // addresses leads out of the module and the lists made here: then it isn't one of this process.
   std::optional<base::ByteView> Read(std::uint64_t list) const {
     if (list == 0) return base::ByteView();
     const auto header = Word(list);

@@ -10,7 +10,7 @@
 
 namespace zorv::port {
 
-// As `ZORVAddedRow`.
+// Holds what a `ZORVAddedRow` says.
 struct AddedRow {
   std::string table;
   std::uint32_t number = 0;
@@ -19,7 +19,7 @@ struct AddedRow {
   base::Bytes bytes;
 };
 
-// As `ZORVExtraRow`.
+// Holds what a `ZORVExtraRow` says.
 struct ExtraRows {
   struct Patch {
     std::uint32_t offset = 0;
@@ -48,7 +48,6 @@ struct Settings {
   std::optional<std::uintptr_t> MainProgramPlace(std::uint32_t address) const;
 };
 
-// One for the process.
 Settings& TheSettings();
 
 } // namespace zorv::port

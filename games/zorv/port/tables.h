@@ -31,14 +31,14 @@ struct GrowingTable {
   // Nothing when the module doesn't have the table, its count, or a description of it.
   static std::optional<GrowingTable> Find(const Module& module, ZORVCommonTables& tables, const std::string& name);
 
-  // Room for that many records, with the present ones in front.
+  // Allocates that many records, with copies of the present ones in front.
   std::uint8_t* CopyRecords(std::uint64_t new_count) const;
 
   // Converts a console row with the addresses of the disc's row `copy_of`. Returns how many address fields failed.
   std::uint32_t ConvertRow(const Module& module, const std::uint8_t* row, std::uint32_t copy_of,
                            std::uint8_t* record) const;
 
-  // Makes the table these records. `who` asked for them.
+  // Puts these records in place of the table's own. The log names `who` asked for them.
   void Replace(std::uint8_t* records, std::uint32_t new_count, const char* who) const;
 };
 

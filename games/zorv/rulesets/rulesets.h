@@ -35,7 +35,7 @@ std::vector<std::string> LegacyIds(const Choice& choice);
 Choice ChoiceOf(const Setup& setup);
 void Stamp(Setup& setup);                       // a record without a choice gets the one that its ids express
 bool Resolve(Setup& setup);                     // brings the ids in line with the choice; whether they changed
-void Apply(Setup& setup, const Choice& choice); // as the record's choice
+void Apply(Setup& setup, const Choice& choice); // makes it the record's choice
 
 // What a new playthrough starts with, by the player's settings.
 Choice LauncherDefaults(bool gen4_allowed);
@@ -51,7 +51,7 @@ struct TestChoice {
 TestChoice Test();
 std::vector<std::string> TestLegacyIds();
 
-// Where a source of models has them, below the folder of extra assets.
+// Where the models of a source lie, below the folder of extra assets.
 struct SourceLayerInfo {
   const char* source = "";
   const char* folder = "";
@@ -63,7 +63,7 @@ const SourceLayerInfo* SourceLayer(std::string_view source); // null for the gam
 std::vector<std::string> LayerOrderOf(const Looks& looks, bool cm_default);
 std::string RankedText(const Looks& looks, bool cm_default);
 
-// By national number; 0 for none of the game's.
+// These take national numbers. The generation is 0 for a number outside Gen 1 to 4.
 int GenerationOfNational(int number);
 bool IsLegendary(int number);
 bool IsMythical(int number);

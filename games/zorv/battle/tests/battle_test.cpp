@@ -133,7 +133,7 @@ TEST(BattleMoves, ReadTheRest) {
 
   EXPECT_EQ(ProblemOf(Read(R"({"moves": {"?": {"bad": 1}}})")), R"(no move called "?" (add it in a data file first))");
   EXPECT_EQ(ProblemOf(ReadMove(R"({"bad": 1, "worse": 2, "crit": 1})")), R"(unknown key "bad" in the move "Tackle")");
-  // From there on, everything that is wrong.
+  // Once all keys are known, everything that is wrong is told.
   EXPECT_THAT(ReadMove(R"({"crit": true, "charge": {}, "power_rules": [{"accuracy": 1}, {"add": -7}, {"when": []}],
                           "accuracy_rules": [{"mult": 10}]})")
                   .problems,

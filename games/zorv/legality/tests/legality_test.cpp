@@ -7,7 +7,7 @@
 namespace zorv::legality {
 namespace {
 
-// Of a species whose base stats are 57, 68, 79, 50, 61 and 72, and a nature that raises the attack.
+// Its species has the base stats 57, 68, 79, 50, 61 and 72, and its nature raises the attack.
 save::Vorling Trained() {
   return {.species = 2,
           .hp = 130,

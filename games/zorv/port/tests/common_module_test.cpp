@@ -190,7 +190,7 @@ TEST_F(CommonModuleTest, GrowsByTheRowsOfDataMods) {
   EXPECT_EQ(Number<std::uint32_t>("item_data_prime", 4, 28), 0x80003100U); // that of the copied row
   EXPECT_EQ(Number<void*>("floordata", 3, 8), Number<void*>("floordata", 0, 8));
 
-  // The same, but no number beyond the index: the game must find the items all the same.
+  // Now no number lies beyond the index: the game must find the items all the same.
   const std::vector<ZORVAddedRow> low = {Row("item_data_prime", 2, 3, item)};
   PortZORV_SetAddedRows(low.data(), low.size());
   ASSERT_EQ(Convert(module.Make()), "");
@@ -269,7 +269,7 @@ TEST_F(CommonModuleTest, GrowsByTheRowsOfTheCreaturePack) {
   }
 }
 
-// The record above a list of wild creatures, which has the address of the list's count and of its rows.
+// The record above a list of wild creatures has the addresses of the list's count and of its rows.
 TEST_F(CommonModuleTest, TellsTheRecordAboveAGrownListOfWildCreatures) {
   const ZORVExtraRow more = {"esabavorlingdata_E1", -1, 2, 0, nullptr, 0};
   PortZORV_SetExtraRows(&more, 1);
@@ -288,7 +288,7 @@ TEST_F(CommonModuleTest, TellsTheRecordAboveAGrownListOfWildCreatures) {
 
 class RoomPeopleTest : public CommonModuleTest {
 protected:
-  // The list as the game walks through it.
+  // Reads the list as the game walks through it.
   base::Bytes PeopleOf(std::size_t room) const {
     const auto* header = At(Word(Number<const std::uint8_t*>("floordata", room, 16)));
     const std::uint32_t count = Word(At(Word(header)));

@@ -21,7 +21,7 @@ Read ReadRoom(const std::string& text) {
   return read;
 }
 
-// With ' for the quotes of JSON.
+// Lets a test write ' for the quotes of JSON.
 std::string Json(std::string text) {
   std::replace(text.begin(), text.end(), '\'', '"');
   return text;
