@@ -69,7 +69,8 @@ namespace zorv::game_program {
 
 namespace at_the_start {
 
-// First of all, before any other thread: addresses that the game's data can hold in 32 bits.
+// Call this first of all, before there is any other thread. It reserves addresses that the game's data can hold in 32
+// bits.
 using ::PortMem_ReserveMEM1;
 
 // The player's folder, which belongs to one game at a time, and the log in it.
@@ -96,13 +97,13 @@ using ::PortCrash_SetReportHook;
 using ::PortMessage_SetWindows;
 using ::PortRunStatus_Start;
 
-// The settings: all that there are, then `Registry::Load`, then what the launcher or a tester chose for this run.
+// Register all settings, then call `Registry::Load`, then apply what the launcher or a tester chose for this run.
 using engine::controls::UnknownEntries;
 using engine::settings::Global;
 using zorv_settings::ApplyEnvironment;
 using zorv_settings::Register;
 
-// For code in C. The addresses of values are asked for once.
+// Code in C reads settings through these. It asks for the address of a value once.
 using ::EngineSettings_ChoiceIndex;
 using ::EngineSettings_FloatSlot;
 using ::EngineSettings_IntSlot;
@@ -110,7 +111,7 @@ using ::EngineSettings_IsOriginal;
 using ::EngineSettings_ReplayText;
 using ::EngineSettings_Summary;
 
-// Once the language is known, and before the first message.
+// Set the language once it is known, and before the first message.
 using ::PortZORV_DiscVerifySetTranslator;
 using engine::i18n::Language;
 using engine::i18n::SetLanguage;
@@ -120,20 +121,21 @@ using engine::i18n::SetLanguage;
 // Opens the player's disc.
 namespace disc {
 
-// Before anything is read from it. Only a program that can make other languages from the game's other editions says
-// that it offers them.
+// Check the disc before anything is read from it. Only a program that can make other languages from the game's other
+// editions says that it offers them.
 using ::PortZORV_CheckDisc;
 using ::PortZORV_DiscUnusable;
 using ::PortZORV_DiscVerifyOffersLanguages;
 
-// The disc, then its main program, then the console's system calls, whose memory begins at `PortZORV_ArenaLo`.
+// Open the disc, then load its main program, then set up the console's system calls, whose memory begins at
+// `PortZORV_ArenaLo`.
 using ::PortDisc_FileDiscOffset;
 using ::PortDisc_Open;
 using ::PortMem_InitOS;
 using ::PortZORV_ArenaLo;
 using ::PortZORV_LoadDolTables;
 
-// Wherever the game's code names data of the main program.
+// The game's code finds data of the main program through these.
 using ::PortZORV_DolImage;
 using ::PortZORV_DolIsLoaded;
 using ::PortZORV_DolTableCount;
@@ -142,7 +144,7 @@ using ::PortZORV_DolTableSize;
 using ::PortZORV_GetDolTable;
 using ::PortZORV_SetDolTableProvider;
 
-// The memory card, once it is known which of the two games the disc holds.
+// Look for the memory card once it is known which of the two games the disc holds.
 using ::PortZORV_CardRootUtf8;
 using ::PortZORV_CardSaveName;
 using ::PortZORV_SaveChoiceProblem;
@@ -153,12 +155,13 @@ using ::PortZORV_UseTessivSaves;
 // Loads the mods and the game's tables; again when a save brings other mods.
 namespace mods {
 
-// What the packs of extra creatures use already, so that mods get the numbers behind.
+// Tell what the packs of extra creatures use already, so that mods get the numbers behind.
 using faces::SetFaceRowsTaken;
 using sound::SetTaken;
 using species::SetTaken;
 
-// The game's options, completed with the folders and the playthrough. `LoadResult::ReportCapped` is for the player.
+// Load mods with the game's options, completed with the folders and the playthrough. `LoadResult::ReportCapped` is for
+// the player.
 using content::GameLoadOptions;
 using engine::mods::InstallOverlay;
 using engine::mods::Load;
@@ -169,7 +172,7 @@ using ::PortDisc_ReadFile;
 using port_disc::FindOverlay;
 using port_disc::OverlayReader;
 
-// What the tables are made with, before they are.
+// Set what the tables are made with before you make them.
 using ::PortZORV_SetAbilityCapsuleFunction;
 using ::PortZORV_SetAddedRows;
 using ::PortZORV_SetExtraRows;
@@ -203,7 +206,7 @@ using rulesets::LauncherDefaults;
 using rulesets::Test;
 using rulesets::TestLegacyIds;
 
-// Into the playthrough's record, which `engine::playthrough::WriteFile` keeps beside the save.
+// Put the choice into the playthrough's record, which `engine::playthrough::WriteFile` keeps beside the save.
 using rulesets::Apply;
 
 // The randomizer: the packs' creatures, what the player typed, the result as a mod.
@@ -219,7 +222,7 @@ using randomizer::TranslateGen4Species;
 using randomizer::TranslateGen57Species;
 using randomizer::WriteMod;
 
-// More Shadows, with or without it.
+// A playthrough can have More Shadows with or without the randomizer.
 using randomizer::GenerateMoreShadows;
 using randomizer::MoreShadowsRows;
 using randomizer::MoreShadowsText;
@@ -234,7 +237,7 @@ namespace saves {
 using playthrough::SaveIdOnCard;
 using playthrough::SetupFileFor;
 
-// Before it is played: whether today's mods still fit, and the way to the numbers that they have now.
+// Before a save is played, check whether today's mods still fit it, and give it the numbers that they have now.
 using engine::playthrough::BoundProblems;
 using engine::playthrough::CheckBound;
 using engine::playthrough::Compare;
@@ -245,25 +248,25 @@ using engine::playthrough::ApplyEngine;
 using engine::playthrough::EngineQuestionDue;
 using engine::playthrough::SwitchEngine;
 
-// Its rules. A record from before there were rule sets gets one.
+// The rules of a save. A record from before there were rule sets gets one.
 using engine::rulesets::ParseCanonical;
 using rulesets::ChoiceOf;
 using rulesets::Resolve;
 using rulesets::Stamp;
 
-// Whose models its creatures have.
+// Whose models the creatures of a save have.
 using engine::rulesets::ResolveSpecies;
 using rulesets::LayerOrderOf;
 using rulesets::RankedText;
 using rulesets::SourceLayer;
 
-// A line about it for the player.
+// A line about the save for the player.
 using engine::playthrough::DisplayLabel;
 using engine::playthrough::UnknownLabel;
 using engine::playthrough::WorldModIds;
 
-// When the player saves: a backup first; afterwards what has no room in the save, its picture, and the stamp of the
-// tables that the launcher's editor may use for it.
+// When the player saves, make a backup first. Afterwards write what has no room in the save, its picture, and the stamp
+// of the tables that the launcher's editor may use for it.
 using engine::memcard::backups::Add;
 using engine::memcard::thumbnail::ReadFile;
 using engine::memcard::thumbnail::Shrink;
@@ -296,7 +299,7 @@ using engine::controls::UsesDefaultButtons;
 using ::PortRunStatus_SetNote;
 using ::PortRunStatus_SetWaitingForPlayer;
 
-// Faces and cries out of the game's files, and faces into them.
+// These take faces and cries out of the game's files, and put faces into them.
 using engine::dsp::Decode;
 using faces::DecodeTexture;
 using faces::TextureFromPicture;
@@ -330,7 +333,7 @@ using rulesets::GenerationOfNational;
 
 namespace trade {
 
-// When the trade screen opens. The news must be shown: a friend may have got a creature that is still here.
+// Call these when the trade screen opens. The news must be shown: a friend may have got a creature that is still here.
 using zorv::trade::LoadCardSave;
 using zorv::trade::NewsOfLastTrade;
 
@@ -364,7 +367,7 @@ using vantor::log::shutdown;
 
 } // namespace at_the_end
 
-// Not the game's, but of use to who makes tools for modders.
+// The game calls none of these. They are of use to whoever makes tools for modders.
 namespace tools {
 
 // The disc's music and sounds as files to begin a mod with.

@@ -25,7 +25,7 @@ public:
       : step_(step), moves_(step.job, "move", "waza_data"),
         next_(content::NextRow(step.job, "waza_wzx_data", kFirstAnimation + step.taken.animations)) {}
 
-  // Places in the job's rows.
+  // Returns the moves' places in the job's rows.
   std::vector<std::size_t> Moves() const { return moves_.BehindThoseTheyName(kSettings, content::Match::kFirst); }
 
   void Give(AddedRow& row) {

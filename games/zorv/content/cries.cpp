@@ -29,7 +29,7 @@ constexpr std::size_t kSoundSize = 12;      // of a row of "snd_data"
 struct MadeCry {
   Cry cry;
   std::vector<std::size_t> species;                // places of the rows that use it
-  std::uint32_t like_sound = kUsualSound;          // whose settings its sound takes over
+  std::uint32_t like_sound = kUsualSound;          // the sound whose settings the new one takes over
   std::pair<std::uint32_t, std::uint32_t> entries; // the identifiers of its header and data
 };
 

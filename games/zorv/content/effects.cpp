@@ -145,7 +145,7 @@ private:
                              : FindSample(banks, WholePart(number.number), bank, error);
   }
 
-  // The places of the banks of that name, or of all for an empty one.
+  // Loads the banks of that name, or all for an empty one, and returns their places.
   std::vector<std::size_t> LoadBanks(const std::string& name) {
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < std::size(kBanks); ++i) {

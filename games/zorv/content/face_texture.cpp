@@ -57,7 +57,7 @@ Rgba Mean(const Picture& picture, std::uint64_t left, std::uint64_t right, std::
           mean(alpha, (right - left) * (bottom - top))};
 }
 
-// Both faces, row by row.
+// Scales the picture to the pixels of both faces, row by row.
 std::vector<Rgba> Fit(const Picture& picture) {
   const std::uint64_t width = picture.width, height = picture.height;
   const bool is_tall = height * 10 >= width * 18;

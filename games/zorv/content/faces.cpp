@@ -35,7 +35,7 @@ struct Faces {
   std::uint32_t shiny = 0;
 };
 
-// Where the row of a species names them. Nothing when the disc has no such field.
+// Finds the field in which the row of a species names its faces. Nothing when the disc has no such field.
 std::optional<DataField> FindField(const GameTable& species) {
   if (!species) return std::nullopt;
   for (const DataField& field : species.description().fields) {
@@ -76,7 +76,7 @@ public:
   FaceBuilder(RowsJob& job, const DataField& field, std::uint32_t next_row)
       : job_(job), species_(job, "species", "vorling_data"), field_(field), next_row_(next_row) {}
 
-  // Places in the job's rows.
+  // Returns the species' places in the job's rows.
   std::vector<std::size_t> Species() const {
     return species_.BehindThoseTheyName({&kSetting, 1}, content::Match::kLast);
   }
@@ -127,7 +127,7 @@ private:
     return std::nullopt;
   }
 
-  // Species of one picture share their faces.
+  // Species with the same picture share their faces.
   std::optional<Faces> FromPicture(const AddedRow& row, const std::string& name, std::string& error) {
     const std::optional<std::filesystem::path> file = content::FindModFile(job_, row.mod, name);
     if (!file) {

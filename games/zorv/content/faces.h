@@ -9,7 +9,7 @@ namespace zorv::faces {
 // Gives added species the face that their setting "face" names: a PNG of the mod, or that of another species.
 void BuildFaces(engine::mods::RowsJob& job);
 
-// How many rows of "zibb_face" are in use beyond the disc's own. Before mods are loaded.
+// Tells how many rows of "zibb_face" are in use beyond the disc's own. Call it before mods are loaded.
 void SetFaceRowsTaken(unsigned rows);
 
 // A face texture shows two faces, one above the other. A tall picture gives one half to each, any other stands for

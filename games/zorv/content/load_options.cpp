@@ -12,7 +12,7 @@
 namespace zorv::content {
 namespace {
 
-// The loader goes on without the mods' changes, and says why.
+// If this fails, the loader goes on without the mods' changes, and says why.
 bool BuildCatalog(const engine::mods::EntryReader& read_entry, engine::mods::DataCatalog& catalog, std::string& error) {
   try {
     return data::BuildDataCatalog(read_entry, catalog, error);

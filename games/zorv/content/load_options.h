@@ -5,8 +5,8 @@
 
 namespace zorv::content {
 
-// For the disc that the process has open, once its main program is known. The folder of the mods and their list are
-// missing.
+// Returns the options for the disc that the process has open. Call it once the disc's main program is known, and add
+// the folder of the mods and their list.
 engine::mods::LoadOptions GameLoadOptions();
 
 } // namespace zorv::content

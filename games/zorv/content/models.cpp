@@ -21,7 +21,7 @@ constexpr std::uint32_t kModelType = 15;
 constexpr std::size_t kSmallestModel = 340;
 constexpr std::size_t kLargestModel = 614400;
 
-// For an entry of an archive.
+// Turns a name into one that an entry of an archive can have.
 std::string PlainName(const std::string& name) {
   constexpr std::size_t kLongest = 24;
   std::string plain = base::AsciiLower(name.substr(0, kLongest));
@@ -35,7 +35,7 @@ std::string TooLarge(std::size_t size) {
   return Fmt(Tr("it is %zu bytes; the game's model memory holds at most %zu"), size, kLargestModel);
 }
 
-// Nothing, with a reason, when the game couldn't use it.
+// Returns the unpacked model. Nothing, with a reason, when the game couldn't use it.
 std::optional<base::Bytes> Unpack(const base::Bytes& file, std::string& error) {
   const std::uint32_t unpacked_size = base::BigEndian(file).U32(4);
   if (unpacked_size > kLargestModel) {
@@ -135,7 +135,7 @@ private:
     return content;
   }
 
-  // The model's number.
+  // Stores the model in an archive of its own, and returns the model's number.
   std::uint32_t Make(const AddedRow& row, const std::string& file, base::Bytes content) {
     const std::uint32_t id = archives_->NextId();
     const std::string archive = "pkx_m" + std::to_string(id);

@@ -17,7 +17,7 @@ using content::RowsJob;
 using engine::i18n::Tr;
 using engine::mods::LayoutFile;
 
-// Of a door: in which room it is.
+// The row of a door holds the number of its room here.
 constexpr const char* kDoorNumbers = "collisionId..closeFlag";
 constexpr std::uint32_t kFloorOfDoor = 1;
 
@@ -87,7 +87,7 @@ public:
   }
 
 private:
-  // `text` goes on where the room was named.
+  // `text` continues a sentence that begins with the room.
   void Problem(const AddedRow& room, const std::string& text) {
     content::SayProblem(job_,
                         Fmt(Tr("The room \"%s\" of the mod \"%s\""), room.name.c_str(), room.mod_name.c_str()) + text);
@@ -174,7 +174,7 @@ private:
     return name;
   }
 
-  // Returns how many there are.
+  // Returns how many doors it copied.
   std::size_t CopyDoors(const AddedRow& room) {
     const base::ByteView original = rooms_.Row(room.copy_of);
     if (original.empty()) return 0;

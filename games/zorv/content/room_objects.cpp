@@ -102,7 +102,7 @@ public:
 
 private:
   std::string Label() const { return Fmt(Tr("objects/%s of the mod \"%s\""), file_.name.c_str(), mod_.c_str()); }
-  // `text` goes on where the file was named.
+  // `text` continues a sentence that begins with the file.
   void Problem(const std::string& text) const { content::SayProblem(job_, Label() + text); }
   void Warning(const std::string& text) const { content::SayWarning(job_, Label() + text); }
   void TellProblems(const std::vector<std::string>& problems) const {

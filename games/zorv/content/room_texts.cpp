@@ -30,7 +30,7 @@ constexpr std::size_t kBankHeader = 8; // as much of a bank as tells its languag
 
 using Texts = std::vector<std::pair<std::uint32_t, std::string>>;
 
-// Only those at the top of the mod: texts are for every game.
+// Takes only the files at the top of the mod, since texts are for every game.
 std::vector<fs::path> TextFiles(const fs::path& mod) {
   std::vector<fs::path> files;
   for (const fs::directory_entry& entry : base::ListFolder(mod / "texts")) {
@@ -95,7 +95,7 @@ public:
 
 private:
   std::string Label() const { return Fmt(Tr("texts/%s of the mod \"%s\""), file_.filename().c_str(), mod_.c_str()); }
-  // `text` goes on where the file was named.
+  // `text` continues a sentence that begins with the file.
   void Problem(const std::string& text) const { content::SayProblem(job_, Label() + text); }
 
   // Nothing when any of it can't be used: half of a conversation is worse than none.

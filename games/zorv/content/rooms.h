@@ -20,7 +20,8 @@ struct RoomPlace {
   std::uint32_t floor = 0; // its number
   std::uint32_t row = 0;   // in "floordata"
   std::uint32_t archive_id = 0;
-  // Of a new room: the archive of the room that it copies (0 when that can't be told) and the name of its mod.
+  // Only a new room has these: the archive of the room that it copies (0 when that can't be told) and the name of its
+  // mod.
   bool is_new = false;
   std::uint32_t copied_archive_id = 0;
   std::string mod_name;
@@ -42,7 +43,7 @@ private:
   content::GameTable rooms_;
 };
 
-// Goes on where a file was named.
+// Continues a sentence that begins with a file.
 std::string NoSuchRoom();
 
 // The room's archive, ready to be changed. Nothing, with a reason, when there is none.
@@ -61,7 +62,7 @@ inline constexpr const char* kFloorNumber = "floorID";
 inline constexpr const char* kRoomArchives = "groupID"; // the first is the room's own
 inline constexpr std::uint32_t kMostRoomArchives = 5;
 
-// Where a new archive has its id.
+// The header of an archive has its id here.
 inline constexpr std::size_t kArchiveIdAt = 8;
 
 } // namespace zorv::data

@@ -123,7 +123,7 @@ private:
     return made.has_value();
   }
 
-  // From an earlier load, or newly encoded.
+  // Takes the song's archive from an earlier load, or encodes the song.
   std::optional<MadeSong> ArchiveOf(const Song& song, std::string& error) {
     const std::string name = MadeSongs::NameOf(song.file, SettingsOf(*song.entry, archives_.NextId()));
     std::optional<MadeSong> made = made_songs_.Find(name);

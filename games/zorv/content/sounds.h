@@ -13,7 +13,7 @@ void BuildSounds(engine::mods::RowsJob& job);
 // "name". Negative when there is none.
 std::int64_t SongNumber(const std::string& name);
 
-// How many rows of "snd_file" and "snd_data" are in use beyond the disc's own. Before mods are loaded.
+// Tells how many rows of "snd_file" and "snd_data" are in use beyond the disc's own. Call it before mods are loaded.
 void SetTaken(std::uint32_t files, std::uint32_t data);
 
 // The game's sound effects lie in three banks: three entries of "common.fsys" and a file with the samples.

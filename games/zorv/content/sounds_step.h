@@ -29,7 +29,7 @@ struct Entry {
 // The elements of the list `member` in the file "sounds/`member`.json" of every mod.
 std::vector<Entry> ReadLists(const RowsJob& job, const std::string& member);
 
-// Where messages say that something stands.
+// Names the place of an entry for messages.
 std::string Place(const Entry& entry, const std::string& member);
 
 // A sound file may be named as it lies in the mod or in its folder "sounds".
@@ -48,7 +48,7 @@ private:
   std::map<std::string, SoundBudget> budgets_;
 };
 
-// Without its fraction. What is out of range becomes the nearest end of it.
+// Cuts off the fraction. A number that is out of range becomes the nearest one in it.
 std::int64_t WholePart(double number);
 
 void BuildEffects(RowsJob& job, const std::vector<Entry>& entries);

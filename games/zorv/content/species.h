@@ -7,7 +7,7 @@ namespace zorv::species {
 
 void BuildSpecies(engine::mods::RowsJob& job);
 
-// Of all that, only the flags with which a save remembers the species.
+// Makes only the flags with which a save remembers the species.
 void BuildMarks(engine::mods::RowsJob& job);
 
 // How many numbers are in use beyond the game's own.
@@ -20,7 +20,7 @@ struct Taken {
   std::uint32_t animations = 0;
 };
 
-// Before mods are loaded.
+// Call this before mods are loaded.
 void SetTaken(const Taken& taken);
 
 } // namespace zorv::species

@@ -27,7 +27,7 @@ struct Step {
   // Copies these fields of the species that a setting names. False when there is none.
   bool CopyFromSpecies(AddedRow& row, const std::string& name, std::initializer_list<const char*> fields) const;
 
-  // Places in the job's rows, in the order in which one may take over what another has.
+  // Returns places in the job's rows, in the order in which one row may take over what another has.
   std::vector<std::size_t> SpeciesWith(const char* setting) const;
 
   const content::GameTable& species_table() const { return named_species.table(); }

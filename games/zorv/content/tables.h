@@ -93,7 +93,7 @@ public:
   // Nothing when the list can't be read.
   static std::optional<Archives> Read(const RowsJob& job);
 
-  // With ".fsys", as the disc spells it; empty when there is none.
+  // Returns the archive's name with ".fsys", as the disc spells it; empty when there is none.
   std::string FileOf(const RowsJob& job, std::uint32_t id) const;
 
   // Ids for new archives begin above the game's.

@@ -16,15 +16,15 @@ namespace zorv::modrules {
 using engine::modcheck::GameRules;
 using engine::modcheck::Report;
 
-// A compiled script, a model or the module with the tables, for an archive of the game.
+// Checks a file for an archive of the game: a compiled script, a model or the module with the tables.
 void CheckStoryFile(const std::string& path, const base::Bytes& bytes, Report& report);
 
-// Whether the mod has the pictures, models and sounds that its new creatures name.
+// Checks that the mod has the pictures, models and sounds that its new creatures name.
 void CheckSpeciesFaces(const GameRules::Context& context, Report& report);
-// What moves, abilities and rule sets do in battle.
+// Checks what moves, abilities and rule sets do in battle.
 void CheckBattleEffects(const GameRules::Context& context, Report& report);
 void CheckStoryObjects(const GameRules::Context& context, Report& report);
-// The lists of sounds and the files that they name.
+// Checks the lists of sounds and the files that they name.
 void CheckSounds(const GameRules::Context& context, Report& report);
 
 struct ModText {
@@ -32,8 +32,8 @@ struct ModText {
   std::string text;
 };
 
-// The JSON files in the folder of that name, at the mod's top and in the folders for this game. None takes another's
-// place here: each is checked.
+// Finds the JSON files in the folder of that name, at the mod's top and in the folders for this game. Each is to be
+// checked, so none takes another's place.
 std::vector<ModText> JsonFilesOf(const std::filesystem::path& mod, std::string_view folder, bool recursive);
 
 // Finds the files that the mod's own lists name. Such a file is used wherever in the mod it lies, so the report no

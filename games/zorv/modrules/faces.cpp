@@ -23,7 +23,7 @@ constexpr FileMember kFileMembers[] = {
     {"cry", ".wav", "cry-missing", "sound file", "sounds/x.wav"},
 };
 
-// With a game's folder in capitals, as reports name games.
+// Writes a game's folder in capitals, as reports name games.
 std::string PathToShow(const std::string& path) {
   std::string game;
   std::string rest;

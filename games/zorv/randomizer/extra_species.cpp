@@ -17,14 +17,14 @@ constexpr std::size_t kLongestName = 63;
 
 std::vector<Gen4Species> sGen4, sGen57;
 
-// Its leading digits; too many of them give the highest number.
+// Reads the word's leading digits. A number that is too large becomes the highest.
 std::uint32_t NumberOf(std::string_view word) {
   std::uint32_t number = 0;
   const std::errc problem = std::from_chars(word.data(), word.data() + word.size(), number).ec;
   return problem == std::errc::result_out_of_range ? UINT32_MAX : number;
 }
 
-// "SLOT NATIONAL LEGENDARY STATS | TYPES | ABILITIES | EVOLUTIONS | LEVELS | MOVES"
+// Reads a line "SLOT NATIONAL LEGENDARY STATS | TYPES | ABILITIES | EVOLUTIONS | LEVELS | MOVES".
 std::optional<Gen4Species> ParseSpecies(const std::string& line) {
   std::vector<std::vector<std::uint32_t>> groups(1);
   std::istringstream words(line);
@@ -69,7 +69,7 @@ std::string NameOf(std::string_view word) {
   return name;
 }
 
-// From lines "species NATIONAL SLOT NAME".
+// Reads the lines "species NATIONAL SLOT NAME".
 std::map<std::uint32_t, std::string> NamesBySlot(const std::string& tables) {
   std::map<std::uint32_t, std::string> names;
   std::istringstream lines(tables);

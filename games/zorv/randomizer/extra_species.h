@@ -11,7 +11,7 @@
 
 namespace zorv::randomizer {
 
-// Of either pack.
+// A creature of either pack.
 struct Gen4Species {
   std::uint32_t slot = 0; // its row in the game's table of species
   std::uint32_t national = 0;

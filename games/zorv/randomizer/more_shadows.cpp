@@ -63,7 +63,7 @@ public:
     for (std::uint32_t trainer = 0; trainer < tables.Count(kTrainerTable); ++trainer) AddTeam(trainer);
   }
 
-  // The lowest levels first.
+  // Lists the candidates of the lowest levels first.
   std::vector<Candidate> Candidates() const {
     std::vector<Candidate> candidates;
     for (std::uint32_t trainer = 1; trainer < tables_.Count(kTrainerTable); ++trainer) {
@@ -127,7 +127,7 @@ private:
   std::map<std::string, std::uint32_t> lowest_levels_; // of the Shadows of each area
 };
 
-// One out of each stretch of the list, so that they are spread over the story.
+// Takes one out of each stretch of the list, so that they are spread over the story.
 std::vector<Candidate> Choose(Rng& rng, const std::vector<Candidate>& candidates, std::size_t count) {
   if (candidates.size() <= count) return candidates;
   std::vector<Candidate> chosen;

@@ -15,7 +15,7 @@ struct MoreShadowsPlan {
 // How many rows the tables of Shadows have in such a playthrough.
 constexpr std::uint32_t MoreShadowsRows() { return 383; }
 
-// A plan as a save's record keeps it: "many:42". No amount has no text.
+// These read and write a plan as a save's record keeps it: "many:42". The text for the amount 0 is empty.
 bool ParseMoreShadows(std::string_view text, MoreShadowsPlan& plan);
 std::string MoreShadowsText(std::int32_t amount, std::uint64_t seed);
 

@@ -26,7 +26,7 @@ struct StarterBase {
 
 enum class StarterChoice : std::uint32_t { kRandom, kOneOfThree, kFamily };
 
-// The starter that it is to give instead. No table holds it.
+// The starter that the game is to give instead. No table holds it.
 struct StarterPlan {
   bool planned = false;
   StarterChoice choice = StarterChoice::kRandom;

@@ -61,7 +61,7 @@ bool Includes(const std::string& code, std::string_view key) {
   return settings && settings->Get(GetSchema(), key) != 0;
 }
 
-// "chaos:42" as a code.
+// Turns "chaos:42" into a code.
 std::optional<std::string> CodeOfStyleAndSeed(const std::string& text, std::size_t colon) {
   constexpr std::size_t kMostDigits = 19;
   const std::string digits = text.substr(colon + 1);

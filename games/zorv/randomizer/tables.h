@@ -19,7 +19,7 @@ inline constexpr std::uint32_t kTeamSlots = 6;
 
 enum class Packs { kNone, kGen4, kGen4And57 };
 
-// What isn't there reads as 0.
+// A row or a field that isn't there reads as 0.
 class Tables {
 public:
   // The catalogue and the packs' lists must stay as they are while this lives.
@@ -37,9 +37,9 @@ public:
   std::uint32_t Current(const engine::randomizer::ModOutput& changes, std::string_view table, std::uint32_t row,
                         std::string_view field) const;
   std::uint32_t Count(std::string_view table) const;
-  // "#12" for a number without a name.
+  // Returns "#12" for a number without a name.
   std::string Name(std::string_view list, std::uint32_t number) const;
-  // Neither such a number nor only question marks.
+  // False for a number without a name, and for one whose name is only question marks.
   bool HasName(std::string_view list, std::uint32_t number) const;
   std::string Text(std::uint32_t id) const { return disc_.Text(id); }
 
@@ -68,9 +68,9 @@ struct Species {
 bool ReadSpecies(const Tables& tables, Species& species, std::string& error);
 Numbers PoolFor(const Species& species, bool allow_legendary);
 
-// The last four that a species has learned at the level, the oldest first; 0 where it knows fewer.
+// The last four moves that a species has learned at the level, the oldest first; 0 where it knows fewer.
 Moves NaturalMoves(const Tables& tables, std::uint32_t species, std::uint32_t level);
-// Gives them to a row of the story's teams.
+// Gives a row of the story's teams the natural moves.
 void SetMoves(const Tables& tables, engine::randomizer::ModOutput& out, std::uint32_t row, std::uint32_t species,
               std::uint32_t level);
 

@@ -1,4 +1,4 @@
-// Makes a mod's files of a result.
+// Writes a result as the files of a mod.
 #include "base/fail.h"
 #include "base/files.h"
 #include "base/text.h"
@@ -57,7 +57,7 @@ bool WriteMod(const Result& result, const Settings& settings, const fs::path& fo
   fs::create_directories(data, problem);
   if (problem) return base::Fail(error, "can't make the folder " + folder.string() + ": " + problem.message());
   fs::remove(game, problem);
-  if (problem) return fail(game); // the game would play that of an earlier code
+  if (problem) return fail(game); // the game would show the texts of an earlier code
 
   const std::string note = "randomizer " + result.code;
   return write(folder / "mod.json", ManifestOf(result, settings)) &&

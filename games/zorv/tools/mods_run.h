@@ -13,7 +13,7 @@ struct ModsRun {
   bool ids = false; // print the added rows as JSON and check nothing
 };
 
-// Without arguments, the folder and the list that the game uses.
+// A null argument stands for the folder or the list that the game uses.
 ModsRun ModsRunFrom(const char* mods_folder, const char* list_file);
 
 // Returns the program's exit code.

@@ -9,7 +9,7 @@ namespace zorv::tools {
 inline constexpr const char* kCommonArchive = "common.fsys";
 inline constexpr const char* kCommonModule = "common_rel";
 
-// Nothing, and the check has failed, when the module can't be converted.
+// Returns nothing, and counts a failed check, when the module can't be converted.
 std::optional<ZORVCommonTables> Convert(Tool& tool, base::ByteView module);
 
 // The number that the tables hold under that name; 0 without one.

@@ -22,7 +22,7 @@ std::optional<engine::mods::DataField> FindChangedElement(const engine::mods::Da
 base::ByteView RowIn(const base::Bytes& entry, const engine::mods::DataPlace& place,
                      const engine::mods::DataTable& table, std::uint32_t row);
 
-// Reads every number that was set back from the changed entries.
+// Checks that the changed entries hold every number that was set.
 void CheckDiscSide(Tool& tool, const engine::mods::DataCatalog& catalog, const ChangedEntries& changed,
                    const std::vector<engine::mods::DataChange>& changes);
 

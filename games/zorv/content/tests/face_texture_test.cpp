@@ -19,7 +19,7 @@ Picture Paint(std::uint32_t width, std::uint32_t height, Colour colour) {
   return picture;
 }
 
-// As the game shows it.
+// Returns the picture as the game shows it.
 Picture Shown(const Picture& picture) {
   Picture shown;
   EXPECT_TRUE(DecodeTexture(TextureFromPicture(base::Bytes(kTextureSize, 7), picture), shown));

@@ -73,7 +73,7 @@ protected:
     return rows;
   }
 
-  // As "number name".
+  // Lists the rows as "number name".
   std::vector<std::string> RowNames(std::string_view table) const {
     std::vector<std::string> names;
     for (const AddedRow* const row : Rows(table)) names.push_back(std::to_string(row->id) + " " + row->name);

@@ -46,7 +46,7 @@ TEST_F(ModSounds, KeepTheGamesEffectForAnEntryThatIsNoGood) {
       {"{'fx': 1e300, 'file': 'blip.wav'}", "this disc has no effect 9000000000000000000"},
       {"{'fx': 20, 'file': 'blip.wav'}", "effect 20 does not start a sample itself"},
       {"{'fx': 10, 'file': 'blip.wav'}", "effect 10 plays 2 different samples"},
-      // Whatever other entries have read before.
+      // The next entry fails whatever other entries have read before.
       {"{'fx': 11, 'bank': 'battle', 'file': 'blip.wav'}", "this disc has no effect 11"},
       {"{'sample': 6, 'file': 'blip.wav'}", "sample 6 is in more than one bank"},
       {"{'sample': 9, 'bank': 'menu', 'file': 'blip.wav'}", "this disc has no sample 9 in the bank \"menu\""},

@@ -14,7 +14,7 @@ using testing::IsEmpty;
 
 class ModSpecies : public LoadedMods {
 protected:
-  // Adds it to the mod as a copy of Fernling.
+  // Adds a species to the mod as a copy of Fernling.
   void Add(const std::string& mod, const std::string& name, const std::string& settings) {
     Write(mod + "/data/" + name + ".json",
           "{'add': {'species': {'" + name + "': {'copy': 'Fernling', 'text': {'name': 'X'}, " + settings + "}}}}");

@@ -50,7 +50,7 @@ std::set<std::uint32_t> FixedGoods(const Tables& tables, std::uint32_t start, co
   return goods;
 }
 
-// Both prefer what the shop doesn't have yet.
+// This and `DrawFromPool` prefer what the shop doesn't have yet.
 std::uint32_t TakeFromBag(Numbers& bag, const std::set<std::uint32_t>& in_shop) {
   auto taken = std::ranges::find_if(bag, [&](std::uint32_t item) { return !in_shop.contains(item); });
   if (taken == bag.end()) taken = bag.begin();

@@ -76,7 +76,7 @@ void WildLevels(const Run& run);
 
 // traits.cpp
 
-// Those that belong to one species, and only work for it.
+// These abilities belong to one species, and only work for it.
 constexpr bool IsBannedAbility(std::uint32_t ability) { return ability == 25 || ability == 59; }
 void Abilities(const Run& run);
 void TmCompat(const Run& run);
@@ -86,7 +86,7 @@ void TmCompat(const Run& run);
 // The row that an item's number leads to; 0 for none.
 std::uint32_t ItemEntry(const Tables& tables, std::uint32_t item);
 bool IsKeyItem(const Tables& tables, std::uint32_t item);
-// What some creature of the game's teams holds, and is of use there; ascending.
+// Lists the items that some creature of the game's teams holds and has a use for, in ascending order.
 Numbers HeldItemPool(const Tables& tables);
 
 struct Shops {

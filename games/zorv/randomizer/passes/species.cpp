@@ -11,7 +11,7 @@ void Mark(std::vector<bool>& marks, std::uint32_t species) {
   if (species < marks.size()) marks[species] = true;
 }
 
-// The whole pool when fewer than three share a type.
+// Returns the species of the pool that share a type with `old`, or the whole pool when they are fewer than three.
 Numbers SharingAType(const Tables& tables, const Numbers& pool, std::uint32_t old) {
   const auto types_of = [&](std::uint32_t species) {
     return std::array{tables.Get(kSpeciesTable, species, "zokuseiDataId", 0),

@@ -25,7 +25,7 @@ Numbers Candidates(const Run& run, const StarterBase& base) {
   return candidates;
 }
 
-// The species itself when the pool has none of its family.
+// Draws one of the species' family, or returns the species itself when the pool has none.
 std::uint32_t OneOfFamily(Rng& rng, const Species& species, std::uint32_t member, std::span<const std::uint32_t> more) {
   Numbers family = member < species.size() ? species.pool : Numbers();
   std::erase_if(family, [&](std::uint32_t other) {
@@ -34,7 +34,7 @@ std::uint32_t OneOfFamily(Rng& rng, const Species& species, std::uint32_t member
   return family.empty() ? member : rng.OneOf(family);
 }
 
-// Returns the marks of their families.
+// Chooses the creatures on offer, and returns the marks of their families.
 std::vector<bool> PlanOffers(const Run& run, const Numbers& candidates, StarterPlan& plan) {
   Rng rng = run.Stream("starter");
   const Numbers& family = run.species.family;

@@ -13,7 +13,7 @@ using engine::randomizer::ScaleLevel;
 constexpr std::uint32_t kMatchedLevels = 5, kRandomItems = 1; // choices of their switches
 constexpr std::size_t kFewestHeldItems = 5;
 
-// By the choice of a switch for levels.
+// Returns by how many percent the choice of a switch raises levels.
 constexpr std::uint32_t RaiseOf(std::uint32_t choice) {
   constexpr std::array kPercent = {0U, 10U, 20U, 30U, 50U};
   return choice < kPercent.size() ? kPercent[choice] : 0;

@@ -30,13 +30,13 @@ std::size_t Unbreak(std::string& text) {
   return count;
 }
 
-// Two bytes a character and for the end, three a line break.
+// A character and the text's end take two bytes each, a line break three.
 std::size_t EncodedSize(std::string text) {
   const std::size_t breaks = Unbreak(text);
   return 2 + 2 * Length(text) + breaks;
 }
 
-// Empty when they don't fit the box.
+// Breaks the words into lines. Empty when they don't fit the box.
 std::string FillLines(const Words& words) {
   for (std::size_t width = kNarrowest; width <= kWidest; ++width) {
     Words lines;
@@ -68,7 +68,7 @@ std::string FillShortened(Words words) {
 // The three lines whose longest is shortest, however long that is.
 std::string EvenLines(std::span<const std::string> words) {
   if (words.size() < kLines) return base::Join(words, " ");
-  std::vector<std::size_t> starts = {0}; // of each word on one long line, and of one more
+  std::vector<std::size_t> starts = {0}; // where each word begins on one long line, and where one more would
   for (const std::string& word : words) starts.push_back(starts.back() + Length(word) + 1);
   std::size_t best = SIZE_MAX, second = 0, third = 0;
   for (std::size_t i = 1; i < words.size(); ++i) {

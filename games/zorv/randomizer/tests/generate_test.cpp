@@ -14,7 +14,7 @@ using testing::HasSubstr;
 using testing::StartsWith;
 using Generating = Game;
 
-// ZORV_TEST_CODES asks for more of them.
+// ZORV_TEST_CODES asks for more codes.
 TEST_F(Generating, RandomCodesPassTheCheckOrLackAPack) {
   // What a disc may have too: two rows for one Shadow, twins that stay, and key items under other numbers.
   game_.Set(kShadowTable, 2, "deckVorlingID", testkit::kFirstShadowBattleRow);
