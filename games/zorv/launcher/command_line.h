@@ -26,11 +26,11 @@ struct Options {
   std::vector<std::string> notes; // arguments that nothing was done with
 };
 
-// As `main` has them: the first is the program.
+// Takes the arguments as `main` has them: the first is the program.
 Options Parse(int count, const char* const* arguments);
 
-// Makes the data folder and sets the environment. Returns why the folder can't be used; then nothing is set. Only while
-// the process has a single thread.
+// Makes the data folder and sets the environment. Returns why the folder can't be used; then nothing is set. Call it
+// only while the process has a single thread.
 std::string Apply(Options& options);
 
 // The variables that tell the game of the options. `settings` is what ZORV_SETTINGS says so far.

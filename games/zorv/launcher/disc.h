@@ -14,8 +14,8 @@ bool IdentifyDisc(const std::string& disc, std::string& id, std::string& title, 
 // Another edition of the game, which may have its languages.
 bool IsOtherEdition(const std::string& disc_id);
 
-// Icons and backgrounds. What the disc lacks is left out; `banner` stays as it is without one. False with a reason when
-// the disc can't be read to the end, or has none at all.
+// Reads icons and backgrounds. What the disc lacks is left out; `banner` stays as it is without one. False with a
+// reason when the disc can't be read to the end, or has none at all.
 bool ReadDiscPictures(const std::string& disc, std::vector<launcher::GameInfo::DiscPicture>& pictures,
                       launcher::icon::Image& banner, const launcher::StopFlag& stop, std::string& error);
 

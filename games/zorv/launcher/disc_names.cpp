@@ -14,8 +14,8 @@
 namespace zorv {
 namespace {
 
-// Without names, and with a reason, for a disc that hasn't the game's tables; nothing, with a reason, when that can't
-// be told now. Only with the lease of the open disc.
+// Returns no names, and a reason, for a disc that hasn't the game's tables; nothing, and a reason, when that can't be
+// told now. Call it only with the lease of the open disc.
 std::optional<NamesOfDisc> ReadNames(const std::string& disc, std::string& error) {
   char reason[512] = "";
   if (!PortDisc_Open(disc.c_str(), reason, sizeof reason)) {
@@ -45,7 +45,7 @@ struct DiscFile {
   std::string path;
   DiscCheckStamp stamp{};
 
-  // One that is unplugged counts as it was.
+  // A file that is unplugged counts as unchanged.
   bool IsStill(const DiscFile& before) const {
     return path == before.path && (stamp == before.stamp || stamp == DiscCheckStamp{});
   }

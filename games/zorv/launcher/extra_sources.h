@@ -13,7 +13,7 @@ bool IsMade(const std::filesystem::path& settings_folder, const launcher::GameIn
 // Whether the source's converter comes with this build, or lies beside the game all the same.
 bool CanBeMade(const launcher::GameInfo::ExtraSource& source, const std::filesystem::path& game_folder);
 
-// Those of which something can be made or is there already, each without what this build can't make of it.
+// The sources of which something can be made or is there already, each without what this build can't make of it.
 std::vector<launcher::GameInfo::ExtraSource> OfferedSources(const std::filesystem::path& game_folder,
                                                             const std::filesystem::path& settings_folder);
 

@@ -6,7 +6,7 @@
 
 namespace zorv {
 
-// `arguments` are all of the launcher's own. Once, after `cli::Apply`.
+// `arguments` are all of the launcher's own. Call it once, after `cli::Apply`.
 launcher::GameInfo DescribeGame(const cli::Options& options, const std::vector<std::string>& arguments);
 
 } // namespace zorv

@@ -60,7 +60,7 @@ struct Run {
   const char* too_long = "the game took too long";
 };
 
-// Its exit code; nothing, with a phrase, when it didn't come to an end.
+// Runs the game and returns its exit code; nothing, with a phrase, when it didn't come to an end.
 std::optional<std::int32_t> Play(
     const fs::path& program, const std::string& disc, const Run& run, const Stopped& stop, std::string& error,
     const std::function<void()>& each_time = [] {}) {
@@ -182,7 +182,7 @@ private:
                 stop_, error_);
   }
 
-  // Its creatures come with the Gen 4 pack, so a new pack has them drawn anew.
+  // The offer's creatures come with the Gen 4 pack, so a new pack has them drawn anew.
   bool DrawOffer() {
     std::error_code no_pack;
     const fs::file_time_type time =

@@ -13,7 +13,7 @@ public:
   explicit HiddenRuns(std::filesystem::path program) : program_(std::move(program)) {}
 
   // Both return false with a phrase in `error`; what is missing is made next time. `start` is called before the game
-  // is, for the pictures that take long.
+  // starts on pictures that take long.
   bool RenderPictures(const std::string& disc, const std::string& disc_id, const std::function<void()>& start,
                       const Stopped& stop, std::string& error) const;
   bool PrepareShaders(const std::string& disc, const std::function<void(std::uint32_t, std::uint32_t)>& progress,

@@ -143,7 +143,7 @@ private:
                 name, name);
   }
 
-  // What the card here will hold: a file of the USA game in the GameCube's byte order.
+  // Makes what the card here will hold: a file of the USA game in the GameCube's byte order.
   bool Store(GameInfo::ImportCheck& check) {
     const bool from_pc = save_.byte_order() == save::ByteOrder::kPc;
     save::ConvertReport report;
@@ -194,7 +194,7 @@ private:
   std::vector<Text> notes_; // about where it comes from
 };
 
-// Each file once, in the order of the regions.
+// Lists each file once, in the order of the regions.
 std::vector<memcard::sources::Found> FindCandidates() {
   const std::vector<fs::path> folders = memcard::sources::DolphinUserFolders(memcard::sources::RealEnvironment());
   std::vector<memcard::sources::Found> candidates;

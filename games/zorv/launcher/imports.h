@@ -5,7 +5,8 @@
 
 namespace zorv {
 
-// False with a sentence for the player, and `check` as it was. Changes no file.
+// Checks whether the game here can take a save, and changes no file. False with a sentence for the player, and `check`
+// as it was.
 bool CheckImport(const std::filesystem::path& file, const std::string& disc, launcher::GameInfo::ImportCheck& check,
                  launcher::Text& error);
 

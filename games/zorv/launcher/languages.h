@@ -17,13 +17,14 @@ struct Pack {
   bool Has(std::string_view id) const { return ids.contains(id); }
 };
 
-// From the "extra_assets" of a data or settings folder. A pack that is missing or can't be read adds nothing.
+// Reads the pack in the "extra_assets" of a data or settings folder. A pack that is missing or can't be read adds
+// nothing.
 Pack ReadPack(const std::filesystem::path& folder);
 
 // Whether the player can make a pack from a disc of another edition.
 bool CanBeMade();
 
-// Ids and names, English first.
+// Lists ids and names, English first.
 std::vector<launcher::Labelled> Available(const Pack& pack);
 
 } // namespace zorv::languages

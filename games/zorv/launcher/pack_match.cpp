@@ -30,17 +30,17 @@ bool HoldsGen4(const fs::path& pack_folder) {
   return fs::exists(pack_folder / "gen4.json", error);
 }
 
-// How many sound rows its Gen 4 pack had; less than none when it doesn't go by that.
+// How many sound rows the pack's own Gen 4 pack had; negative when the pack doesn't go by that.
 std::int64_t Gen4RowsOf(const Gen57Pack& pack) { return std::int64_t{pack.first_sound_row} - kFirstAddedRow; }
 
-// Its list of archives goes on from that of its Gen 4 pack, its sound rows too unless it has cries of its own. A pack
-// that doesn't say what it was made with fits any.
+// A pack with cries of its own goes on from the list of archives of its Gen 4 pack, any other from that one's sound
+// rows. A pack that doesn't say what it was made with fits any.
 bool IsMadeWith(const Gen57Pack& pack, const Gen4Pack& gen4) {
   if (!pack.own_cries) return Gen4RowsOf(pack) < 0 || gen4.sound_rows == Gen4RowsOf(pack);
   return pack.gen4_toc.empty() || gen4.toc_hash.empty() || gen4.toc_hash == pack.gen4_toc;
 }
 
-// Of a pack with cries of its own, which begin behind that room.
+// Ask this only of a pack with cries of its own, which begin behind the room left for the Gen 4 pack.
 bool HasRoomFor(const Gen57Pack& pack, const Gen4Pack& gen4) {
   const std::int64_t room = pack.cry_rows_reserved != 0 ? pack.cry_rows_reserved : kReservedRows;
   return std::max(gen4.sound_rows, gen4.waves) <= room;

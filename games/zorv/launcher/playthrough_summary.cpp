@@ -24,7 +24,7 @@ Text EngineText(const Setup& setup) {
   return Text("%s (started as %s)", engine, Text::OfKey(EngineName(setup.engine_started)));
 }
 
-// Those that shape the game world, or all others.
+// Names the mods that shape the game world, or all others.
 std::string ModsText(const Setup& setup, bool world) {
   std::vector<std::string> names;
   for (const ModUse& mod : setup.mods) {
@@ -129,7 +129,7 @@ void AddSetup(base::ByteView data, launcher::SaveSummary& summary) {
 
 std::string RandomizerStyle(const std::string& code) {
   engine::randomizer::Settings settings;
-  randomizer::ApplyStyle(settings, randomizer::Style::Classic); // that of a seed alone
+  randomizer::ApplyStyle(settings, randomizer::Style::Classic); // a seed alone stands for this style
   bool seed_only = false;
   std::string error;
   if (!engine::randomizer::DecodeCode(randomizer::GetSchema(), code, settings, seed_only, error)) return "";

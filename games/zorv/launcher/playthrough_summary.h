@@ -5,7 +5,7 @@
 
 namespace zorv {
 
-// Adds it to the summary of the save on the card. `data` is that of its card file.
+// Adds to the summary how the save on the card is being played. `data` is that of its card file.
 void AddSetup(base::ByteView data, launcher::SaveSummary& summary);
 
 // The ready-made style that a randomizer's settings code stands for, or "Custom"; empty for what is no code.

@@ -9,11 +9,11 @@ namespace zorv {
 using launcher::SaveSummary;
 using launcher::StopFlag;
 
-// Those with a slot work on the card in that folder, the others on the active one. The disc only serves names.
+// Functions with a slot work on the card in that folder, the others on the active one. The disc only serves names.
 launcher::GameInfo::SaveRow SaveRowOf(const std::filesystem::path& slot);
 SaveSummary ReadSave(const std::string& disc, const StopFlag& stop);
 SaveSummary ReadSaveOf(const std::filesystem::path& slot, const std::string& disc, const StopFlag& stop);
-// Empty when there is none; the card's folder when there may be one that can't be read.
+// Returns nothing when there is no save, and the card's folder when there may be one that can't be read.
 std::filesystem::path SaveFileOf(const std::filesystem::path& slot);
 // Where the files lie that tell how a save is played, be they there or not: its record and its extension file.
 std::vector<std::filesystem::path> SetupFilesOf(const std::filesystem::path& save_file);

@@ -7,7 +7,7 @@ namespace zorv {
 
 inline constexpr char kThisVersion[] = "0.7.3"; // of what is built here
 
-// What its folder says, else this one.
+// Returns the version that the program's folder names, or else `kThisVersion`.
 std::string ProgramVersion(const std::filesystem::path& program_folder);
 
 // Tests may name a feed on this computer.

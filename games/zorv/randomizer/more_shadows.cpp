@@ -63,7 +63,7 @@ public:
     for (std::uint32_t trainer = 0; trainer < tables.Count(kTrainerTable); ++trainer) AddTeam(trainer);
   }
 
-  // Lists the candidates of the lowest levels first.
+  // Lists the candidates, those of the lowest levels first.
   std::vector<Candidate> Candidates() const {
     std::vector<Candidate> candidates;
     for (std::uint32_t trainer = 1; trainer < tables_.Count(kTrainerTable); ++trainer) {

@@ -57,7 +57,7 @@ bool WriteMod(const Result& result, const Settings& settings, const fs::path& fo
   fs::create_directories(data, problem);
   if (problem) return base::Fail(error, "can't make the folder " + folder.string() + ": " + problem.message());
   fs::remove(game, problem);
-  if (problem) return fail(game); // the game would show the texts of an earlier code
+  if (problem) return fail(game); // the game would play by the file of an earlier code
 
   const std::string note = "randomizer " + result.code;
   return write(folder / "mod.json", ManifestOf(result, settings)) &&

@@ -77,7 +77,7 @@ public:
     return names_.contains(number) ? names_.at(number) : other_name_(number);
   }
 
-  // A choice among them, and `saved` where a mod has put something else there. `take` gets the number.
+  // Offers a choice among them, and `saved` where a mod has put something else there. `take` gets the number.
   Field Choice(std::string key, std::string label, std::uint16_t saved, std::uint16_t wanted,
                std::function<Text(std::uint16_t)> take) const {
     std::vector<Labelled> choices;
@@ -97,7 +97,7 @@ private:
   std::function<std::string(std::uint32_t)> other_name_;
 };
 
-// A move that it had keeps its PP.
+// A move that the creature had keeps its PP.
 save::Move MoveFor(const PlainGame& game, const save::Vorling& saved, std::uint16_t id) {
   if (const auto had = std::ranges::find(saved.moves, id, &save::Move::id); had != saved.moves.end()) return *had;
   return {.id = id, .pp = id != 0 ? game.rules().move_pp.at(id) : std::uint8_t{0}};

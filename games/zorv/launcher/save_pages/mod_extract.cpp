@@ -24,7 +24,7 @@ struct Candidate {
   Saves::MonRow row;
 };
 
-// In the given byte order, so that its records fit into the other save as they are.
+// Reads the modded save in the given byte order, so that its records fit into the other save as they are.
 bool ReadModded(const fs::path& file, save::ByteOrder order, save::Save& modded, std::string& reason) {
   base::Bytes content;
   std::vector<memcard::CardFile> files;
@@ -60,7 +60,7 @@ void FitItem(const PlainGame& game, Candidate& candidate) {
   item = 0;
 }
 
-// A mod may have changed its species' stats.
+// A mod may have changed the stats of the creature's species.
 void FitStats(const PlainGame& game, Candidate& candidate) {
   save::Vorling& vorling = candidate.vorling;
   legality::Stats plain;
@@ -72,7 +72,7 @@ void FitStats(const PlainGame& game, Candidate& candidate) {
   vorling.hp = std::min(vorling.hp, plain[0]);
 }
 
-// Gives the reason when it can't come.
+// Gives the reason when the creature can't come.
 Text MakeFit(const PlainGame& game, const save::Save& modded, Candidate& candidate) {
   save::Vorling& vorling = candidate.vorling;
   if (game.rules().FindSpecies(vorling.species) == nullptr) return Text("The plain game doesn't have this species.");

@@ -12,7 +12,7 @@ using Saves = launcher::GameInfo::Saves;
 bool Open(const std::filesystem::path& slot, const std::filesystem::path& modded, const std::string& disc,
           Saves::MonsView& view, launcher::Text& error);
 
-// Copies those of these rows of the list: all of them, or none.
+// Copies the creatures in these rows of the list: all of them, or none.
 Saves::TradeResult Import(const std::filesystem::path& slot, const std::filesystem::path& modded,
                           const std::string& disc, const std::vector<std::int32_t>& rows);
 

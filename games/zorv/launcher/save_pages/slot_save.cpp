@@ -68,7 +68,7 @@ bool SlotSave::Read(const fs::path& slot, const fs::path& file, Text& error) {
       !save::ReadSave(card_file.data, save_, report_, reason)) {
     return Fail(error, Text("The save on the memory card can't be read: %s", Text::OfKey(reason)));
   }
-  // The disc's lists would be another game's.
+  // The disc's lists don't fit a save of another game.
   error = WrongEditionText(save::DetectEdition(save_));
   return error.empty();
 }

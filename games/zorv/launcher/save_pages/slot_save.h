@@ -26,7 +26,7 @@ public:
   bool HasItem(std::uint32_t number) const;
   bool HasMove(std::uint32_t number) const;
 
-  // "item #400" and the like for what it doesn't have, and "(none)" for nothing.
+  // These return "item #400" and the like for what the game doesn't have, and "(none)" for nothing.
   Text SpeciesName(std::uint32_t number) const;
   std::string ItemName(std::uint32_t number) const;
   std::string MoveName(std::uint32_t number) const;

@@ -79,7 +79,7 @@ TEST_F(DiscTest, LeavesOutWhatItLacks) {
   EXPECT_NE(error_, "");
 }
 
-// What it lacks may come when it is read again.
+// What the image lacks may come when it is read again.
 TEST_F(DiscTest, GivesNoPicturesWhenTheImageEndsTooSoon) {
   testkit::DiscImage image = MakeDiscImage(testkit::GameDisc());
   image.size = image.offsets.at("zibb_face.fsys");

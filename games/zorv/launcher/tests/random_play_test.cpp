@@ -133,10 +133,10 @@ private:
   SavesOnDisk::CardRoots CardRoots() const { return disk_.In({SaveDataFolder(false), SaveDataFolder(true)}); }
   std::map<std::string, fs::path> AllSaves() const { return disk_.Below({PlayerData().path(), outside_.path()}); }
 
-  // For what is deleted from the saves in use, so that it can go back to them.
+  // Takes what is deleted from the saves in use, so that it can go back to them.
   fs::path Bin() const { return outside_ / "bin" / (launcher_->tessiv ? "tessiv" : "plain"); }
 
-  // As a game that starts now finds it.
+  // Returns the card root that a game finds if it starts now.
   static fs::path LoadedRoot() {
     ForgetActiveSave();
     return CardRoot();
@@ -200,13 +200,13 @@ private:
 
   // ---- The steps
 
-  // To be called before a save replaces the one that is loaded.
+  // Call this before a save replaces the one that is loaded.
   void MayPushOutOldest() {
     const Trainers kept = disk_.InBackups(subject_);
     for (std::size_t i = backups::kKept - 1; i < kept.size(); ++i) pushed_out_.insert(kept[i]);
   }
 
-  // By a clock that jumps by up to forty years either way. The game may name its file otherwise than an import does.
+  // The clock jumps by up to forty years either way. The game may name its file otherwise than an import does.
   void GameSaves() {
     constexpr std::int64_t kYear = 365 * 24 * 3600;
     subject_ = LoadedRoot();
@@ -246,7 +246,7 @@ private:
     App().SaveChanged(App().slots.Active().id);
   }
 
-  // Another save, by hand. The game then loads this one or the one before.
+  // The player puts another save on the card by hand. The game then loads this one or the one before.
   void PutBeside() {
     subject_ = OpenRoot();
     const std::string name = (Below(2) == 0 ? "00 " : "zoe ") + std::to_string(random_()) + ".gci";
@@ -254,7 +254,7 @@ private:
     LookAgain();
   }
 
-  // A safety copy, made with the file manager.
+  // The player makes a safety copy with the file manager.
   void PasteCopy() {
     subject_ = OpenRoot();
     const std::vector<fs::directory_entry> card = SavesOnDisk::FilesOnCard(subject_);
@@ -266,8 +266,8 @@ private:
     EXPECT_EQ(App().info.saves.save_file_of(subject_), loaded);
   }
 
-  // Under the name that it bears: the newest with another name than the newest of all, or the oldest. The player keeps
-  // what was on the card.
+  // The player puts a backup on the card under the name that it bears: the newest with another name than the newest of
+  // all, or the oldest. He keeps what was on the card.
   void RestoreByHand() {
     subject_ = OpenRoot();
     const std::vector<backups::Backup> kept = backups::List(backups::FolderFor(subject_));
@@ -335,7 +335,7 @@ private:
     EXPECT_THAT(disk_.InBackups(subject_), IsEmpty());
   }
 
-  // Out of the trash, to where it was.
+  // The player takes a slot out of the trash, to where it was.
   void TakeBack() {
     for (const fs::directory_entry& deleted : base::ListFolder(Bin())) {
       const std::string name = deleted.path().filename(), id = name.substr(0, name.find('_'));
@@ -350,7 +350,7 @@ private:
     }
   }
 
-  // A sync client has renamed it. Of the saves only their names go.
+  // A sync client has renamed the list of slots. The saves lose only their names.
   void LoseList() {
     fs::remove(slots::IndexFile(Folder()));
     LookAgain();
@@ -359,7 +359,8 @@ private:
     for (auto& [root, saves] : before_) saves.name = after[root].name;
   }
 
-  // Into a folder of the player's own, or by mistake onto a save, as its path is written or as links lead there.
+  // The player exports a save into a folder of his own, or by mistake onto a save, whose path is as written or as links
+  // lead there.
   void Export() {
     const bool onto_a_save = Below(2) == 0;
     const fs::path card = std::next(before_.begin(), static_cast<int>(Below(before_.size())))->first / kCard;
@@ -401,7 +402,7 @@ private:
     PutDiscIn();
   }
 
-  // To one of four versions, also to one that was there before. The player mostly goes on with the new one.
+  // Updates to one of four versions, also to one that was there before. The player mostly goes on with the new one.
   void Update() {
     const std::string version = "0.8." + std::to_string(Below(4));
     const base::Bytes package = testkit::MakeZip(testkit::GameFolder(version));
@@ -420,7 +421,7 @@ private:
     if (!folder.empty() && Below(4) > 0) running_ = folder;
   }
 
-  // In the other launcher, which still shows what it saw last.
+  // Acts in the other launcher, which still shows what it saw last.
   void ActUnseeing() {
     TakeOtherLauncher();
     if (App().open_slot.empty()) return LookAgain();

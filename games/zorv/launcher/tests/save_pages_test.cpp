@@ -50,7 +50,7 @@ protected:
     NewSlot();
   }
 
-  // With an extension file.
+  // Makes a slot whose save has an extension file.
   void NewSlot(ByteOrder order = ByteOrder::kGameCube) {
     testkit::MadeUpSave made = testkit::TradeSave(u"ALEX", 0x12345678);
     made.order = order;

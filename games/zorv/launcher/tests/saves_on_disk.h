@@ -42,7 +42,7 @@ public:
     return known != known_.end() ? known->second : "no save: " + file.string();
   }
 
-  // The game loads the first.
+  // Lists the files in the game's order: it loads the first.
   static std::vector<std::filesystem::directory_entry> FilesOnCard(const std::filesystem::path& card_root) {
     std::vector<std::filesystem::directory_entry> files = base::ListFolder(card_root / kCard);
     std::ranges::sort(files, {}, [](const auto& file) { return file.path().stem(); });

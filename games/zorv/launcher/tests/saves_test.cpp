@@ -125,7 +125,7 @@ TEST_F(SavesTest, AreNotTakenForMissingWhenTheirFileWasCutShort) {
   }
 }
 
-// As file managers and sync clients name them.
+// The copies are named as file managers and sync clients do it.
 TEST_F(SavesTest, AreLoadedBeforeTheirCopies) {
   for (const char* copy : {"a (copy)", "a - Copy", "a (Deck's conflicted copy)"}) {
     slot_.Write("USA/Card A/" + std::string(copy) + ".gci", MakeGci(MakeSaveFile()));
