@@ -166,7 +166,7 @@ using content::GameLoadOptions;
 using engine::mods::InstallOverlay;
 using engine::mods::Load;
 
-// From then on the game reads its files through the overlay, long ones piece by piece.
+// Once the mods are loaded, the game reads its files through the overlay, long ones piece by piece.
 using ::PortDisc_OverlayCount;
 using ::PortDisc_ReadFile;
 using port_disc::FindOverlay;

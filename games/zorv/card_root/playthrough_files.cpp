@@ -176,7 +176,7 @@ void SettleExtension(base::ByteView old_gci, base::ByteView new_gci, bool replac
   if (key.empty()) return;
   const std::uint64_t hash = saveext::Hash64(DataOf(replaced ? new_gci : old_gci));
   const saveext::State state = saveext::Load(SetupFolder(), key, hash).state;
-  // Whoever looked at the old save in between has removed what was staged for the new one.
+  // A program that looked at the old save in between has removed what was staged for the new one.
   if (replaced && state == saveext::State::Stale) {
     saveext::Repair(SetupFolder(), key, DataOf(old_gci), DataOf(new_gci));
   }

@@ -6,8 +6,8 @@
 
 namespace zorv::data {
 
-// The work that the mod loader leaves to the game (`LoadOptions::build_rows`). What can't be used is left out with a
-// message.
+// Does the work that the mod loader leaves to the game (`LoadOptions::build_rows`). Anything that can't be used is left
+// out with a message.
 void BuildRooms(engine::mods::RowsJob& job);
 
 } // namespace zorv::data

@@ -36,7 +36,7 @@ struct MadeCry {
 // The cry archive with the new cries in it.
 class CryArchive {
 public:
-  // False when the archive can't take them. Fills in the identifiers of their entries.
+  // Adds the cries, and fills in the identifiers of their entries. Returns false when the archive can't take them.
   bool Add(const RowsJob& job, std::vector<MadeCry>& cries) {
     const std::optional<base::Bytes> old = content::ReadDiscFile(job, kCryArchive);
     FsysArchive archive;

@@ -15,7 +15,7 @@ struct Cry {
   double seconds = 0;
 };
 
-// False with a reason, in English, for a file that can't be used.
+// Returns false with a reason, in English, for a file that can't be used.
 bool MakeCry(const base::Bytes& wav, Cry& cry, std::string& error);
 
 } // namespace zorv::species

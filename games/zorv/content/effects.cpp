@@ -82,7 +82,7 @@ public:
   }
 
 private:
-  // False with a reason. Samples that were replaced before the fault stay so.
+  // Returns false with a reason. Samples that were replaced before the fault stay so.
   bool Replace(const Entry& entry, std::string& error) {
     if (entry.value.kind != json::Value::Object) {
       error = Tr("each entry must be an object like {\"fx\": 1, \"file\": \"blip.wav\"}.");

@@ -20,7 +20,7 @@ inline constexpr std::size_t kTextureSize = 4672;
 // empty.
 base::Bytes TextureFromPicture(base::ByteView model, const engine::memcard::thumbnail::Picture& picture);
 
-// False for a texture that is too short.
+// Returns false for a texture that is too short.
 bool DecodeTexture(base::ByteView texture, engine::memcard::thumbnail::Picture& picture);
 
 } // namespace zorv::faces

@@ -45,7 +45,7 @@ private:
   std::map<std::filesystem::path, std::string> reasons_;
 };
 
-// Nothing when the file can't be read.
+// Returns nothing when the file can't be read.
 std::optional<base::Bytes> ReadModFile(const std::filesystem::path& path);
 
 } // namespace zorv::content

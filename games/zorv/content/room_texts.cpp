@@ -98,7 +98,7 @@ private:
   // `text` continues a sentence that begins with the file.
   void Problem(const std::string& text) const { content::SayProblem(job_, Label() + text); }
 
-  // Nothing when any of it can't be used: half of a conversation is worse than none.
+  // Returns nothing when any of it can't be used: half of a conversation is worse than none.
   std::optional<Texts> Read() const {
     const std::optional<std::string> content = json::ReadText(file_);
     if (!content) {

@@ -25,13 +25,14 @@ public:
   // `stop` may be empty.
   SoundBudget(Kind kind, std::function<bool()> stop);
 
-  // Nothing, with a phrase in `error`, for a file that is no sound, too long or more than is left, and after a stop.
+  // Returns nothing, with a phrase in `error`, for a file that is no sound, too long or more than is left, and after a
+  // stop.
   std::optional<SoundFile> Read(const std::filesystem::path& file, std::string& error);
   // Counts a sound that needn't be read again. False, with a phrase in `error`, where `Read` would refuse it.
   bool Count(const engine::audio::SoundLength& length, std::string& error);
 
 private:
-  // Empty when there is room for so many samples.
+  // Returns nothing when there is room for so many samples, else the reason.
   std::string Refusal(std::uint64_t samples) const;
 
   Kind kind_;

@@ -18,7 +18,7 @@ namespace json = engine::json;
 SongNumbers sSongs;
 TakenRows sTaken;
 
-// Null when the mod has no such file or, with a message, when it can't be used.
+// Returns null when the mod has no such file or, with a message, when it can't be used.
 std::shared_ptr<const json::Value> ReadObject(const RowsJob& job, const std::string& mod, const std::string& name) {
   const std::optional<std::filesystem::path> path = content::FindModFile(job, mod, name);
   if (!path) return nullptr;

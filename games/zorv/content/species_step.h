@@ -33,7 +33,7 @@ struct Step {
   const content::GameTable& species_table() const { return named_species.table(); }
 };
 
-// Null when the row has no such setting.
+// Returns null when the row has no such setting.
 const std::string* FindSetting(const AddedRow& row, const char* key);
 
 void AddModels(Step& step);

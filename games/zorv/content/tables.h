@@ -23,7 +23,7 @@ public:
   const engine::mods::DataTable& description() const { return *description_; }
   std::uint32_t count() const { return description_ == nullptr ? 0 : description_->row_count; }
 
-  // Empty when the table doesn't hold the whole row.
+  // Returns no bytes when the table doesn't hold the whole row.
   base::ByteView Row(std::uint64_t number) const;
 
   // A number in one of the table's rows, the disc's or a mod's, by the name that data files have for it too.
@@ -31,7 +31,7 @@ public:
   void Set(base::Bytes& row, std::string_view field, std::uint32_t value, std::uint32_t index = 0) const;
 
 private:
-  // Null when this disc lacks the table.
+  // Returns null when this disc lacks the table.
   const engine::mods::DataField* FindField(std::string_view name) const;
 
   const engine::mods::DataTable* description_ = nullptr;
@@ -65,7 +65,7 @@ public:
   // game's; a name never means `self`, the row that asks.
   std::optional<base::Bytes> Find(const std::string& text, const AddedRow& self, Match match) const;
 
-  // Places in the job's rows: those that mods add with any of these settings. Each comes behind the rows that its
+  // Returns the places of the rows that mods add with any of these settings. Each comes behind the rows that its
   // settings name, so that what it takes over from them is theirs for good. Where rows name each other in a circle, the
   // one that closes it is told as a problem and left out.
   std::vector<std::size_t> BehindThoseTheyName(std::span<const char* const> settings, Match match) const;
@@ -90,7 +90,7 @@ private:
 // The disc's list of archives, for a step that looks archives up or adds some.
 class Archives {
 public:
-  // Nothing when the list can't be read.
+  // Returns nothing when the list can't be read.
   static std::optional<Archives> Read(const RowsJob& job);
 
   // Returns the archive's name with ".fsys", as the disc spells it; empty when there is none.

@@ -121,7 +121,7 @@ public:
   bool Build(std::string& error);
 
 private:
-  // Null when there is no such entry.
+  // Returns null when there is no such entry.
   const base::Bytes* Find(const std::string& archive, const std::string& entry);
   const base::Bytes& Read(const std::string& archive, const std::string& entry);
   const base::Bytes& Program() { return Read(std::string(engine::mods::kProgramArchive), kMainProgram); }
@@ -209,7 +209,7 @@ void Builder::AddDiscTables() {
   }
 }
 
-// Another edition has something else at the address. What lies there is the table only if all its numbers are those of
+// Another edition has something else at the address: the bytes there are the table only if all its numbers are those of
 // moves.
 void Builder::FindProgramTable(const DiscTable& description, DataTable& table) {
   const base::Bytes& program = Program();

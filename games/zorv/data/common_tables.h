@@ -20,7 +20,7 @@ std::span<const RelGlobal> RelGlobals();
 // Not every announced table has a description. The names of the fields are those that mods use.
 std::span<const DataTableDesc* const> DescribedTables();
 
-// Null for tables without a description.
+// Returns null for tables without a description.
 const DataTableDesc* FindDescribedTable(std::string_view name);
 
 } // namespace zorv::data

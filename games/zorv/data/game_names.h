@@ -13,7 +13,7 @@ struct GameNames {
   using List = std::map<std::uint32_t, std::string>;
   List species, items, moves, natures, abilities;
 
-  // Empty where the game has no name for the number.
+  // Returns an empty text where the game has no name for the number.
   std::string Species(std::uint32_t number) const { return Find(species, number); }
   std::string Item(std::uint32_t number) const { return Find(items, number); }
   std::string Move(std::uint32_t number) const { return Find(moves, number); }

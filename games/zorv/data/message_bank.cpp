@@ -14,8 +14,8 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-// Header: the group (2 bytes), 0, the language's number, the count (2 bytes), the language's letters, 8 zeros. Then
-// number and offset of each message, then the texts in 16-bit characters.
+// A bank begins with the group (2 bytes), 0, the language's number, the count (2 bytes), the language's letters and 8
+// zeros. Then come the number and offset of each message, then the texts in 16-bit characters.
 constexpr std::size_t kCountAt = 4;
 constexpr std::size_t kHeaderSize = 16;
 constexpr std::size_t kEntrySize = 8;
@@ -134,7 +134,7 @@ struct Stored {
   std::size_t end = 0;
 };
 
-// What lies between two texts belongs to the first of them.
+// Bytes between two texts belong to the first of them.
 std::map<std::uint32_t, Stored> StoredTexts(const base::BigEndian& bank, const std::vector<Message>& messages) {
   std::map<std::uint32_t, Stored> texts;
   for (const Message& message : messages) texts[message.offset] = {message.offset, 0};

@@ -28,7 +28,7 @@ bool BuildMessageBank(std::uint32_t group, const std::vector<std::pair<std::uint
 
 bool IsMessageBank(base::ByteView bank);
 
-// False when the bank doesn't hold the message.
+// Returns false when the bank doesn't hold the message.
 bool ReadMessage(base::ByteView bank, std::uint32_t message, std::string& text);
 
 // Replaces the texts of some of its messages. A bank of fixed size, or with something behind it, can only take texts

@@ -48,7 +48,7 @@ Image CutOut(const Image& image, Cut cut) {
   return cut == Cut::kVisible || cut == Cut::kVisibleTop ? icon::Trim(part) : part;
 }
 
-// Empty when anything is missing or damaged. Throws `port_disc::ReadFailed`.
+// Returns an empty picture when anything is missing or damaged. Throws `port_disc::ReadFailed`.
 Image ReadDiscTexture(const DiscTexture& texture) {
   constexpr std::uint64_t kOffset = 12, kTableSize = 16;
   data::DiscEntries entries;

@@ -44,7 +44,7 @@ bool Exists(const fs::path& path) {
   return fs::exists(path, error);
 }
 
-// What starts the launcher again after an update: the player's starter opens the newest version.
+// Finds the program that starts the launcher again after an update: the player's starter opens the newest version.
 fs::path RestartProgram() {
   const fs::path folder = sys::ProgramFolder();
   const bool in_game_folder = engine::update::IsGameFolderName(folder.filename().string());

@@ -37,8 +37,8 @@ std::string Fnv64Hex(base::ByteView bytes); // 16 digits
 Gen4Pack ReadGen4(const std::filesystem::path& pack_folder);
 Gen57Pack ReadGen57(const std::filesystem::path& pack_folder);
 
-// The Gen 4 pack that the game uses. With `match`, which is for games with Gen 5-7 Vorling, the one that their pack was
-// made with comes first: it goes on from that one's archives.
+// Finds the Gen 4 pack that the game uses. Set `match` for a game with Gen 5-7 Vorling: the Gen 4 pack that theirs was
+// made with then comes first, since it goes on from that one's archives.
 std::filesystem::path Gen4Folder(const std::filesystem::path& extra_assets, bool match);
 
 Match CheckGen57(const std::filesystem::path& extra_assets);

@@ -14,7 +14,7 @@ bool IsOnThisComputer(const std::string& address) {
   constexpr const char* kLocal[] = {"file:///", "http://127.0.0.1:", "http://127.0.0.1/",
                                     "http://localhost:", "http://localhost/"};
   if (std::ranges::none_of(kLocal, [&](const char* start) { return address.starts_with(start); })) return false;
-  // What stands before an "@" is a user's name: the host comes after it.
+  // The part before an "@" is a user's name: the host comes after it.
   const std::size_t host = address.find("//") + 2;
   return address.substr(host, address.find('/', host) - host).find('@') == address.npos;
 }

@@ -39,12 +39,12 @@ struct Rules {
   std::vector<std::uint8_t> move_pp;
   std::vector<Nature> natures;
 
-  // Null for a number that isn't a creature's.
+  // Returns null for a number that isn't a creature's.
   const Species* FindSpecies(std::uint32_t number) const;
   save::TableCounts Counts() const;
 };
 
-// Nothing, with a reason, when the disc lacks one of the tables.
+// Returns nothing, with a reason, when the disc lacks one of the tables.
 std::optional<Rules> ReadRules(const engine::mods::DataCatalog& catalog, const engine::mods::EntryReader& read_entry,
                                std::string& error);
 

@@ -31,7 +31,7 @@ public:
       : files_(options.folder, report),
         budget_(are_songs ? sound::SoundBudget::kSongs : sound::SoundBudget::kEffects, options.stop) {}
 
-  // Null when the mod has no such file.
+  // Returns null when the mod has no such file.
   const Verdict* Judge(const std::string& name) {
     std::optional<fs::path> file = files_.Find(name);
     if (!file) file = files_.Find("sounds/" + name);

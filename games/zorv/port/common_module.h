@@ -31,7 +31,7 @@ typedef struct ZORVCommonTables {
   int32_t store_count; // how many of the module's stores were taken
 } ZORVCommonTables;
 
-// False, with a sentence in `error`, when the module can't be used; `out` then means nothing.
+// Returns false, with a sentence in `error`, when the module can't be used; `out` then means nothing.
 bool PortZORV_ConvertCommonRel(const uint8_t* module, size_t size, ZORVCommonTables* out, char* error,
                                size_t error_size);
 

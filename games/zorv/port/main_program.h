@@ -14,7 +14,7 @@ extern "C" {
 // program is laid out there first. False, with a sentence in `error`, for any other program.
 bool PortZORV_LoadDolTables(const uint8_t* dol, size_t dol_size, char* error, size_t error_size);
 
-// 1 when the program loaded last is that of the derived game Tessiv, else 0.
+// Returns 1 when the program loaded last is that of the derived game Tessiv, else 0.
 int PortZORV_IsTessiv(void);
 
 // The table of that name; null until it is loaded. Other names go to the provider, if there is one.
@@ -30,7 +30,7 @@ uint32_t PortZORV_DolTableSize(size_t index);
 uint32_t PortZORV_ArenaLo(void);
 void PortZORV_DolImage(uint32_t* bss_start, uint32_t* bss_end, uint32_t* image_end);
 
-// Whether one section of the program holds the whole range. What the program only clears doesn't count.
+// Whether one section of the program holds the whole range. Memory that the program only clears doesn't count.
 bool PortZORV_DolIsLoaded(uint32_t address, uint32_t length);
 
 #ifdef __cplusplus

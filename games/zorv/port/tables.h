@@ -28,7 +28,7 @@ struct GrowingTable {
   ZORVCommonTable* entry = nullptr;
   std::uint32_t* count = nullptr;
 
-  // Nothing when the module doesn't have the table, its count, or a description of it.
+  // Returns nothing when the module doesn't have the table, its count, or a description of it.
   static std::optional<GrowingTable> Find(const Module& module, ZORVCommonTables& tables, const std::string& name);
 
   // Allocates that many records, with copies of the present ones in front.

@@ -36,7 +36,7 @@ void SetGen4Species(std::vector<Gen4Species> list);
 void TranslateGen4Species(const std::function<void(Gen4Species&)>& translate);
 void TranslateGen57Species(const std::function<void(Gen4Species&)>& translate);
 
-// Empty while the pack isn't loaded.
+// Returns an empty list while the pack isn't loaded.
 const std::vector<Gen4Species>& Gen4List();
 const std::vector<Gen4Species>& Gen57List();
 

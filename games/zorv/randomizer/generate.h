@@ -8,7 +8,8 @@
 
 namespace zorv::randomizer {
 
-// False with a phrase in `error`; `out` is of no use then. Without `starter_base` the game's usual starter counts.
+// Returns false with a phrase in `error`; `out` is of no use then. Without `starter_base` the game's usual starter
+// counts.
 bool Generate(const engine::mods::DataCatalog& catalog, const engine::mods::EntryReader& read_file,
               const engine::randomizer::Settings& settings, Result& out, std::string& error,
               const StarterBase* starter_base = nullptr);

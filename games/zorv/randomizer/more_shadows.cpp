@@ -55,7 +55,7 @@ std::vector<Template> FindTemplates(const Tables& tables) {
   return templates;
 }
 
-// What the story's trainers have, and who of them is ever fought.
+// Knows what the story's trainers have, and which of them are ever fought.
 class Story {
 public:
   explicit Story(const Tables& tables) : tables_(tables) {

@@ -16,7 +16,7 @@ enum class Style : std::int32_t { Light, Classic, Chaos, Custom };
 
 const engine::randomizer::Schema& GetSchema();
 
-// "light", "classic", "chaos" or "custom".
+// Knows the names "light", "classic", "chaos" and "custom".
 bool StyleFromName(const std::string& name, Style& style);
 
 // Sets the switches and leaves the seed. `Custom` keeps the switches.

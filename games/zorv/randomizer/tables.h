@@ -39,7 +39,7 @@ public:
   std::uint32_t Count(std::string_view table) const;
   // Returns "#12" for a number without a name.
   std::string Name(std::string_view list, std::uint32_t number) const;
-  // False for a number without a name, and for one whose name is only question marks.
+  // Returns false for a number without a name, and for one whose name is only question marks.
   bool HasName(std::string_view list, std::uint32_t number) const;
   std::string Text(std::uint32_t id) const { return disc_.Text(id); }
 

@@ -1,4 +1,4 @@
-// What there is to choose from.
+// Lists the rule sets, generations and models that a playthrough can have.
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "games/zorv/rulesets/rulesets.h"

@@ -59,7 +59,7 @@ struct SourceLayerInfo {
 };
 const SourceLayerInfo* SourceLayer(std::string_view source); // null for the game's own models
 
-// Without sources, looks are the game's own; with `cm_default` the Clash Meridian models come first.
+// Looks without sources are the game's own; with `cm_default` the Clash Meridian models come first.
 std::vector<std::string> LayerOrderOf(const Looks& looks, bool cm_default);
 std::string RankedText(const Looks& looks, bool cm_default);
 

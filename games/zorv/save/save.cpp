@@ -14,7 +14,7 @@ namespace {
 using namespace layout;
 using engine::i18n::TrLater;
 
-// Numbers of one record in the save's byte order. What lies outside reads as 0.
+// Reads numbers of one record in the save's byte order. A number outside the record reads as 0.
 class Record {
 public:
   Record(base::ByteView bytes, ByteOrder order) : in_(bytes), order_(order) {}

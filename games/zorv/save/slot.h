@@ -31,12 +31,12 @@ struct Slot {
   std::array<Section, layout::kSections> sections{};
   base::Bytes bytes;
 
-  // Empty when the save has no such section.
+  // Returns no bytes when the save has no such section.
   base::ByteView SectionBytes(std::uint32_t id) const;
   std::span<std::uint8_t> SectionBytes(std::uint32_t id);
 };
 
-// False with the reason when the stored bytes don't pass their checks.
+// Returns false with the reason when the stored bytes don't pass their checks.
 bool OpenSlot(base::ByteView stored, Slot& slot, std::string& reason);
 
 // Returns the slot as the card holds it, with a header that says what `slot` does.

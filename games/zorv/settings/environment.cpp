@@ -84,7 +84,7 @@ private:
     Log(std::move(line));
   }
 
-  // "money_infinite" or "exp=x5". Returns what the log line says of it.
+  // Applies a cheat such as "money_infinite" or "exp=x5". Returns what the log line says of it.
   std::string ApplyCheat(std::string_view item) {
     if (item.empty() || item == "1" || item == "on" || item == "all") return "";
     const std::size_t equals = item.find('=');

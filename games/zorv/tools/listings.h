@@ -14,7 +14,7 @@ int ShowNames(const engine::mods::DataCatalog& catalog, const char* list);
 int ListEffects(Tool& tool); // the disc's sound effects with their samples
 int ShowTexts(Tool& tool, const engine::mods::DataCatalog& catalog, std::uint32_t first, std::uint32_t last);
 
-// "12", or "12 (Name)" when the field's values have names.
+// Returns "12", or "12 (Name)" when the field's values have names.
 std::string ValueText(const engine::mods::DataCatalog& catalog, const engine::mods::DataField& field,
                       std::uint32_t value);
 

@@ -11,7 +11,7 @@ using engine::mods::DataField;
 using engine::mods::DataPlace;
 using engine::mods::DataTable;
 
-// "key": value for each member of a map.
+// Writes "key": value for each member of a map.
 std::vector<std::string> Members(const auto& map, const auto& key_text, const auto& value_text) {
   std::vector<std::string> members;
   for (const auto& [key, value] : map) members.push_back("\"" + key_text(key) + "\": " + value_text(value));

@@ -17,7 +17,7 @@ bool HasSections(const save::Save& save) {
                              [&](std::uint32_t section) { return save::SectionOffsetInSlot(save, section) != 0; });
 }
 
-// False when the list is too short to hold the creature's entry.
+// Returns false when the list is too short to hold the creature's entry.
 bool MarkTradedAway(save::Save& save, const save::Vorling& vorling) {
   if (save.ShadowOf(vorling) == nullptr) return true;
   const std::span<std::uint8_t> list = save.slot.SectionBytes(kShadows);
@@ -29,7 +29,7 @@ bool MarkTradedAway(save::Save& save, const save::Vorling& vorling) {
   return true;
 }
 
-// What the creature had lost of its HP stays lost, but evolving never makes it faint.
+// The HP that the creature had lost stay lost, but evolving never makes it faint.
 void Grow(const legality::Rules& rules, save::Vorling& vorling) {
   legality::Stats stats;
   if (!legality::ExpectedStats(rules, vorling, stats)) return;

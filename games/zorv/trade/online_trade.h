@@ -39,7 +39,7 @@ public:
   int offeredIndex() const { return offered_index_; } // -1: none
   std::string connectionText() const;
   Card friendCard() const;
-  // Null before a start, and before the friend is there.
+  // Returns null before a start, and before the friend is there.
   const zorvnet::Connection* connection() const { return connection_.get(); }
   const zorvnet::trade::TradeSession* tradeSession() const { return session_.get(); }
 

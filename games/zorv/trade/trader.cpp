@@ -11,7 +11,7 @@ constexpr std::uint16_t kStopsEvolution = 38; // an item's hold effect
 
 using NameOf = std::string (GameNames::*)(std::uint32_t) const;
 
-// "item #13" for a thing without a name.
+// Returns "item #13" for a thing without a name.
 std::string NameOr(const char* word, const GameNames* names, NameOf name_of, std::uint32_t number) {
   const std::string name = names != nullptr ? (names->*name_of)(number) : "";
   return name.empty() ? word + std::to_string(number) : name;

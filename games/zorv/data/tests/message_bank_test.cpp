@@ -75,7 +75,7 @@ TEST(MessageBank, TakesNewTextsInTheRoomOfTheOldOnes) {
   ASSERT_TRUE(ChangeMessages(bank, {{1, "four"}}, false, error));
   EXPECT_EQ(Text(bank, 1) + Text(bank, 4), "fourfour");
 
-  // What lies behind the bank stays where it is.
+  // Bytes behind the bank stay where they are.
   bank = old_bank;
   bank.push_back(0x55);
   EXPECT_FALSE(ChangeMessages(bank, {{1, "four"}}, false, error));

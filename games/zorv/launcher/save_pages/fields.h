@@ -28,7 +28,7 @@ struct Tab {
 // The fields refer to all three, and change the parsed fields of `wanted`.
 std::vector<Tab> TabsOf(const PlainGame& game, const save::Save& saved, save::Save& wanted);
 
-// Null when there is none.
+// Returns null when no field has the key.
 const Field* FindField(const std::vector<Tab>& tabs, const std::string& key);
 
 } // namespace zorv::saveeditpage

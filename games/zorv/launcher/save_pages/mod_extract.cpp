@@ -77,7 +77,7 @@ Text MakeFit(const PlainGame& game, const save::Save& modded, Candidate& candida
   save::Vorling& vorling = candidate.vorling;
   if (game.rules().FindSpecies(vorling.species) == nullptr) return Text("The plain game doesn't have this species.");
   if (vorling.IsEgg()) return Text("An egg can't come.");
-  // What makes a Shadow lies in a list of its own save.
+  // A Shadow needs its entry in a list of its own save.
   const save::Shadow* const shadow = modded.ShadowOf(vorling);
   if (shadow != nullptr && shadow->status != save::layout::kShadowPurified) {
     return Text("A Shadow Vorling can't come until it is purified.");

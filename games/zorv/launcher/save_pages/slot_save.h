@@ -14,10 +14,10 @@ namespace zorv {
 
 using engine::i18n::Text;
 
-// What the plain game has.
+// The species, items and moves of the game without mods.
 class PlainGame {
 public:
-  // False with a sentence.
+  // Returns false with a sentence when the disc's tables can't be used.
   bool Read(const std::string& disc, Text& error);
 
   const legality::Rules& rules() const { return *disc_.rules; }

@@ -19,7 +19,7 @@ using testkit::MakeDownloadDump;
 
 class DumpTest : public testing::Test {
 protected:
-  // "code title", or why the file can't be used.
+  // Returns "code title", or why the file can't be used.
   std::string Identify(const Bytes& dump) { return Identify(folder_.Write("dump", dump).string()); }
   static std::string Identify(const std::string& path) {
     std::string code;

@@ -20,7 +20,7 @@ bool NamedItem(const Tables& tables, std::uint32_t item) {
   return item != 0 && ItemEntry(tables, item) != 0 && ItemValue(tables, item, "name") != 0;
 }
 
-// What a Mart may sell in place of something else.
+// Whether a Mart may sell the item in place of another.
 bool ShopGoods(const Tables& tables, std::uint32_t item) {
   const std::uint32_t kind = ItemValue(tables, item, "kind");
   return NamedItem(tables, item) && kind >= kGoods && kind <= kMachines && !IsKeyItem(tables, item) &&

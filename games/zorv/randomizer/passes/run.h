@@ -51,7 +51,7 @@ struct Run {
   std::uint32_t Current(std::string_view table, std::uint32_t row, std::string_view field) const {
     return tables.Current(result, table, row, field);
   }
-  // "OLD -> NEW"
+  // Returns "OLD -> NEW".
   std::string Change(std::string_view list, std::uint32_t old, std::uint32_t now) const {
     return tables.Name(list, old) + " -> " + tables.Name(list, now);
   }

@@ -30,7 +30,7 @@ std::uint32_t BattleRowOf(const Tables& tables, std::uint32_t shadow) {
   return tables.Get(kShadowTable, shadow, "deckVorlingID");
 }
 
-// The Shadows that get a new species. Those of all others are marked as taken.
+// Returns the Shadows that get a new species. The species of all others are marked as taken.
 Numbers ShadowsToReplace(const Run& run, std::uint32_t listed, std::vector<bool>& taken) {
   const Tables& tables = run.tables;
   const std::uint32_t kept = run.Switch("shadow.keep_aerolith") ? run.species.aerolith : 0;

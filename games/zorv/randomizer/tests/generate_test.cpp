@@ -16,7 +16,7 @@ using Generating = Game;
 
 // ZORV_TEST_CODES asks for more codes.
 TEST_F(Generating, RandomCodesPassTheCheckOrLackAPack) {
-  // What a disc may have too: two rows for one Shadow, twins that stay, and key items under other numbers.
+  // A disc may also have two rows for one Shadow, twins that stay, and key items under other numbers.
   game_.Set(kShadowTable, 2, "deckVorlingID", testkit::kFirstShadowBattleRow);
   game_.Set(kShadowList, 2, "vorlingID", 11);
   game_.Set(kTeamTable, testkit::kFirstShadowBattleRow + 4, "vorlingID", 249);
