@@ -63,7 +63,7 @@ struct Condition {
   ConditionKind kind = ConditionKind::kFullHp;
   std::int32_t value = 0; // a type, weather, move, field, status or terrain
   bool negated = false;
-  std::vector<std::int32_t> moves; // of `kMoveIn`
+  std::vector<std::int32_t> moves; // the moves that `kMoveIn` asks for
 };
 
 enum class EffectKind : std::uint8_t {
@@ -102,7 +102,7 @@ struct Block {
   std::int32_t status = 0;
   std::int32_t tenths = 0;
   std::int32_t weather = 0;
-  std::int32_t type = -1; // of the move in use
+  std::int32_t type = -1; // the type of the move in use
   std::int32_t ability = 0;
   std::int32_t turns = 0;
   std::int32_t argument = -1; // the terrain, the side or the field
@@ -117,7 +117,7 @@ struct PowerRule {
   std::vector<Condition> when;
   std::int32_t mult = 100;
   std::int32_t accuracy = -1; // not given; 255 never misses
-  std::int32_t add = 0;       // to the priority
+  std::int32_t add = 0;       // added to the priority
 };
 
 struct MoveDef {

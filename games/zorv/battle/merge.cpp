@@ -12,7 +12,7 @@ constexpr std::int32_t kLastAbility = 255;
 
 void MergeMoves(Defs& defs) {
   std::vector<MoveDef> merged;
-  std::map<std::int32_t, std::size_t> places; // by the moves' numbers
+  std::map<std::int32_t, std::size_t> places; // by move number
   for (MoveDef& move : defs.moves) {
     const auto [place, is_new] = places.emplace(move.number, merged.size());
     if (is_new) {

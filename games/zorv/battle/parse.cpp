@@ -4,7 +4,7 @@
 namespace zorv::battle {
 namespace {
 
-constexpr std::size_t kMostEntries = 10'000; // of a part: even an empty one takes hundreds of bytes
+constexpr std::size_t kMostEntries = 10'000; // a part can have no more: even an empty entry takes hundreds of bytes
 
 using ParseEntry = void (*)(const Ctx& ctx, const std::string& name, const Value& value);
 

@@ -15,7 +15,7 @@ using engine::i18n::Tr;
 constexpr const char* kSettings[] = {"animation", "animation_attack", "animation_damage", "animation_status"};
 constexpr const char* kWhole = kSettings[0];
 constexpr std::span kParts = std::span(kSettings).subspan<1>();
-constexpr const char* kAnimation = "wazawzxdataId"; // of a move
+constexpr const char* kAnimation = "wazawzxdataId"; // a field of a move
 constexpr std::uint32_t kFirstAnimation = 373;
 constexpr std::uint16_t kNone = 0xFFFF;
 

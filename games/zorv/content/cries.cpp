@@ -15,7 +15,7 @@ using base::Fmt;
 using engine::i18n::Tr;
 
 constexpr const char* kCryArchive = "stm_se_nakigoe_archive.fsys";
-constexpr std::uint32_t kHeaderType = 20, kDataType = 21; // of its entries
+constexpr std::uint32_t kHeaderType = 20, kDataType = 21; // types of the archive's entries
 constexpr std::uint32_t kLastEntryId = 65534;
 
 // Fields of a species. The sound stands there twice.
@@ -24,7 +24,7 @@ constexpr const char *kSound = "voice", *kWaveform = "nakigoeId", *kSoundAgain =
 // The first rows behind the game's own.
 constexpr std::uint32_t kFirstSound = 1507, kFirstFile = 516, kFirstWaveform = 389;
 constexpr std::uint32_t kUsualSound = 1268; // a cry of the game
-constexpr std::size_t kSoundSize = 12;      // of a row of "snd_data"
+constexpr std::size_t kSoundSize = 12;      // the size of a row of "snd_data"
 
 struct MadeCry {
   Cry cry;

@@ -19,7 +19,7 @@ namespace json = engine::json;
 namespace sfx = engine::audio::sfx;
 
 constexpr const char* kCommonArchive = "common.fsys";
-constexpr std::uint64_t kMostGrowth = 262144; // of a sample file: the game keeps it in memory
+constexpr std::uint64_t kMostGrowth = 262144; // a sample file may grow by this much: the game keeps it in memory
 
 // Keys that an entry may have. "note" is for people.
 constexpr std::string_view kKeys[] = {"file",   "fx",   "sample",     "bank",     "all",
@@ -31,7 +31,7 @@ constexpr const char* kBankNames = "\"menu\", \"battle\" or \"atmos\"";
 struct LoadedBank {
   base::Bytes directory;
   base::Bytes samples;
-  std::uint64_t old_size = 0; // of the samples
+  std::uint64_t old_size = 0; // how many bytes of samples there were at first
   std::vector<sfx::Effect> effects;
   std::vector<sfx::Sample> list;
   bool is_changed = false;

@@ -79,7 +79,7 @@ std::vector<Rgba> Fit(const Picture& picture) {
 
 struct Colour {
   std::uint16_t packed = 0;
-  std::uint32_t count = 0; // of pixels
+  std::uint32_t count = 0; // how many pixels have it
   Rgba parts{};
 };
 using Box = std::vector<Colour>;
@@ -150,7 +150,7 @@ std::vector<Box> GatherColours(Box colours) {
 
 struct Quantized {
   std::vector<std::uint16_t> palette = {0};
-  std::map<std::uint16_t, std::uint8_t> indices = {{0, 0}}; // by packed colour
+  std::map<std::uint16_t, std::uint8_t> indices = {{0, 0}}; // the palette's indices by packed colour
 };
 
 Quantized Quantize(const std::vector<Rgba>& pixels) {

@@ -209,7 +209,7 @@ private:
 void SetFaceRowsTaken(unsigned rows) { sFaceRowsTaken = rows; }
 
 void BuildFaces(RowsJob& job) {
-  std::map<std::size_t, base::Bytes> originals; // by the places of the species that want a face
+  std::map<std::size_t, base::Bytes> originals; // the rows of the species that want a face, by their places
   for (std::size_t i = 0; i < job.rows->size(); ++i) {
     const AddedRow& row = (*job.rows)[i];
     if (row.table == "vorling_data" && row.settings.contains(kSetting)) originals[i] = row.bytes;

@@ -11,8 +11,8 @@
 namespace zorv::sound {
 
 struct MadeSong {
-  engine::audio::SoundLength length; // of the mod's file
-  std::vector<std::string> notes;    // of the encoder
+  engine::audio::SoundLength length; // how long the mod's file is
+  std::vector<std::string> notes;    // what the encoder remarked
   std::filesystem::path file;        // the archive in the cache folder; empty where `archive` holds it
   base::Bytes archive;
 };

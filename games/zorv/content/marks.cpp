@@ -9,7 +9,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-constexpr std::uint32_t kMostMarks = 9368; // in a save
+constexpr std::uint32_t kMostMarks = 9368; // as many as a save has room for
 constexpr std::uint8_t kMark[] = {0xC1, 0, 0, 0, 0, 0};
 
 // The lower bits of the field say how many marks a flag takes.

@@ -14,7 +14,7 @@ namespace {
 using base::Fmt;
 using engine::i18n::Tr;
 
-constexpr const char* kModel = "pkxDataId"; // of a species
+constexpr const char* kModel = "pkxDataId"; // a field of a species
 constexpr std::uint32_t kFirstModel = 419;
 constexpr std::uint32_t kModelEntry = 0x11E00; // the identifier of a model in its archive
 constexpr std::uint32_t kModelType = 15;

@@ -22,7 +22,7 @@ constexpr const char* kDoorNumbers = "collisionId..closeFlag";
 constexpr std::uint32_t kFloorOfDoor = 1;
 
 constexpr std::size_t kLongestArchiveName = 40;
-constexpr std::size_t kMostRooms = 500; // of a mod: each is a copy of an archive in memory
+constexpr std::size_t kMostRooms = 500; // a mod can add no more: each is a copy of an archive in memory
 
 // "#3" and "#3.rel" stand for the entry of that number, every other name for the first entry that has it.
 std::optional<std::uint32_t> FindEntry(const FsysArchive& archive, const std::string& name) {
@@ -132,7 +132,7 @@ private:
   std::map<std::uint32_t, base::Bytes> ReadReplacements(const AddedRow& room, const std::string& archive_name,
                                                         const FsysArchive& archive) {
     std::map<std::uint32_t, base::Bytes> contents;
-    std::set<std::uint32_t> taken; // with those whose files can't be used
+    std::set<std::uint32_t> taken; // includes the entries whose files can't be used
     for (const LayoutFile& file : FilesFor(job_, room)) {
       const std::string name = "rooms/" + room.name + "/" + file.name;
       const std::optional<std::uint32_t> entry = FindEntry(archive, file.name);
@@ -197,8 +197,8 @@ private:
   content::GameTable rooms_;
   content::GameTable doors_;
   std::uint32_t next_door_;
-  std::set<std::string> taken_names_;         // of disc files, in small letters
-  std::map<std::string, std::size_t> counts_; // of each mod's rooms
+  std::set<std::string> taken_names_;         // names of disc files, in small letters
+  std::map<std::string, std::size_t> counts_; // how many rooms each mod has
   std::vector<AddedRow> new_doors_;
   std::string mods_;
 };

@@ -22,11 +22,11 @@ using content::RowsJob;
 using engine::i18n::Tr;
 using engine::mods::LayoutFile;
 
-constexpr std::uint32_t kPeopleArchive = 154;         // people that every room can show
-constexpr std::uint32_t kFirstPerson = 128;           // of a mod, in any room
-constexpr std::uint32_t kOwnRoom = 0x7C000000;        // in a mod's script: the archive of the room that it is in
-constexpr std::size_t kMostPeopleAndChests = 39;      // beyond it the game may run out of places for them
-constexpr unsigned kGroupField = 0, kNumberField = 1; // of a script's people
+constexpr std::uint32_t kPeopleArchive = 154;    // people that every room can show
+constexpr std::uint32_t kFirstPerson = 128;      // the first number for people of mods, in any room
+constexpr std::uint32_t kOwnRoom = 0x7C000000;   // stands in a mod's script for the archive of the room that it is in
+constexpr std::size_t kMostPeopleAndChests = 39; // beyond it the game may run out of places for them
+constexpr unsigned kGroupField = 0, kNumberField = 1; // fields of a script's people
 
 // The models of what a chest looks like.
 struct ChestLook {
@@ -319,7 +319,7 @@ private:
   Tables& tables_;
   const std::string& mod_;
   const LayoutFile& file_;
-  const std::string name_; // of the room
+  const std::string name_; // the room's name
   objects::Room room_;
   RoomPlace place_;
   RoomArchive archive_;

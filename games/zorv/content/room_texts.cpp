@@ -26,7 +26,7 @@ namespace json = engine::json;
 constexpr std::uint32_t kFirstText = 900000; // above the numbers of the game's own banks
 constexpr std::uint32_t kLastText = 0xFFFFF;
 constexpr std::uint32_t kFirstEntryId = 0x7E00;
-constexpr std::size_t kBankHeader = 8; // as much of a bank as tells its language
+constexpr std::size_t kBankHeader = 8; // this much of a bank tells its language
 
 using Texts = std::vector<std::pair<std::uint32_t, std::string>>;
 

@@ -21,7 +21,7 @@ namespace json = engine::json;
 constexpr std::size_t kMostSongs = 64;
 constexpr std::size_t kLongestName = 48;
 constexpr std::uint32_t kFirstFile = 516, kFileEnd = 1540;  // rows of "snd_file" for mods
-constexpr std::uint32_t kFirstSong = 1507, kSongEnd = 2531; // and of "snd_data"
+constexpr std::uint32_t kFirstSong = 1507, kSongEnd = 2531; // rows of "snd_data" for mods
 constexpr std::uint32_t kLikeSong = 1267;                   // a song of the game
 constexpr std::size_t kSongSize = 12;
 
@@ -206,7 +206,7 @@ private:
   const base::Bytes like_song_;
   std::uint32_t next_file_;
   std::uint32_t next_song_;
-  std::set<std::string> names_; // with those that couldn't be made
+  std::set<std::string> names_; // includes those that couldn't be made
   std::vector<AddedRow> new_rows_;
   SongNumbers numbers_;
 };

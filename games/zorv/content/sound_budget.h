@@ -11,7 +11,7 @@
 
 namespace zorv::sound {
 
-inline constexpr std::size_t kMostListEntries = 4096; // of effects or songs in one file
+inline constexpr std::size_t kMostListEntries = 4096; // a file can list no more effects or songs
 
 struct SoundFile {
   base::Bytes bytes;

@@ -81,7 +81,7 @@ private:
   const std::vector<AddedRow>& rows_;
   GameTable table_;
   std::vector<std::size_t> in_order_;           // places of the added rows in `rows_`
-  std::map<std::uint32_t, std::size_t> places_; // the same, by number
+  std::map<std::uint32_t, std::size_t> places_; // the same places by number
   // Numbers, by `NameKey`.
   std::map<std::string, std::vector<std::uint32_t>> added_;
   std::map<std::string, std::vector<std::uint32_t>> of_game_;

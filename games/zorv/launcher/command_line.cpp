@@ -119,7 +119,7 @@ private:
   std::vector<std::string> arguments_;
   std::size_t next_ = 0;
   bool only_names_ = false;
-  std::string name_;                 // of the option being read
+  std::string name_;                 // the option being read
   std::optional<std::string> given_; // its value after "="
   Options options_;
 };

@@ -25,7 +25,7 @@ using launcher::FirstLine;
 using Stopped = HiddenRuns::Stopped;
 
 constexpr char kPictureVersion[] = "2"; // another one has all pictures drawn anew
-constexpr int kMostTries = 2;           // to draw a disc's pictures
+constexpr int kMostTries = 2;           // how often a disc's pictures are tried
 constexpr int kLastTrainer = 66;
 constexpr int kMissingTrainers[] = {42, 64, 66};
 constexpr std::size_t kTrainersInARun = 20;

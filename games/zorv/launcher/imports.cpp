@@ -25,7 +25,7 @@ constexpr std::string_view kUsa = "GQVE";
 constexpr std::string_view kEurope = "GQVP";
 constexpr std::string_view kJapan = "GQVJ";
 constexpr std::string_view kRegions[] = {kUsa, kEurope, kJapan}; // the best first
-constexpr std::size_t kMostFiles = 400;                          // that a search looks at
+constexpr std::size_t kMostFiles = 400;                          // a search looks at no more
 
 // One look at one file. Each step may refuse it: then `error` is set and the next steps must not follow.
 class Check {

@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 constexpr std::uint64_t kLongestFile = 64 << 20;
 constexpr std::string_view kSoundRow = "row snd_file ";
 constexpr std::string_view kWave = "wave ";
-constexpr std::uint32_t kFirstAddedRow = 516; // of the game's sound files
+constexpr std::uint32_t kFirstAddedRow = 516; // the first row behind the game's own sound files
 constexpr std::uint32_t kReservedRows = 106;  // unless the pack says otherwise
 
 std::string ReadTables(const fs::path& pack_folder) {

@@ -12,14 +12,14 @@ namespace zorv::packmatch {
 struct Gen4Pack {
   bool present = false;
   std::filesystem::path pack_folder;
-  std::int32_t sound_rows = 0; // that it adds to the game's
+  std::int32_t sound_rows = 0; // how many it adds to the game's
   std::int32_t waves = 0;
-  std::string toc_hash; // of its list of archives; empty when that can't be read
+  std::string toc_hash; // the hash of its list of archives; empty when that can't be read
 };
 
 struct Gen57Pack {
   bool present = false;
-  bool own_cries = false; // otherwise they are in the Gen 4 pack's archive
+  bool own_cries = false; // false: they are in the Gen 4 pack's archive
   std::uint32_t cry_rows_reserved = 0;
   std::string gen4_toc; // `toc_hash` of the Gen 4 pack that it was made with
   std::uint32_t first_sound_row = 0;

@@ -26,7 +26,7 @@ SaveSummary SummaryOf(const save::Save& save, const std::string& disc, const Sto
 // Why the chosen disc won't load a save of that game; empty when it will.
 launcher::Text WrongEditionText(save::Edition edition);
 launcher::Text WrongEditionOf(const std::filesystem::path& save_file);
-launcher::Text EditionRefusal(std::int32_t answer); // to the question of which game it is from: 1 for Tessiv
+launcher::Text EditionRefusal(std::int32_t answer); // `answer` tells which game the save is from: 1 for Tessiv
 
 // Changes the looks of a playthrough to those of a preset. False with a sentence.
 bool SetLooks(const std::filesystem::path& setup_file, const std::string& preset, launcher::Text& error);

@@ -5,7 +5,7 @@
 
 namespace zorv {
 
-inline constexpr char kThisVersion[] = "0.7.3"; // of what is built here
+inline constexpr char kThisVersion[] = "0.7.3"; // the version that is built here
 
 // Returns the version that the program's folder names, or else `kThisVersion`.
 std::string ProgramVersion(const std::filesystem::path& program_folder);

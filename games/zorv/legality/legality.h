@@ -35,7 +35,7 @@ struct Rules {
   using Nature = std::array<Factor, 5>; // for each stat but the HP
 
   std::vector<Species> species;
-  std::vector<std::uint16_t> hold_effects; // of the items
+  std::vector<std::uint16_t> hold_effects; // one for each item
   std::vector<std::uint8_t> move_pp;
   std::vector<Nature> natures;
 

@@ -93,7 +93,7 @@ struct Room {
   };
 
   std::vector<Person> people;
-  bool replace_people = false; // else they join those of the room
+  bool replace_people = false; // false: the mod's people join those of the room
   std::vector<Zone> zones;
   std::vector<Chest> chests;
   std::vector<Door> doors;

@@ -249,7 +249,7 @@ private:
 
   Room& room_;
   Ctx ctx_;
-  std::set<std::string> names_; // with the kind of their entry
+  std::set<std::string> names_; // each name stands behind the kind of its entry
   bool named_ = false;          // whether the entry that is being read has a name
 };
 

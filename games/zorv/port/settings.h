@@ -40,7 +40,7 @@ struct Settings {
   std::optional<ExtraRows> modern_type;
   void (*species_rows_hook)(void* rows, std::uint32_t count) = nullptr;
   void (*ability_capsule)() = nullptr;
-  bool main_program_is_mapped = false; // else console addresses are used as they are
+  bool main_program_is_mapped = false; // false: console addresses are used as they are
   std::vector<ZORVMainMapEntry> main_program;
   void (*script_block_sink)(std::uint32_t address, std::uint8_t* bytes, std::uint32_t size) = nullptr;
 

@@ -122,9 +122,9 @@ private:
 
   const Tables& tables_;
   std::set<std::uint32_t> fought_;
-  std::multiset<std::uint32_t> uses_;                  // of team rows
-  std::set<std::string> owners_;                       // persons who have a Shadow
-  std::map<std::string, std::uint32_t> lowest_levels_; // of the Shadows of each area
+  std::multiset<std::uint32_t> uses_; // team rows of ordinary creatures, once for each trainer who has them
+  std::set<std::string> owners_;      // persons who have a Shadow
+  std::map<std::string, std::uint32_t> lowest_levels_; // those of the Shadows in each area
 };
 
 // Takes one out of each stretch of the list, so that they are spread over the story.
@@ -212,7 +212,7 @@ private:
   const ModOutput& randomized_;
   std::vector<Template> templates_;
   ModOutput& out_;
-  Numbers free_species_; // that no Shadow has
+  Numbers free_species_; // those that no Shadow has
   Numbers spare_rows_;
   std::size_t made_ = 0;
 };

@@ -30,10 +30,10 @@ enum class StarterChoice : std::uint32_t { kRandom, kOneOfThree, kFamily };
 struct StarterPlan {
   bool planned = false;
   StarterChoice choice = StarterChoice::kRandom;
-  std::array<std::uint32_t, 3> species{}; // of which `count` are on offer
+  std::array<std::uint32_t, 3> species{}; // the first `count` are on offer
   std::uint32_t count = 0;
   std::uint32_t level = 10;
-  bool naturalMoves = true; // else those of `base`
+  bool naturalMoves = true; // false: the moves are those of `base`
   std::array<Moves, 3> moves{};
   StarterBase base;
   bool hasSecond = false;

@@ -28,7 +28,7 @@ struct Vorling {
   std::uint16_t friendship = 0;
   std::uint8_t level = 0;
   std::uint8_t flags = 0;
-  std::uint32_t trainer_number = 0; // of its first trainer
+  std::uint32_t trainer_number = 0; // the number of its first trainer
   std::uint32_t personality = 0;
   std::u16string first_trainer;
   std::u16string nickname;

@@ -14,7 +14,7 @@ using base::Fmt;
 using engine::mods::DataChange;
 using engine::mods::DataTable;
 
-constexpr std::size_t kMostMismatches = 10; // that are shown
+constexpr std::size_t kMostMismatches = 10; // no more are shown
 
 const ZORVCommonTable* FindTable(const ZORVCommonTables& tables, std::string_view name) {
   const std::span entries(tables.entries, tables.count);

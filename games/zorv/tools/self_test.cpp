@@ -18,7 +18,7 @@ using engine::mods::DataField;
 using engine::mods::DataPlace;
 using engine::mods::DataTable;
 
-constexpr std::size_t kMostFailures = 10; // that are shown
+constexpr std::size_t kMostFailures = 10; // no more are shown
 
 const base::Bytes* FirstPlace(Tool& tool, const DataTable& table) {
   if (table.places.empty()) return nullptr;

@@ -159,7 +159,7 @@ TEST_F(CardSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
   ASSERT_EQ(backups.size(), 1U);
   EXPECT_EQ(backups[0].extensions.size(), 1U) << "it comes back with its save";
 
-  extension_[8] ^= 1; // that of another save of this trainer
+  extension_[8] ^= 1; // now it is that of another save of this trainer
   root_.Write(SetupFolder() / (std::string(kKey) + ".ext"), extension_);
   EXPECT_TRUE(Remap()) << error_;
   EXPECT_EQ(Extension().state, engine::saveext::State::TooNew) << "it stays for its save";

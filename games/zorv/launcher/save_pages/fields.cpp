@@ -16,7 +16,7 @@ using engine::i18n::Tr;
 using launcher::Labelled;
 using EditRow = launcher::GameInfo::Saves::EditRow;
 
-constexpr std::uint32_t kMostMoney = 9'999'999; // and coupons
+constexpr std::uint32_t kMostMoney = 9'999'999; // the limit for coupons too
 constexpr std::uint32_t kMostOfAnItem = 999;
 constexpr std::size_t kLongestName = save::layout::vorling::kNameUnits - 1;
 const Text kTaken;

@@ -295,7 +295,7 @@ private:
     App().RestoreBackup();
     ASSERT_TRUE(App().backup_message_ok) << App().backup_message.English();
     Trainers card = before.card;
-    if (card.empty()) card = before.backups; // which makes none
+    if (card.empty()) card = before.backups; // restoring onto an empty card makes no backup
     const std::string replaced = std::exchange(card[0], before.backups[i]);
     card.resize(std::max<std::size_t>(before.card.size(), 1));
     EXPECT_EQ(disk_.OnCard(subject_), card);
@@ -485,11 +485,11 @@ private:
   std::string running_ = "game-0.7.3";
   SavesOnDisk disk_;
   std::array<Launcher, 2> launchers_;
-  Launcher* launcher_ = launchers_.data(); // in which the player is
+  Launcher* launcher_ = launchers_.data(); // the launcher that the player is in
 
   SavesOnDisk::CardRoots before_;
   fs::path subject_;                 // the one card root that the step may change
-  std::set<std::string> pushed_out_; // by the step's new saves
+  std::set<std::string> pushed_out_; // saves that the step's new ones may push out
 };
 
 TEST(RandomPlay, LosesNoSave) {

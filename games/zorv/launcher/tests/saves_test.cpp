@@ -29,13 +29,13 @@ using testing::Pair;
 using testing::StartsWith;
 using testkit::MakeSaveFile;
 
-constexpr char kRecord[] = "playthroughs/Card A/pt_12345678_aa87f4c5.json"; // of ALEX
+constexpr char kRecord[] = "playthroughs/Card A/pt_12345678_aa87f4c5.json"; // the record of ALEX
 
 class SavesTest : public testing::Test {
 protected:
   SavesTest() {
     PlayerData();
-    NamesFrom("no disc", stop_); // otherwise those of the last test's disc stay in use
+    NamesFrom("no disc", stop_); // without this, those of the last test's disc stay in use
   }
   ~SavesTest() override { UseTessivSaves(false); }
 

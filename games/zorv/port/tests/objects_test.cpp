@@ -45,7 +45,7 @@ TEST(RoomObjects, OnlyAFileThatIsNoObjectFailsAsAWhole) {
 TEST(RoomObjects, AFaultDropsItsEntryOrLeavesTheDefault) {
   const struct {
     const char* text;
-    Lines names; // of the people, zones, chests and doors that are kept
+    Lines names; // names of the people, zones, chests and doors that are kept
     Lines problems;
   } cases[] = {
       {"{'people': 5, 'pepole': []}",

@@ -150,7 +150,7 @@ void ShopStock(const Run& run) {
   for (const Numbers& rows : shops.lists) {
     for (const std::uint32_t row : rows) bag.push_back(tables.Get(kGoodsTable, row, "value"));
   }
-  rng.Shuffle(bag); // in every mode: codes count on these draws
+  rng.Shuffle(bag); // codes count on these draws, whatever the mode
   for (std::size_t list = 0; list < shops.lists.size(); ++list) {
     std::set<std::uint32_t> in_shop = FixedGoods(tables, shops.starts[list], shops.lists[list]);
     for (const std::uint32_t row : shops.lists[list]) {

@@ -26,7 +26,7 @@ inline constexpr std::uint32_t kNoOneHitKo = 2;
 
 struct StoryTeams {
   std::set<std::uint32_t> shadowBases; // the team rows behind Shadows
-  Numbers shadowRows;                  // of the Shadows that trainers have, as they first appear
+  Numbers shadowRows;                  // the Shadows that trainers have, as they first appear
   std::vector<Numbers> byTrainer;      // the other team rows
 };
 StoryTeams ReadStoryTeams(const Tables& tables);
@@ -106,7 +106,7 @@ struct TmMoves {
   std::map<std::uint32_t, std::uint32_t> machineItem; // item rows by machine
   Numbers movePool;
   std::set<std::uint32_t> keptMoves;
-  std::map<std::uint32_t, std::uint32_t> machineDoc; // by move: the description of the machine that taught it
+  std::map<std::uint32_t, std::uint32_t> machineDoc; // the description of the machine that taught a move, by move
 };
 TmMoves ReadTmMoves(const Tables& tables, bool no_one_hit_ko);
 bool TmMoveUsable(const Tables& tables, std::uint32_t move);

@@ -123,7 +123,7 @@ void ShadowSpecies(const Run& run) {
   const std::uint32_t listed = std::min(tables.Count(kShadowList), tables.Count(kShadowTable));
 
   std::vector<bool> taken(run.species.size());
-  std::map<std::uint32_t, std::uint32_t> replacements; // by battle row
+  std::map<std::uint32_t, std::uint32_t> replacements; // the new species by battle row
   for (const std::uint32_t shadow : ShadowsToReplace(run, listed, taken)) {
     const std::uint32_t row = BattleRowOf(tables, shadow);
     const std::uint32_t old = tables.Get(kTeamTable, row, "vorlingID"), level = tables.Get(kTeamTable, row, "level");

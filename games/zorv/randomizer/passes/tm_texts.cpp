@@ -85,9 +85,9 @@ std::string EvenLines(std::span<const std::string> words) {
 
 struct Plan {
   std::uint32_t item = 0;
-  std::uint32_t id = 0; // of the item's description
+  std::uint32_t id = 0; // the number of the item's description
   std::string text;
-  bool rewritten = false; // from the move's own description, which the item can show in its place
+  bool rewritten = false; // made from the move's own description, which the item can show in its place
 };
 
 // Gives up the longest rewritten texts until the rest fits. False when it never does.

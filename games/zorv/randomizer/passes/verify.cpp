@@ -119,7 +119,7 @@ Broken Teams(const Run& run) {
 Broken Goods(const Run& run) {
   if (ChangesOf(run, kGoodsTable).empty()) return {};
   const Shops shops = ReadShops(run.tables, run.Switch("shops"));
-  std::set<std::uint32_t> changeable, pool; // of item rows: an item can have two numbers
+  std::set<std::uint32_t> changeable, pool; // `pool` holds item rows, since an item can have two numbers
   for (const Numbers& rows : shops.lists) changeable.insert(rows.begin(), rows.end());
   for (const std::uint32_t item : shops.pool) pool.insert(ItemEntry(run.tables, item));
   for (const auto& [row, fields] : ChangesOf(run, kGoodsTable)) {
