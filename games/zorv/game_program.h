@@ -233,7 +233,7 @@ using randomizer::ParseMoreShadows;
 // Goes on with a save, and keeps it.
 namespace saves {
 
-// Whose save lies on the card. Its record has the same key.
+// These tell whose save lies on the card. Its record has the same key.
 using playthrough::SaveIdOnCard;
 using playthrough::SetupFileFor;
 
@@ -254,7 +254,7 @@ using rulesets::ChoiceOf;
 using rulesets::Resolve;
 using rulesets::Stamp;
 
-// Whose models the creatures of a save have.
+// These tell whose models the creatures of a save have.
 using engine::rulesets::ResolveSpecies;
 using rulesets::LayerOrderOf;
 using rulesets::RankedText;
@@ -281,7 +281,7 @@ using playthrough::KeepExtensionPaired;
 
 namespace while_it_runs {
 
-// Each frame: which controller plays which port, and what the port reads from it.
+// Each frame, find out which controller plays which port, and what the port reads from it.
 using engine::controls::AssignControllers;
 using engine::controls::AutoFollowsPresses;
 using engine::controls::Evaluate;
@@ -304,7 +304,7 @@ using engine::dsp::Decode;
 using faces::DecodeTexture;
 using faces::TextureFromPicture;
 
-// Work whose crash the game survives.
+// These guard work whose crash the game survives.
 using ::PortSeh_Top;
 using ::PortSehFrame;
 

@@ -76,7 +76,7 @@ struct Tables {
   std::set<std::uint32_t> claimed; // the rooms whose people a file has set
 };
 
-// One file of one mod.
+// Puts what one file of one mod brings into its room.
 class RoomObjects {
 public:
   RoomObjects(RowsJob& job, Tables& tables, const std::string& mod, const LayoutFile& file)

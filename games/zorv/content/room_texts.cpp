@@ -79,7 +79,7 @@ Entries LookThrough(const base::Bytes& content) {
   return entries;
 }
 
-// One file of one mod.
+// Puts the texts of one file of one mod into its room.
 class RoomTexts {
 public:
   RoomTexts(RowsJob& job, const RoomFinder& rooms, const std::string& mod, const fs::path& file)

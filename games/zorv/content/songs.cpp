@@ -75,7 +75,7 @@ engine::audio::BuildOptions ReadOptions(const Entry& entry, const engine::audio:
           .trim_intro = is_true("trim_intro")};
 }
 
-// Whatever an archive depends on beside the sound. The first number goes up when the encoder makes other streams.
+// Tells all that an archive depends on beside the sound. The first number goes up when the encoder makes other streams.
 std::string SettingsOf(const Entry& entry, std::uint32_t group) {
   std::string settings = Fmt("1 %u", group);
   for (const char* const key : {"loop", "loop_start", "loop_end", "trim_intro"}) {

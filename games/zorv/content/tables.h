@@ -82,7 +82,7 @@ private:
   GameTable table_;
   std::vector<std::size_t> in_order_;           // places of the added rows in `rows_`
   std::map<std::uint32_t, std::size_t> places_; // the same places by number
-  // Numbers, by `NameKey`.
+  // Both hold the numbers of rows by `NameKey`.
   std::map<std::string, std::vector<std::uint32_t>> added_;
   std::map<std::string, std::vector<std::uint32_t>> of_game_;
 };

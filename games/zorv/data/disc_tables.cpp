@@ -9,7 +9,7 @@ using engine::mods::DataField;
 
 constexpr const char* kBattleTeamArchive = "battle_teams.fsys"; // has copies of the story's tables
 
-// One Vorling of a team.
+// Describes a table in which each row is one Vorling of a team.
 DiscTable TeamTable(const char* name, std::vector<std::string> archives) {
   return {.name = name,
           .row_size = 16,

@@ -11,7 +11,7 @@ launcher::DiscVerdict CheckDisc(const std::string& disc,
 // Names any disc of the two consoles. False with a reason for other files.
 bool IdentifyDisc(const std::string& disc, std::string& id, std::string& title, engine::i18n::Text& error);
 
-// Another edition of the game, which may have its languages.
+// Whether the disc is another edition of the game, which may have its languages.
 bool IsOtherEdition(const std::string& disc_id);
 
 // Reads icons and backgrounds. What the disc lacks is left out; `banner` stays as it is without one. False with a

@@ -109,7 +109,7 @@ private:
   std::string& error_;
 };
 
-// All groups by table, in the order in which the tables first come up.
+// Groups the rows by table, in the order in which the tables first come up.
 std::vector<Groups> ByTable(const std::vector<ExtraRows>& rows, const std::optional<ExtraRows>& last) {
   std::vector<Groups> tables;
   const auto add = [&](const ExtraRows& group) {

@@ -18,7 +18,7 @@ ZORVCommonTable* GlobalNamed(ZORVCommonTables& tables, std::string_view name);
 // The row count that belongs to a table; null when the module has none.
 std::uint32_t* CountOf(ZORVCommonTables& tables, const std::string& table);
 
-// Memory for records, all zero and never null.
+// Allocates memory for records, all zero and never null.
 std::uint8_t* AllocateRecords(const DataTableDesc& table, std::uint64_t count);
 
 // A table that can take more rows.

@@ -8,7 +8,7 @@ namespace zorv::rulesets {
 const std::vector<engine::rulesets::Format>& Formats();
 const engine::rulesets::Format* FindFormat(std::string_view id); // null when there is none
 
-// Eight hexadecimal digits: two players whose formats have the same ones agree on every rule.
+// Returns eight hexadecimal digits: two players whose formats have the same ones agree on every rule.
 std::string FormatDigest(const engine::rulesets::Format& format);
 
 // What the checks of teams have to know of this game.

@@ -80,7 +80,7 @@ void TestSameValues(Tool& tool, const DataCatalog& catalog) {
                    numbers.size(), catalog.tables.size()));
 }
 
-// One number of the last row of every table, but several of "story_vorling", whose fields share bytes.
+// Changes one number in the last row of every table, but several in "story_vorling", whose fields share bytes.
 ValueTable OneNumberPerTable(Tool& tool, const DataCatalog& catalog) {
   ValueTable values;
   for (const DataTable& table : catalog.tables) {

@@ -8,7 +8,7 @@ namespace zorv::tools {
 // The content of entries by archive and entry.
 using ChangedEntries = std::map<std::pair<std::string, std::string>, base::Bytes>;
 
-// Table, row, field and its values.
+// Maps table, row and field to the field's values.
 using ValueTable = std::map<std::string, std::map<std::uint32_t, std::map<std::string, std::vector<std::uint32_t>>>>;
 
 // A data file that sets these values.

@@ -56,7 +56,7 @@ public:
   bool Load(base::ByteView data, std::string& error);
 
   virtual std::string trainerName() const { return save::ToUtf8(save_.trainer); }
-  // Every creature of the party and the boxes, those that can't be traded too.
+  // Lists every creature of the party and the boxes, those that can't be traded too.
   virtual std::vector<Entry> List() const;
   virtual Verdict CheckIncoming(base::ByteView wire) const;
   // Returns an empty card for what isn't a wire form.

@@ -77,7 +77,7 @@ public:
     return roots;
   }
 
-  // One place of each save that lies anywhere below the folders.
+  // Finds one place of each save that lies anywhere below the folders.
   std::map<std::string, std::filesystem::path> Below(const std::vector<std::filesystem::path>& folders) const {
     std::map<std::string, std::filesystem::path> places;
     for (const std::filesystem::path& folder : folders) {

@@ -339,7 +339,7 @@ TEST_F(RoomPeopleTest, JoinThoseOfTheRoom) {
   EXPECT_EQ(Convert(module.Make()), "a mod's people list for a room does not fit the room table");
 }
 
-// One room; `words` are those from the first word behind `chars` on.
+// Makes a module with one room; `words` are those from the first word behind `chars` on.
 base::Bytes ModuleWithRoom(const std::vector<std::uint32_t>& words, const std::vector<RelReloc>& relocs) {
   base::BigEndianWriter data;
   data.U32(1).Zeros(64).Zeros(12);

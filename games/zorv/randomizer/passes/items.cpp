@@ -27,7 +27,7 @@ bool ShopGoods(const Tables& tables, std::uint32_t item) {
          ItemValue(tables, item, "price") != 0 && tables.HasName("item", item);
 }
 
-// Berries, medicine, and what helps in a battle or on the way.
+// Whether the item is a berry, medicine, or of help in a battle or on the way.
 bool IsEveryday(const Tables& tables, std::uint32_t item) {
   const std::uint32_t row = ItemEntry(tables, item), kind = ItemValue(tables, item, "kind");
   const std::uint32_t effect = ItemValue(tables, item, "itemEffectParam");
