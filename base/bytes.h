@@ -108,7 +108,7 @@ public:
     bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
     return *this;
   }
-  // Without a NUL.
+  // Adds the text without a NUL at its end.
   ByteWriter& Text(std::string_view text) {
     bytes_.insert(bytes_.end(), text.begin(), text.end());
     return *this;

@@ -6,7 +6,7 @@
 
 namespace base {
 
-// Empty for a variable that isn't set.
+// The variable's value, or an empty text when it isn't set.
 inline std::string Environment(const char* name) {
   const char* const value = std::getenv(name);
   return value != nullptr ? value : "";

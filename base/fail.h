@@ -6,7 +6,7 @@
 
 namespace base {
 
-// Always false.
+// Sets `error` to the sentence and returns false.
 inline bool Fail(std::string& error, std::string sentence) {
   error = std::move(sentence);
   return false;

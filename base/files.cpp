@@ -72,11 +72,11 @@ std::optional<Content> ReadAll(const std::filesystem::path& path, std::uint64_t 
   return content;
 }
 
-// One writer at a time has the file. False, with `errno`, when another keeps it for too long.
+// Waits until no other writer has the file, then locks it. False, with `errno`, when another keeps it for too long.
 bool Lock(int file) {
   constexpr int kLongestWait = 5000; // milliseconds
   for (int waited = 0; flock(file, LOCK_EX | LOCK_NB) != 0; ++waited) {
-    if (errno != EWOULDBLOCK && errno != EINTR) return true; // a file system without locks
+    if (errno != EWOULDBLOCK && errno != EINTR) return true; // this file system has no locks
     if (waited == kLongestWait) return false;
     usleep(1000);
   }
@@ -89,8 +89,8 @@ bool IsAt(const std::filesystem::path& path, const struct stat& opened) {
   return lstat(path.c_str(), &named) == 0 && named.st_dev == opened.st_dev && named.st_ino == opened.st_ino;
 }
 
-// After `open` has failed: removes a link, which would lead the content elsewhere, and what somebody who was killed
-// left without the right to write to it. False, with `errno` as it was, when neither is in the way.
+// Makes way after `open` has failed. Removes a link, which would lead the content elsewhere, or a read-only file that a
+// killed writer left. False, with `errno` as it was, when neither is in the way.
 bool RemoveLeftover(const std::filesystem::path& path) {
   const int reason = errno;
   if (reason == ELOOP && unlink(path.c_str()) == 0) return true;
@@ -113,7 +113,7 @@ int OpenAlone(const std::filesystem::path& path) {
     struct stat status {};
     if (file < 0 || !Lock(file) || fstat(file, &status) != 0) return -1;
     if (!IsAt(path, status)) continue;
-    if (status.st_size > 0 && ftruncate(file, 0) != 0) return -1; // somebody was killed while writing
+    if (status.st_size > 0 && ftruncate(file, 0) != 0) return -1; // a killed writer left a part
     return file.Release();
   }
 }
@@ -148,7 +148,7 @@ FileReplacement::~FileReplacement() { GiveUp(); }
 
 void FileReplacement::GiveUp() {
   if (file_ < 0) return;
-  unlink(temporary_.c_str()); // before the next writer has the name
+  unlink(temporary_.c_str()); // remove it before the next writer gets the name
   close(std::exchange(file_, -1));
 }
 
@@ -171,7 +171,7 @@ void FileReplacement::Write(std::string_view text) { Write(BytesOf(text)); }
 std::error_code FileReplacement::Finish() {
   if (file_ < 0 || finished_) return error_;
   const std::error_code error = flushed_ == Flushed::kYes ? Flush(file_) : std::error_code{};
-  // A full disk may show only at a close, and the last one would let the next writer in.
+  // A full disk may show only at a close. Close a copy, for closing the file itself would let the next writer in.
   if (error) {
     Fail(error);
   } else if (close(dup(file_)) != 0) {
@@ -228,7 +228,8 @@ std::error_code RenameToFreeName(const std::filesystem::path& from, const std::f
 std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to) {
   std::error_code error;
   if (std::filesystem::exists(to, error)) return std::make_error_code(std::errc::file_exists);
-  // "NAME.tmp" may be a file of its own in a folder that is being copied. The next try replaces what a killed one left.
+  // Don't use "NAME.tmp": in a folder that is being copied it may be a file of its own. The next try replaces what a
+  // killed one left.
   std::filesystem::path temporary = to;
   temporary += ".copy.tmp";
   const Descriptor alone(OpenAlone(temporary));

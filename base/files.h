@@ -15,13 +15,13 @@ namespace base {
 std::optional<Bytes> ReadFile(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error);
 std::optional<std::string> ReadTextFile(const std::filesystem::path& path, std::uint64_t limit, std::error_code& error);
 
-// What a player can't make again has to be on the disk before it takes the place of the old. Caches and the output of
-// converters needn't wait for that.
+// Flush what a player can't make again: it has to be on the disk before it takes the place of the old. Caches and the
+// output of converters needn't wait for that.
 enum class Flushed : bool { kNo, kYes };
 
-// Writes beside the target and moves the whole over it at `Commit`. Until then, and after any failure, the target is
-// as it was; what was written beside it is removed. Whoever else replaces the same file waits meanwhile, for some
-// seconds: after that it fails.
+// Writes a file beside the target and moves it over the target at `Commit`. Until then, and after any failure, the
+// target is as it was, and the file beside it is removed. Anybody else who replaces the same file waits meanwhile, and
+// fails after some seconds.
 class FileReplacement {
 public:
   // The temporary name is the target's with `suffix` added; an older file of that name is overwritten. The new file has
@@ -36,11 +36,11 @@ public:
   void Write(ByteView bytes);
   void Write(std::string_view text);
 
-  // The first error of the opening, writing, flushing or closing. `Commit` does this too: call it before only to tell a
-  // failed write from a failed move.
+  // Ends the writing and returns the first error of opening, writing, flushing or closing. `Commit` does this too:
+  // call it before only to tell a failed write from a failed move.
   std::error_code Finish();
 
-  // The first error of all that and of the renaming.
+  // Finishes the file and moves it over the target. Returns the first error of all these steps.
   std::error_code Commit();
 
 private:
@@ -59,7 +59,7 @@ std::error_code ReplaceFile(const std::filesystem::path& target, ByteView conten
 std::error_code ReplaceFile(const std::filesystem::path& target, std::string_view content,
                             std::string_view suffix = ".tmp");
 
-// The same without the flush.
+// Replaces a file like `ReplaceFile`, but doesn't flush it.
 std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, ByteView content,
                                      std::string_view suffix = ".tmp");
 std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, std::string_view content,
@@ -68,7 +68,7 @@ std::error_code ReplaceFileUnflushed(const std::filesystem::path& target, std::s
 // Renames; fails with `std::errc::file_exists` when something already bears the new name.
 std::error_code RenameToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// The same for a copy, which bears the new name only once it is whole and on the disk.
+// Copies a file like `RenameToFreeName` renames one. The copy bears its name only once it is whole and on the disk.
 std::error_code CopyToFreeName(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // A folder named by a user or an option, without the separators at its end.

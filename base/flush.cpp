@@ -60,7 +60,7 @@ std::error_code MakeFolders(const fs::path& folder) {
   }
   fs::create_directories(folder, error);
   if (error) return error;
-  for (const fs::path& path : missing) FlushName(path); // a folder that takes new names need not let them be read
+  for (const fs::path& path : missing) FlushName(path); // ignore errors: the folder may be unreadable
   return {};
 }
 

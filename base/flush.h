@@ -7,14 +7,14 @@
 
 namespace base {
 
-// The content of a file, or the names in a folder.
+// Flushes the content of a file, or the names in a folder.
 std::error_code Flush(const std::filesystem::path& path);
 std::error_code Flush(int descriptor);
 
-// The name of a file or folder, after it was made or renamed.
+// Flushes the name of a file or folder. Call it after you make or rename one.
 std::error_code FlushName(const std::filesystem::path& path);
 
-// A folder with all that it holds, before it takes the place of another. Links aren't followed.
+// Flushes a folder with all that it holds. Call it before the folder takes the place of another. Links aren't followed.
 std::error_code FlushTree(const std::filesystem::path& folder);
 
 // Makes a folder and those above it that are missing, and flushes their names.

@@ -1,4 +1,4 @@
-// The FNV-1a hash. Files and peers hold its results, each with a start value of its own.
+// The FNV-1a hash. Files and peers hold its results, and each use has a start value of its own.
 #pragma once
 
 #include "base/bytes.h"

@@ -7,7 +7,7 @@ namespace {
 
 constexpr int kMostLinks = 40;
 
-// The path by way of what its first link leads to.
+// Resolves the first link in the path and keeps the rest as it is.
 std::filesystem::path BehindFirstLink(const std::filesystem::path& path) {
   std::filesystem::path behind;
   bool is_found = false;
@@ -28,7 +28,7 @@ std::filesystem::path BehindLinks(std::filesystem::path file) {
   for (int links = 0; links < kMostLinks && std::filesystem::is_symlink(file, error); ++links) {
     const std::filesystem::path target = std::filesystem::read_symlink(file, error);
     if (error) break;
-    file = file.parent_path() / target; // an absolute one stands alone
+    file = file.parent_path() / target; // an absolute target replaces the folder
   }
   return file;
 }

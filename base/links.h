@@ -6,16 +6,16 @@
 
 namespace base {
 
-// The file that a link leads to, whether it exists or not; any other path as it is. Who replaces that file leaves the
-// link in place.
+// The file that a link leads to, whether it exists or not; any other path as it is. Replace that file, and the link
+// stays.
 std::filesystem::path BehindLinks(std::filesystem::path file);
 
-// Whether nothing is there. What can't be looked at may be there, and so may what a link leads to, if only that were
-// back in its place: a disk that isn't plugged in.
+// Whether nothing is there. False also for what can't be looked at, and for a link, or anything below it, whose target
+// is missing: its disk may not be plugged in.
 bool IsMissing(const std::filesystem::path& path);
 
-// The one name of what the path leads to, whether it exists or not: absolute, without links, "." and "..", and without
-// a separator at its end.
+// The one name of the place that a path leads to, whether it exists or not. It is absolute, and has no links, no "." or
+// "..", and no separator at its end.
 std::filesystem::path Resolved(const std::filesystem::path& path, std::error_code& error);
 
 } // namespace base

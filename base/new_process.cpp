@@ -27,7 +27,7 @@ std::vector<char*> Pointers(const std::vector<std::string>& texts) {
 int BecomeProgram(const NewProcess& start, char* const* words, char* const* variables, pid_t starter) {
   if (start.ends_with_starter) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    if (getppid() != starter) _exit(kNeverRan); // it has ended already
+    if (getppid() != starter) _exit(kNeverRan); // the starter has ended already
   }
   if (start.own_session) setsid();
   if (!start.folder.empty() && chdir(start.folder.c_str()) != 0) return errno;
@@ -50,7 +50,7 @@ int ReadStartError(int pipe) {
 } // namespace
 
 pid_t StartProcess(const NewProcess& start, StartFailure& failure) {
-  // Closed on exec from the start: a program that another thread starts meanwhile must not keep it open.
+  // Have the pipe closed on exec from the start: a program that another thread starts meanwhile must not keep it open.
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) {
     failure = {StartFailure::kPipe, errno};

@@ -7,11 +7,11 @@
 
 namespace base {
 
-// At most so many bytes of the text, in whole characters.
+// The start of the text in whole characters, at most `most` bytes long.
 std::string_view StartOf(std::string_view text, std::size_t most);
 
-// With "?" for each control character, so that the text can neither begin a line of its own nor steer a terminal. Of a
-// text with more than `most` bytes only as many are kept, in whole characters, and "..." follows.
+// Puts "?" for each control character, so that the text can neither begin a line of its own nor steer a terminal. A
+// text longer than `most` bytes is cut after a whole character, and "..." follows.
 std::string Printable(std::string_view text, std::size_t most = std::string_view::npos);
 
 } // namespace base

@@ -1,4 +1,4 @@
-// A scratch folder that nobody else can put anything into. It goes with the object.
+// A scratch folder that nobody else can put anything into. It is removed with its object.
 #pragma once
 
 #include <filesystem>
@@ -14,7 +14,7 @@ public:
   PrivateFolder(const PrivateFolder&) = delete;
   PrivateFolder& operator=(const PrivateFolder&) = delete;
 
-  // Set when the folder couldn't be made.
+  // The reason why the folder couldn't be made, if it couldn't.
   std::error_code problem() const { return problem_; }
   std::filesystem::path path() const { return name_; }
 

@@ -7,8 +7,8 @@
 
 namespace base {
 
-// What stands before, between and behind the separators, empty or not; so there is at least one piece. As
-// `std::string_view` the pieces lie in the text.
+// Returns the pieces before, between and behind the separators. Some may be empty, and there is at least one. Pieces of
+// the type `std::string_view` point into the text.
 template <typename Piece = std::string>
 std::vector<Piece> Split(std::string_view text, char separator) {
   std::vector<Piece> pieces;

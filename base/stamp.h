@@ -6,11 +6,11 @@
 
 namespace base {
 
-// Another one whenever the file is written or replaced. To be compared within a run: on some disks, files get other
-// numbers when the disk is plugged in again.
+// A text that changes whenever the file is written or replaced. Compare stamps only within one run: on some disks,
+// files get other numbers when the disk is plugged in again.
 std::string StampOf(const std::filesystem::path& file);
 
-// The same by size and time alone, which stay with the file.
+// A stamp of the size and the time alone, which stay the same when the disk is plugged in again.
 std::string LastingStampOf(const std::filesystem::path& file);
 
 } // namespace base

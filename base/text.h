@@ -9,28 +9,28 @@
 
 namespace base {
 
-// printf into a string of any length.
+// Formats like `printf`, into a string of any length.
 [[gnu::format(printf, 1, 2)]] std::string Fmt(const char* format, ...);
 
-// The present moment in local time, as `strftime` writes it; at most 63 bytes.
+// The present local time, formatted by `strftime`; at most 63 bytes.
 [[gnu::format(strftime, 1, 0)]] std::string LocalTime(const char* format);
 
-// Only the 26 ASCII letters change; every other byte stays.
+// Changes the 26 ASCII letters only; every other byte stays.
 constexpr char AsciiLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 std::string AsciiLower(std::string_view text);
 constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool SameIgnoringCase(std::string_view a, std::string_view b);
 
-// Without the spaces and tabs at both ends.
+// Removes the spaces and tabs at both ends.
 std::string_view TrimBlanks(std::string_view text);
 
 // A name for a file that is kept for `id`: ASCII letters, digits and "-" stay, every other byte becomes "_".
 std::string FileNameFor(std::string_view id);
 
-// A path as URLs have it: all but ASCII letters, digits and "-./:_~" becomes "%" and two digits for each byte.
+// Escapes a path for a URL: all but ASCII letters, digits and "-./:_~" becomes "%" and two digits for each byte.
 std::string PercentEncode(std::string_view path);
 
-// Any list or set of texts as one, with the separator between them.
+// Joins any list or set of texts, with the separator between them.
 std::string Join(const auto& texts, std::string_view separator) {
   std::string joined;
   bool is_first = true;
@@ -42,23 +42,26 @@ std::string Join(const auto& texts, std::string_view separator) {
   return joined;
 }
 
-// One to four bytes. Surrogates and codes past U+10FFFF are written like any other, from their low 21 bits.
+// Appends the one to four bytes of a character. Surrogates and codes past U+10FFFF are written like any other, from
+// their low 21 bits.
 void AppendUtf8(std::uint32_t code, std::string& out);
 
-// The character that begins a text which isn't empty, and how many bytes it takes; 0 for a byte that belongs to none.
+// Returns the first character of a text that isn't empty, and its length in bytes. The length is 0 when the first byte
+// begins no character.
 std::pair<std::uint32_t, std::size_t> NextCharacter(std::string_view text);
 
-// The inside of a JSON text in quotes.
+// Escapes a text for use between the quotes of a JSON text.
 std::string JsonEscape(std::string_view text);
 
-// A JSON text with its quotes as the files beside saves have it: control bytes are always written as \u000a.
+// Quotes a JSON text like the files beside saves: control bytes are always written as \u000a.
 std::string JsonQuote(std::string_view text);
 
 } // namespace base
 
 namespace port_mac {
 
-// As `std::from_chars`, but also takes "inf" and "nan" and stops before an "x", so that no hexadecimal form is read.
+// Reads like `std::from_chars`, but also takes "inf" and "nan" and stops before an "x", so that no hexadecimal form is
+// read.
 std::from_chars_result from_chars(const char* first, const char* last, float& out);
 std::from_chars_result from_chars(const char* first, const char* last, double& out);
 

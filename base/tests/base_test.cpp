@@ -63,7 +63,7 @@ TEST_F(Folder, AFileIsReplacedWholeOrNotAtAll) {
   EXPECT_TRUE(fs::exists(folder_ / "b.txt" / "kept"));
   EXPECT_FALSE(fs::exists(folder_ / "b.txt.tmp"));
 
-  // A disk that fills up.
+  // The disk fills up while the file is written.
   std::ofstream(folder_ / "long") << std::string(5000, 'x');
   std::signal(SIGXFSZ, SIG_IGN);
   rlimit before{};
@@ -99,7 +99,7 @@ TEST_F(Folder, WhoReplacesOneFileAtATimeNeitherMixesNorFails) {
 
 TEST_F(Folder, ALinkStaysWhileItsFileIsReplaced) {
   fs::create_directory(folder_ / "elsewhere");
-  fs::create_symlink("elsewhere/new.txt", folder_ / "a.txt"); // to nothing so far
+  fs::create_symlink("elsewhere/new.txt", folder_ / "a.txt"); // the link leads to nothing so far
   for (const char* content : {"1", "2"}) {
     EXPECT_FALSE(base::ReplaceFile(folder_ / "a.txt", content));
     EXPECT_EQ(Content(folder_ / "elsewhere" / "new.txt"), content);
@@ -122,7 +122,7 @@ TEST_F(Folder, LeftoversAreInNobodysWay) {
   std::ofstream(folder_ / "a.txt.tmp") << "read-only";
   fs::permissions(folder_ / "a.txt.tmp", fs::perms::owner_read);
   fs::permissions(file, fs::perms::owner_read);
-  // An administrator may write to it all the same.
+  // An administrator could write to it all the same, so be somebody else.
   const uid_t user = geteuid(), other = user == 0 ? 65534 : user;
   ASSERT_EQ(chown(folder_.c_str(), other, gid_t(-1)) + chown((folder_ / "a.txt.tmp").c_str(), other, gid_t(-1)), 0);
   ASSERT_EQ(seteuid(other), 0);
