@@ -16,7 +16,7 @@ constexpr Log kLog("vantor::data");
 fs::path path_or_empty(const char* path) { return path != nullptr ? fs::path(path) : fs::path(); }
 
 fs::path sdl_preference_path(const std::string& organization, const std::string& application) {
-  // Set but empty it means the same as unset. SDL would take the root of the file system for the user's folder.
+  // SDL would take an empty variable for the root of the file system, though it means the same as an unset one.
   constexpr const char* kUserData = "XDG_DATA_HOME";
   const char* const user_data = SDL_getenv(kUserData);
   if (user_data != nullptr && *user_data == '\0') SDL_UnsetEnvironmentVariable(SDL_GetEnvironment(), kUserData);

@@ -31,19 +31,19 @@ struct FilenamePattern {
   std::string suffix;
 };
 
-// What moves when the data folder changes. Only `directories` reach below the top of the folder.
+// Says what moves when the data folder changes. Only `directories` reach below the top of the folder.
 struct MigrationRules {
   std::vector<std::string> directories{};
   std::vector<std::string> files{};
-  std::vector<std::string> extensions{}; // with their dot
+  std::vector<std::string> extensions{}; // each begins with its dot
   std::vector<FilenamePattern> patterns{};
 };
 
 struct Options {
   bool use_documents_folder = false;
   bool use_executable_directory = false;
-  std::string portable_folder_name{};     // empty: no portable mode
-  std::filesystem::path program_folder{}; // empty: the running program's own
+  std::string portable_folder_name{};     // an empty name turns portable mode off
+  std::filesystem::path program_folder{}; // an empty path stands for the running program's own folder
   std::vector<LegacyAppIdentity> legacy_identities{};
   MigrationRules migration{};
 };
@@ -77,9 +77,9 @@ struct Status {
 };
 
 struct DataPaths {
-  std::filesystem::path active;     // in use during this run
+  std::filesystem::path active;     // the folder of this run
   std::filesystem::path preference; // the system's folder for this program
-  std::filesystem::path configured; // in use from the next start on
+  std::filesystem::path configured; // the folder from the next start on
   std::filesystem::path descriptor_file;
   LocationMode mode = LocationMode::Default;
   bool initialized = false;
@@ -96,11 +96,11 @@ namespace detail {
 class ManagerBackend;
 }
 
-// Not ok when the file that names the data's place is a link that leads to nothing: its disk may not be plugged in. To
-// begin elsewhere would look as if all data were gone.
+// Not ok when the file that names the data's place is a link that leads to nothing: its disk may not be plugged in, and
+// if the program began elsewhere, all data would seem to be gone.
 Status descriptor_reach(const std::filesystem::path& file);
 
-// For one thread.
+// Use a manager from one thread only.
 class Manager {
 public:
   Manager(AppInfo app_info, Options options);
@@ -108,7 +108,7 @@ public:
   Manager(Manager&&) noexcept;
   Manager& operator=(Manager&&) noexcept;
 
-  // A folder in `override` beats every stored choice for this run, and keeps that choice from being changed. After
+  // Prefers the folder `override` to every stored choice for this run, and keeps that choice from being changed. After
   // `DescriptorWriteFailed` and `MigrationIncomplete` the folders can be used all the same.
   Status initialize(const std::filesystem::path& override);
 
@@ -116,14 +116,14 @@ public:
   const std::filesystem::path& active_data_path() const;
   const std::filesystem::path& configured_data_path() const;
   LocationMode configured_mode() const;
-  // Where the stored choice leads now, whatever this run was given.
+  // The folder to which the stored choice leads now, whatever folder this run was given.
   std::filesystem::path stored_data_path() const;
   bool has_user_directory_override() const;
   bool is_default_data_path() const;
   bool is_data_path_restart_pending() const;
   Capabilities capabilities() const;
 
-  // Each takes effect at the next start.
+  // Each of these three choices takes effect at the next start.
   Status set_custom_data_path(const std::filesystem::path& path);
   Status set_portable_data_path();
   Status reset_data_path();
@@ -135,7 +135,7 @@ public:
   std::filesystem::path normalized_display_path(const std::filesystem::path& path) const;
   std::filesystem::path base_path_relative(const std::filesystem::path& path) const;
   std::filesystem::path user_home_path() const;
-  // With the user's home folder written as "~".
+  // Writes the path with "~" for the user's home folder.
   std::string abbreviated_path_string(const std::filesystem::path& path) const;
 
 private:

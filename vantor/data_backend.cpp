@@ -78,7 +78,7 @@ fs::path ManagerBackend::resolve_data_path(const LocationDescriptor* descriptor)
 }
 
 Status ManagerBackend::initialize(const fs::path& override) {
-  // Data that lies elsewhere can do without the system's folder.
+  // Go on without the system's folder: the data may lie elsewhere.
   const Status preference = environment_.preference_path.empty() ? Status{StatusCode::NoPreferencePath}
                                                                  : ensure_directory(environment_.preference_path);
   if (preference.ok()) paths_.preference = environment_.preference_path;
@@ -117,7 +117,8 @@ Status ManagerBackend::initialize(const fs::path& override) {
   return write_descriptor(descriptor->file, settled);
 }
 
-// What stays behind is tried again at the next start, for the descriptor keeps the previous folder until then.
+// Moves the data of earlier folders into the one in use. The descriptor keeps the previous folder until all of it has
+// moved, so the next start tries again.
 Status ManagerBackend::migrate_into_active(const LocationDescriptor* descriptor) const {
   std::vector<fs::path> sources = legacy_pref_paths();
   if (descriptor != nullptr && !descriptor->previous_path.empty()) {

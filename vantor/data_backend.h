@@ -1,4 +1,4 @@
-// What stands behind `Manager`: everything it knows of the machine is handed in, so that it works in any folder.
+// Does the work of `Manager`. It is told everything about the machine, so that it works in any folder.
 #pragma once
 
 #include "vantor/data.h"
@@ -7,13 +7,13 @@
 
 namespace vantor::data::detail {
 
-// Each path is empty when the system doesn't tell it.
+// What the system says about its folders. A path that it doesn't tell is empty.
 struct Environment {
   std::filesystem::path preference_path{};
   std::filesystem::path base_path{}; // the program's own folder
   std::filesystem::path home_path{};
   std::filesystem::path documents_path{};
-  std::vector<std::filesystem::path> legacy_preference_paths{}; // may repeat one, or the current one
+  std::vector<std::filesystem::path> legacy_preference_paths{}; // these may repeat one another, or the current one
   bool supports_executable_directory = false;
   bool prefers_documents_folder = false;
   bool can_open_folders = true;
@@ -24,12 +24,12 @@ struct Environment {
 struct LocationDescriptor {
   LocationMode mode = LocationMode::Default;
   std::filesystem::path custom_path{};
-  std::filesystem::path previous_path{}; // empty when nothing is left to be moved
+  std::filesystem::path previous_path{}; // the folder with data still to be moved, or empty
 };
 
 struct LocatedDescriptor : LocationDescriptor {
   std::filesystem::path file{};
-  Status reach{}; // unless it is ok, the rest isn't known
+  Status reach{}; // unless this is ok, the rest isn't known
 };
 
 class ManagerBackend {
@@ -55,7 +55,7 @@ public:
   std::filesystem::path default_data_path() const;
   std::filesystem::path resolve_data_path(const LocationDescriptor* descriptor) const;
 
-  // Candidates, the first that will do being taken.
+  // Both list candidates, of which the first usable one is taken.
   std::vector<std::filesystem::path> descriptor_read_paths() const;
   std::vector<std::filesystem::path> descriptor_write_paths(LocationMode mode) const;
   std::optional<LocatedDescriptor> read_location_descriptor() const;
@@ -73,9 +73,9 @@ private:
 
 // Creates the folder and its parents.
 Status ensure_directory(const std::filesystem::path& path);
-// Also tries whether a file can be written there.
+// Creates the folder if need be, and tries whether a file can be written there.
 Status validate_writable_data_path(const std::filesystem::path& path);
-// As the system's file manager takes it.
+// The folder's URL for the system's file manager.
 std::string folder_url(const std::filesystem::path& path);
 
 } // namespace vantor::data::detail

@@ -33,10 +33,10 @@ fs::path path_value(const nlohmann::json& object, const char* key) {
   return value != object.end() && value->is_string() ? fs::path(value->get<std::string>()) : fs::path();
 }
 
-// Throws what the JSON library throws.
+// Lets the JSON library's exceptions through.
 std::optional<LocatedDescriptor> parse_descriptor(const fs::path& file, const std::string& text) {
   const nlohmann::json object = nlohmann::json::parse(text);
-  // Any number that becomes 1 when cut to an integer has always been taken, and so has "true".
+  // Versions have always been cut to an integer, so that 1.5 counts as 1, and so does "true".
   const float version = object.is_object() ? object.value("version", 0.0F) : 0.0F;
   if (version < 1 || version >= 2) {
     kLog.report(LogLevel::WARNING, "Ignoring data location descriptor '{}' with unsupported format", file.native());
@@ -119,7 +119,7 @@ Status ManagerBackend::write_descriptor(const fs::path& file, const LocationDesc
   std::string text;
   try {
     text = object.dump(4) + "\n";
-  } catch (const nlohmann::json::exception&) { // a path that isn't UTF-8
+  } catch (const nlohmann::json::exception&) { // the path isn't UTF-8
     return {StatusCode::DescriptorWriteFailed, file, std::make_error_code(std::errc::illegal_byte_sequence)};
   }
   std::error_code error;

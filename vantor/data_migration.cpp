@@ -75,7 +75,7 @@ void migrate_regular_file(const fs::path& source, const fs::path& target, Migrat
     return;
   }
   if (!ensure_parent(target, stats)) return;
-  // A part of a copy would pass for the file at the next start, so the name appears only once the whole is there.
+  // Let the name appear only once the copy is whole: the next start would take a part of it for the file.
   const std::error_code error = base::CopyToFreeName(source, target);
   if (error == std::errc::file_exists) {
     ++stats.existing_skipped;
@@ -103,7 +103,7 @@ void migrate_symlink(const fs::path& source, const fs::path& target, MigrationSt
   remove_migrated_source(source, stats);
 }
 
-// True when the folder's entries are still to be moved one by one.
+// Returns true when the folder's entries are still to be moved one by one.
 bool migrate_folder(const fs::path& source, const fs::path& target, MigrationStats& stats) {
   if (try_rename_entry(source, target)) {
     ++stats.directories;
@@ -129,7 +129,7 @@ struct Migration {
 
   bool is_in_target(const fs::path& path) const { return lies_within(normalized_path(path), normalized_target); }
 
-  // True when the scan shall enter the entry.
+  // Returns true when the scan shall enter the entry.
   bool migrate(const fs::directory_entry& entry) {
     std::error_code error;
     const fs::file_type type = entry.symlink_status(error).type();
@@ -165,7 +165,7 @@ struct Migration {
     }
   }
 
-  // Deepest first, so that a folder of empty folders goes too.
+  // Goes from the deepest folder up, so that a folder of empty folders goes too.
   std::uint64_t remove_empty_directories(bool remove_root) {
     std::vector<fs::path> folders;
     if (remove_root) folders.push_back(source);

@@ -14,7 +14,7 @@ struct MigrationStats {
   std::uint64_t existing_skipped = 0; // the target had something of that name
   std::uint64_t descriptors_skipped = 0;
   std::uint64_t inside_target_skipped = 0;
-  std::uint64_t skipped = 0; // not selected by the rules, or neither file, folder nor link
+  std::uint64_t skipped = 0; // the rules don't select it, or it is neither file, folder nor link
   std::uint64_t failures = 0;
 
   bool complete() const { return existing_skipped == 0 && failures == 0; }

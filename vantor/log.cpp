@@ -116,7 +116,7 @@ struct State {
     if (flush_now) std::fflush(file.stream);
   }
 
-  // To every output but the console.
+  // Writes the message to every output but the console.
   void record(const Message& message) {
     const bool flush_now = flushes(message.level);
     write_file(message, flush_now);
@@ -155,7 +155,7 @@ State& state() {
   return instance;
 }
 
-// Read without the lock. A stale value only costs a lock, or lets one message through to the exact test.
+// These are read without the lock. A stale value only costs a lock, or lets one message through to the exact test.
 constinit std::atomic<LogLevel> min_level = LogLevel::TRACE;
 constinit std::atomic<bool> init_done = false;
 constinit std::atomic<int> open_descriptor = -1;
@@ -292,7 +292,7 @@ void write(LogLevel level, std::string_view module, std::string_view text) {
   State& log = state();
   std::unique_lock lock(log.mutex);
   if (const std::shared_ptr<const Filter> filter = log.filter; filter && level != LogLevel::FATAL) {
-    // Unlocked, for the filter may take its time; the copy outlives a concurrent `init`.
+    // Ask the filter without the lock, for it may take its time. The copy outlives a concurrent `init`.
     lock.unlock();
     if ((*filter)(message)) return;
     lock.lock();

@@ -1,5 +1,6 @@
-// The process's log: by level and module, to the console, a file, a ring of recent messages and the program's own
-// sinks. Any thread may log. Before `log::init`, messages are printed at once and kept for the other outputs.
+// The process's log. Each message has a level and a module, and goes to the console, a file, a ring of recent messages
+// and the program's own sinks. Any thread may log. Before `log::init`, messages are printed at once and kept for the
+// other outputs.
 #pragma once
 
 #include "vantor/duvire_log_level.h"
@@ -21,12 +22,12 @@ namespace vantor {
 enum class LogLevel : std::uint32_t { TRACE, DEBUG, INFO, WARNING, ERROR, FATAL };
 
 std::string_view to_string(LogLevel level);
-// In any letter case; "WARN" is one too.
+// Reads a level's name in any letter case, and "WARN" too.
 std::optional<LogLevel> level_from_string(std::string_view text);
 
 namespace log {
 
-// Views into the caller's data, valid during the call only.
+// A message points into the caller's data, which lasts during the call only.
 struct Message {
   LogLevel level;
   std::string_view module;
@@ -35,19 +36,19 @@ struct Message {
 
 struct Options {
   LogLevel level = LogLevel::INFO;
-  LogLevel flush_level = LogLevel::WARNING; // from here on, every message is flushed
+  LogLevel flush_level = LogLevel::WARNING; // messages of this level and above are flushed
   bool console = true;
-  std::filesystem::path directory{}; // empty: no log file
+  std::filesystem::path directory{}; // an empty path means no log file
   std::string file_prefix = "vantor";
-  std::vector<std::string> legacy_prefixes{}; // older files with these are pruned too
-  std::uint32_t max_files = 10;               // with the new one
+  std::vector<std::string> legacy_prefixes{}; // older files with these prefixes are pruned too
+  std::uint32_t max_files = 10;               // this counts the new file
   std::uint64_t max_total_bytes = 100 << 20;
   std::uint64_t ring_capacity = 1024;
   std::function<bool(const Message&)> filter{}; // true drops the message; never asked about FATAL
   std::function<void(std::string_view)> fatal_handler{};
 };
 
-// Called one at a time, with the log locked: a sink must not log.
+// Sinks are called one at a time, with the log locked: a sink must not log.
 class Sink {
 public:
   virtual ~Sink() = default;
@@ -55,34 +56,34 @@ public:
   virtual void flush() = 0;
 };
 
-// May be called again; each call starts a new file and empties the ring, and keeps sinks and module levels.
+// Starts a new log file and empties the ring. A further call keeps sinks and module levels.
 void init(const Options& options);
-// Closes the file. The other outputs go on.
+// Closes the log file. The other outputs go on.
 void shutdown();
 void flush();
 
 LogLevel level();
 void set_level(LogLevel level);
-// For every module whose name begins with `module`; the longest such name decides.
+// Sets the level of every module whose name begins with `module`. The longest matching name decides.
 void set_module_level(std::string_view module, LogLevel level);
 void clear_module_levels();
 
 void add_sink(std::shared_ptr<Sink> sink);
-// Oldest first. `visitor` must not log.
+// Shows `visitor` the recent messages, oldest first. It must not log.
 void visit_ring(const std::function<void(const Message&)>& visitor);
 
-// Null and -1 without a file. The text is valid until the next `init` or `shutdown`.
+// Without a log file these return null and -1. The text is valid until the next `init` or `shutdown`.
 const char* file_path();
 int file_descriptor();
 
-// What the graphics layer is given as its log callback.
+// The function that the graphics layer calls for each of its messages.
 DuvireLogCallback duvire_callback();
 LogLevel from_duvire_level(DuvireLogLevel level);
 DuvireLogLevel to_duvire_level(LogLevel level);
 
 namespace detail {
 bool enabled(LogLevel level, std::string_view module);
-// Tests no level: ask `enabled` first.
+// Writes the message whatever its level is: ask `enabled` first.
 void write(LogLevel level, std::string_view module, std::string_view text);
 // Writes and flushes everywhere, calls the program's handler and aborts.
 [[noreturn]] void write_fatal(std::string_view module, std::string_view text);

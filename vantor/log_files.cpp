@@ -26,7 +26,7 @@ bool is_old_log_name(std::string_view name, const Options& options) {
                      [name](const std::string& prefix) { return matches_generated_log_name(name, prefix); });
 }
 
-// Nothing when the folder can't be listed to its end: then nothing is removed either.
+// Lists the log files that may be removed. Returns none when the folder can't be listed to its end.
 std::vector<LogFileCandidate> old_log_files(const Options& options) {
   std::vector<LogFileCandidate> candidates;
   std::error_code error;
@@ -57,7 +57,7 @@ void prune(const Options& options) {
   std::vector<LogFileCandidate> candidates = old_log_files(options);
   std::sort(candidates.begin(), candidates.end(), [](const auto& a, const auto& b) { return a.name > b.name; });
 
-  // The new file is the last of `max_files`.
+  // Leave room for the new file, which counts among `max_files`.
   const std::size_t most = options.max_files == 0 ? 0 : options.max_files - 1;
   std::size_t keep = 0;
   std::uint64_t total = 0;

@@ -8,7 +8,7 @@
 
 namespace vantor::log::detail {
 
-// "PREFIX-YYYYMMDD-HHMMSS.log", or the same with "-NUMBER" before the extension.
+// Whether the name is "PREFIX-YYYYMMDD-HHMMSS.log", or the same with "-NUMBER" before the extension.
 bool matches_generated_log_name(std::string_view name, std::string_view prefix);
 
 struct LogFile {
@@ -16,7 +16,7 @@ struct LogFile {
   std::string path;
 };
 
-// Prunes the folder and opens a new file in it; without a stream when that fails.
+// Prunes the folder and opens a new file in it. The result has no stream when that fails.
 LogFile open_log_file(const Options& options);
 
 } // namespace vantor::log::detail

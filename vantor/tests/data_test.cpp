@@ -69,7 +69,7 @@ TEST_F(DataTest, AChosenFolderIsUsedFromTheNextStartOnAndTheDataMovesThen) {
   EXPECT_EQ(content(custom / "saves/a"), "save");
   EXPECT_EQ(content(folder_ / "pref/data_location.json").find("previousPath"), std::string::npos);
 
-  // The other way, with a save of the same name in the way: both stay, and the next start tries again.
+  // Move the data back while a save of the same name is in the way: both stay, and the next start tries again.
   write(folder_ / "pref/saves/a", "newer");
   ASSERT_TRUE(second.reset_data_path().ok());
   ManagerBackend third = program(options);
@@ -160,7 +160,7 @@ TEST_F(DataTest, AFailedWriteKeepsTheDescriptor) {
 
 TEST_F(DataTest, MigrationMovesWhatTheRulesNameAndOverwritesNothing) {
   const fs::path from = folder_ / "from";
-  const fs::path to = folder_ / "from/to"; // inside the source, and never moved into itself
+  const fs::path to = folder_ / "from/to"; // the target lies inside the source, and must not be moved into itself
   for (const char* name : {"saves/a/1", "saves/a/2", "saves/b/1", "saves/data_location.json", "data_location.json",
                            "settings.ini", "UPPER.INI", "a.ini", "log-1.txt", "other/settings.ini", "note"}) {
     write(from / name, name);

@@ -37,7 +37,7 @@ std::string content(const fs::path& file) {
 class LogTest : public testing::Test {
 protected:
   LogTest() {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // each in a process of its own, before any `init`
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // run each death test in a process of its own, before any `init`
   }
   ~LogTest() override {
     log::init({.console = false});
