@@ -35,7 +35,7 @@ base::BigEndian Block(base::ByteView image, std::size_t number) {
   return base::BigEndian(image.subspan(number * kBlockSize, kBlockSize));
 }
 
-// The copy in force, 0 or 1; none when both are damaged.
+// Chooses the copy in force, 0 or 1. Returns nothing when both are damaged.
 std::optional<int> ChooseCopy(base::ByteView image, const Table& table, std::vector<std::string>& notes) {
   std::array<bool, 2> valid{};
   std::array<std::uint16_t, 2> counter{};
@@ -48,7 +48,7 @@ std::optional<int> ChooseCopy(base::ByteView image, const Table& table, std::vec
   }
   if (!valid[0] && !valid[1]) return std::nullopt;
   if (!valid[0] || !valid[1]) return valid[1] ? 1 : 0;
-  // The counters wrap around.
+  // Compare by the difference, because the counters wrap around.
   return static_cast<std::uint16_t>(counter[0] - counter[1]) >= 0x8000 ? 1 : 0;
 }
 
@@ -59,7 +59,7 @@ public:
   Chains(base::ByteView image, base::BigEndian links)
       : image_(image), links_(links), blocks_(static_cast<std::uint32_t>(image.size() / kBlockSize)), left_(blocks_) {}
 
-  // False with the block at which the chain breaks.
+  // Reads a file's blocks. False, with the block at which the chain breaks, when it does.
   bool Read(const DirEntry& entry, base::Bytes& data, std::uint32_t& broken_at) {
     std::vector<std::uint32_t> chain;
     std::vector<bool> seen(blocks_);

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 
 constexpr std::string_view kMagic = "ZVEX";
 constexpr std::uint32_t kVersion = 1;
-constexpr std::size_t kHashAt = 8; // in every version, so that older programs know whose file it is
+constexpr std::size_t kHashAt = 8; // the same in every version, so that older programs know whose file it is
 constexpr std::size_t kLongestText = 0xFFFF;
 constexpr std::uint64_t kLongestData = 0xFFFFFFFF;
 constexpr std::size_t kMostSections = 4096;
@@ -89,8 +89,8 @@ bool Write(const fs::path& path, const File& file) {
   return !base::ReplaceFile(path, bytes);
 }
 
-// Puts a staged file into place when it belongs to the save, and removes it when it belongs to another one. One that
-// can't be read or comes from a newer version is left for those who can.
+// Puts a staged file into place when it belongs to the save, and removes it when it is damaged or belongs to another
+// one. Leaves a file that can't be read or comes from a newer version.
 bool PromoteStaged(const fs::path& folder, std::string_view id, std::uint64_t save_hash) {
   const std::optional<base::Bytes> bytes = Read(StagedFor(folder, id));
   if (!bytes) return false;
@@ -201,7 +201,7 @@ bool Stage(const fs::path& folder, std::string_view id, const File& file) { retu
 bool Commit(const fs::path& folder, std::string_view id) {
   const fs::path staged = StagedFor(folder, id), file = FileFor(folder, id);
   std::error_code error;
-  // A link stays, unless nothing can be written where it leads to.
+  // Keep a link, unless nothing can be written where it leads.
   if (fs::is_symlink(file, error)) {
     const std::optional<base::Bytes> bytes = Read(staged);
     if (bytes && !base::ReplaceFile(file, *bytes)) {

@@ -29,11 +29,11 @@ struct Section {
 struct File {
   std::uint32_t version = 1;
   std::uint64_t save_hash = 0;
-  std::string id; // of the save
+  std::string id; // the save's id
   std::vector<Section> sections;
 
   const Section* Find(std::string_view name) const;
-  void Set(Section section); // in the place of the one of that name
+  void Set(Section section); // replaces the one of the same name, if any
   std::vector<std::string> RequiredNames() const;
 };
 
@@ -43,12 +43,13 @@ const char* StateName(State state);
 enum class Decoded : std::int32_t { Ok, NotExtensionFile, Newer, CutShort, BadChecksum };
 const char* DecodedText(Decoded decoded);
 
-// Empty when the format can't hold the file: a name over 65,535 bytes, data over 4 GB or more than 4,096 sections.
+// Returns nothing when the format can't hold the file: a name over 65,535 bytes, data over 4 GB or more than 4,096
+// sections.
 base::Bytes Encode(const File& file);
-// `out` changes only when the bytes are read.
+// Changes `out` only when the bytes can be read.
 Decoded Decode(base::ByteView bytes, File& out);
 
-// Over a save's card data: what follows the directory entry.
+// Hashes a save's card data, which is all that follows the directory entry.
 std::uint64_t Hash64(base::ByteView bytes);
 
 std::filesystem::path FileFor(const std::filesystem::path& folder, std::string_view id);
@@ -60,16 +61,16 @@ void DropStaged(const std::filesystem::path& folder, std::string_view id);
 
 struct Loaded {
   State state = State::Missing;
-  File file;             // of one that is too new, only the save's hash
+  File file;             // holds only the save's hash when the state is `TooNew`
   bool promoted = false; // a staged file belonged to the save and was put into place
 };
 Loaded Load(const std::filesystem::path& folder, std::string_view id, std::uint64_t save_hash);
 
-// Ties the extension file to a save whose data changed in place. False, and nothing written, when it didn't belong to
-// the old data.
+// Ties the extension file to a save whose data changed in place. Returns false and writes nothing when the file didn't
+// belong to the old data.
 bool Repair(const std::filesystem::path& folder, std::string_view id, base::ByteView old_data, base::ByteView new_data);
 
-// Whether an extension file belongs to a save, be it from a newer version.
+// Whether an extension file belongs to a save. This can be told of files from newer versions too.
 bool PairsWith(base::ByteView extension, base::ByteView save_data);
 bool PairsWithGci(base::ByteView extension, base::ByteView gci);
 

@@ -34,7 +34,7 @@ std::string CanonicalText(const fs::path& path) {
   return (error ? path : canonical).string();
 }
 
-// Of entries that name the same file, possibly through links, the first one stays.
+// Keeps the first of all entries that name the same file, possibly through links.
 template <typename Entry, typename PathOf>
 void DropRepeats(std::vector<Entry>& entries, PathOf path_of) {
   std::set<std::string> seen;
@@ -51,7 +51,7 @@ std::vector<fs::path> FoldersFromVariable(std::string_view value, bool colon_sep
   return folders;
 }
 
-// Where the emulator keeps its folder, each below the folder that a variable names.
+// A place where the emulator may keep its folder, below the folder that a variable names.
 struct Place {
   const char* variable;
   const char* below;
@@ -74,7 +74,7 @@ std::vector<Place> PlacesOf(Platform platform) {
   return {};
 }
 
-// The regular files directly in a folder that `wanted` takes, sorted.
+// Lists the regular files directly in a folder that `wanted` accepts, sorted.
 std::vector<fs::path> FilesIn(const fs::path& folder, const std::function<bool(const fs::path&)>& wanted) {
   std::vector<fs::path> files;
   for (const fs::directory_entry& entry : base::ListFolder(folder)) {
@@ -108,7 +108,7 @@ bool IsCardImageFor(const fs::path& path, std::string_view region) {
   });
 }
 
-// The settings that name cards, in file order. Sections don't matter.
+// Reads the settings that name cards, in file order. Sections don't matter.
 std::vector<std::pair<std::string, std::string>> CardSettings(std::string_view text) {
   constexpr std::array<std::string_view, 6> kKeys = {"MemcardAPath",           "MemcardBPath",
                                                      "GCIFolderAPath",         "GCIFolderBPath",
@@ -153,7 +153,7 @@ void AddChosenCards(const fs::path& settings, std::string_view region, const std
   }
 }
 
-// The formats of other save tools: a header of their own, then what a `.gci` file holds.
+// A format of another save tool: a header of its own, then what a `.gci` file holds.
 struct Wrapped {
   std::string_view magic;
   std::size_t header_size;
@@ -168,7 +168,7 @@ constexpr std::array<Wrapped, 2> kWrapped = {{
      "This is a GameShark .gcs file, but its contents don't add up. Export the save as a .gci file instead."},
 }};
 
-// `swapped`: the entry's two block numbers are little-endian.
+// Reads the `.gci` file behind the header. `swapped` says that the entry's two block numbers are little-endian.
 bool ReadWrapped(base::ByteView bytes, std::size_t header_size, bool swapped, CardFile& file) {
   if (bytes.size() < header_size) return false;
   base::Bytes gci(bytes.begin() + static_cast<std::ptrdiff_t>(header_size), bytes.end());

@@ -9,35 +9,36 @@ namespace engine::memcard::sources {
 
 enum class Platform : std::int32_t { kWindows, kLinux, kMac };
 
-// What the search asks of the system. Without `get` every variable is empty.
+// What the search asks the system. Without `get` every variable is empty.
 struct Environment {
   Platform platform = Platform::kLinux;
   std::function<std::string(const char*)> get;
 };
 Environment RealEnvironment();
 
-// A place that may hold a card file: a regular file when the search met it.
+// A regular file that may hold saves, as the search met it.
 struct Found {
   std::filesystem::path path;
-  bool card_image = false; // otherwise a `.gci` file
-  std::string label;       // where it was found, for the user
+  bool card_image = false; // false for a `.gci` file
+  std::string label;       // says to the user where the file was found
 };
 
-// The emulator's folders that exist, in search order, each once.
+// Lists the emulator's folders that exist, in search order, each once.
 std::vector<std::filesystem::path> DolphinUserFolders(const Environment& environment);
 
-// Their cards for one region folder name ("USA", "EUR" or "JAP"), each once.
+// Lists the card files in the emulator's folders for one region folder name ("USA", "EUR" or "JAP"), each once.
 std::vector<Found> FindDolphinCardFiles(const std::vector<std::filesystem::path>& user_folders,
                                         std::string_view region);
 
 enum class Container : std::int32_t { kGci, kCardImage, kGcs, kSav, kUnknown };
 const char* ContainerName(Container container);
 
-// Whether a player may have a save in the file: in any form that is read here, damaged or not, whatever its name is, or
-// one that only its name tells. Reads no more than tells that.
+// Whether a player may have a save in the file, judged by its content or its name. Damaged files count too. Reads only
+// as much as it needs to tell.
 bool MayHoldSaves(const std::filesystem::path& file);
 
-// On failure there are no files, the container is unknown, and `error` holds a sentence for the user.
+// Reads a save file in any known form. After a failure there are no files, the container is unknown, and `error` holds
+// a sentence for the user.
 bool ReadAnyCardFile(base::ByteView bytes, std::vector<CardFile>& files, Container& container, std::string& error);
 
 } // namespace engine::memcard::sources

@@ -87,7 +87,7 @@ base::Bytes EncodePng(const Picture& picture) {
   base::Bytes rows;
   rows.reserve(count * 3 + picture.height);
   for (std::uint64_t i = 0; i < count; ++i) {
-    if (i % picture.width == 0) rows.push_back(0); // no filter
+    if (i % picture.width == 0) rows.push_back(0); // each row begins with the filter "none"
     rows.insert(rows.end(), &picture.pixels[i * 4], &picture.pixels[i * 4] + 3);
   }
   uLongf length = compressBound(rows.size());

@@ -123,7 +123,7 @@ TEST(CardImage, LeavesOutFilesWithBrokenChains) {
   EXPECT_EQ(last_link.files.size(), 2U);
 }
 
-// 127 entries that each claim the whole card would ask for 127 times its size.
+// The 127 entries of a directory could ask for 127 times the size of the card, if each claimed all of it.
 TEST(CardImage, HandsOutNoMoreBlocksThanTheCardHas) {
   const CardFile big = testkit::MakeCardFile("GQVE", "big", Numbered(40));
   std::vector<std::uint16_t> blocks;

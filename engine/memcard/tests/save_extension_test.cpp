@@ -22,7 +22,7 @@ File MakeFile(std::string_view save_data, std::string_view content) {
   return file;
 }
 
-// With the checksum made right again.
+// Makes the checksum right again.
 base::Bytes Sealed(base::Bytes bytes) {
   bytes.resize(bytes.size() - 4);
   const auto sum = static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
@@ -55,7 +55,7 @@ TEST(Extension, IsRefusedForWhatIsWrongWithIt) {
   base::Bytes flipped = good, longer = good, sections = good, newer = {'Z', 'V', 'E', 'X', 2, 0, 0, 0};
   flipped[20] ^= 1;
   longer.push_back(0);
-  sections[22] = 1, sections[23] = 0x10; // 4097
+  sections[22] = 1, sections[23] = 0x10; // 4097 sections
   const std::pair<base::Bytes, Decoded> cases[] = {{{'Z', 'V', 'E'}, Decoded::NotExtensionFile},
                                                    {{'Z', 'V', 'E', 'X'}, Decoded::CutShort},
                                                    {newer, Decoded::Newer},
@@ -75,7 +75,7 @@ TEST(Extension, FollowsItsSaveThroughAnInterruption) {
   const auto load = [&](std::string_view save) { return Load(folder.path(), "pt", Hash64(Data(save))); };
   EXPECT_EQ(load("old").state, State::Missing);
 
-  // Before the save was replaced: the staged file goes.
+  // The save wasn't replaced yet, so the staged file goes.
   folder.Write("pt.ext", Encode(MakeFile("old", "o")));
   ASSERT_TRUE(Stage(folder.path(), "pt", MakeFile("new", "n")));
   Loaded loaded = load("old");
@@ -83,14 +83,14 @@ TEST(Extension, FollowsItsSaveThroughAnInterruption) {
   EXPECT_FALSE(loaded.promoted);
   EXPECT_EQ(folder.Files().size(), 1U);
 
-  // After it: the staged file takes the place of the old one.
+  // The save was replaced, so the staged file takes the place of the old one.
   ASSERT_TRUE(Stage(folder.path(), "pt", MakeFile("new", "n")));
   loaded = load("new");
   EXPECT_EQ(loaded.state, State::Paired);
   EXPECT_TRUE(loaded.promoted);
   EXPECT_EQ(load("old").state, State::Stale);
 
-  // One from a newer version stays for it.
+  // A staged file from a newer version stays for that version.
   folder.Write("pt.ext.new", base::Bytes{'Z', 'V', 'E', 'X', 2, 0, 0, 0, 0, 0, 0, 0, 0});
   EXPECT_EQ(load("new").state, State::Paired);
   EXPECT_EQ(folder.Files().size(), 2U);

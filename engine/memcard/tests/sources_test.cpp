@@ -37,7 +37,7 @@ protected:
 
 TEST_F(Emulator, FoldersComeInOrderAndOnce) {
   Make(".local/share/dolphin-emu/GC/x");
-  Make(".dolphin-emu/notes"); // neither cards nor settings
+  Make(".dolphin-emu/notes"); // has neither cards nor settings
   Make("mine/Dolphin.ini");
   fs::create_directory_symlink(home_ / "mine", home_ / "link");
   const fs::path mine = home_ / "mine", found = home_ / ".local/share/dolphin-emu";
