@@ -22,13 +22,13 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-// The machine's registers are those of x86-64. A handler neither allocates nor takes locks of its own.
+// This code knows the registers of x86-64 only. A handler neither allocates nor takes locks of its own.
 namespace {
 
 constexpr unsigned kHookTimeoutMs = 60000;
 constexpr std::size_t kMostCalls = 64;
 
-// One job's record stays until its hook has returned, which may be long after the time-out.
+// The record of one job. It stays until the hook has returned, which may be long after the time-out.
 struct Job {
   PortCrashJob record{};
   char kind[32]{};
@@ -61,7 +61,7 @@ constinit thread_local PortSehFrame* tSehTop = nullptr;
 }
 
 void FlushOutput() {
-  // Another thread may hold the stream for good.
+  // Don't wait for the stream: another thread may hold it for good.
   if (ftrylockfile(stdout) != 0) return;
   std::fflush(stdout);
   funlockfile(stdout);
@@ -73,18 +73,19 @@ void FlushOutput() {
 
 [[noreturn]] void EndProcess(int = 0) { _exit(kPortCrashExitCode); }
 
-// A crash may leave the heap or the loader locked, and then whatever needs them hangs: that mustn't keep the process.
+// Sets an alarm that ends the process. A crash may leave the heap or the loader locked, and then whatever needs them
+// hangs.
 void EndProcessInAnyCase() {
   std::signal(SIGALRM, EndProcess);
   alarm(kHookTimeoutMs / 1000 + 10);
 }
 
-// Returns on the first thread that comes here.
+// Returns only on the first thread that comes here.
 void ClaimReport() {
   pid_t reporting = 0;
   if (sReporting.compare_exchange_strong(reporting, gettid())) return EndProcessInAnyCase();
   if (reporting != gettid()) WaitForever();
-  // The report itself went wrong: what it has printed is kept.
+  // This thread's report went wrong, so keep what it has printed.
   static constinit std::atomic<bool> flushed = false;
   if (!flushed.exchange(true)) PortLog_Flush();
   EndProcess();
@@ -181,7 +182,7 @@ void PrintRegisters(const gregset_t& registers) {
         value(REG_R14), value(REG_R15));
 }
 
-// Without the handler's own frames, which lie before the instruction that crashed.
+// Prints the calls from the crashed instruction on, and leaves out the handler's own, which come before it.
 void PrintCallsFrom(void* instruction) {
   std::array<void*, kMostCalls> room;
   const std::span<void* const> calls = CaptureCalls(room);
@@ -189,7 +190,8 @@ void PrintCallsFrom(void* instruction) {
   PrintCalls(first != calls.end() ? calls.subspan(static_cast<std::size_t>(first - calls.begin())) : calls);
 }
 
-// The call chain is read from the registers, and from an address without code it leads nowhere.
+// Returns from a call to an address without code. The call chain is read from the registers, and leads nowhere from
+// there.
 void ReturnFromCall(gregset_t& registers) {
   registers[REG_RIP] = *reinterpret_cast<const greg_t*>(registers[REG_RSP]);
   registers[REG_RSP] += static_cast<greg_t>(sizeof(greg_t));
@@ -199,7 +201,7 @@ void OnCrash(int signal, siginfo_t* info, void* context) {
   if (tSehTop != nullptr) siglongjmp(tSehTop->buffer, 1);
   if (const Job* job = sRunningJob; job != nullptr && job->runner == gettid()) {
     Print("\n*** The crash report itself crashed (signal %d); report incomplete\n", signal);
-    WaitForever(); // whoever waits for the report goes on at its time-out
+    WaitForever(); // the thread that waits for the report goes on at its time-out
   }
   ClaimReport();
 
@@ -243,7 +245,7 @@ void OnAbort(int) {
 }
 
 // A sanitizer reports crashes better than this, so it keeps its own handlers unless the program asks for these.
-#ifndef __has_feature // clang's way of telling
+#ifndef __has_feature // only clang has this
 #define __has_feature(feature) 0
 #endif
 #if !defined(__SANITIZE_ADDRESS__) && !__has_feature(address_sanitizer)
@@ -262,12 +264,12 @@ void PortCrash_Install() {
   std::setvbuf(stdout, nullptr, _IONBF, 0);
   std::setvbuf(stderr, nullptr, _IONBF, 0);
   void* first_call = nullptr;
-  backtrace(&first_call, 1); // loads what it needs now, for a handler can't
+  backtrace(&first_call, 1); // load now what it needs, for a handler can't
 
   const stack_t stack{.ss_sp = alternate_stack, .ss_flags = 0, .ss_size = sizeof alternate_stack};
   sigaltstack(&stack, nullptr);
 
-  // Not deferred, so that a crash within the report ends the process in order too.
+  // Don't defer further signals, so that a crash within the report ends the process in order too.
   struct sigaction crash {};
   crash.sa_sigaction = OnCrash;
   crash.sa_flags = SA_ONSTACK | SA_SIGINFO | SA_NODEFER;

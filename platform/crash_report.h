@@ -8,7 +8,7 @@
 
 inline constexpr int kPortCrashExitCode = 3;
 
-// What the program's own report function is told. It stays valid until that function returns.
+// What the program's own report function is told. The record stays valid until that function returns.
 struct PortCrashJob {
   const char* kind; // "crash", "stop" or "stuck"
   const char* text; // one line
@@ -16,10 +16,10 @@ struct PortCrashJob {
   std::uint64_t thread; // the system's id of the thread that asked for the report
   std::int32_t done;
 };
-// The result is ignored.
+// The program's own report function. Its result is ignored.
 using PortCrashHook = int (*)(PortCrashJob* job);
 
-// Guards what its owner does until the end of the block: a crash there returns to the owner instead of ending the
+// Guards the code from here to the end of the block: a crash there returns to the guard's owner instead of ending the
 // process. Set the point of return with `sigsetjmp(frame.buffer, 1)`, which is 1 after a crash.
 struct PortSehFrame {
   PortSehFrame();
@@ -35,19 +35,19 @@ extern "C" {
 
 void PortCrash_Install();
 
-// The function runs on a thread of its own while the process waits to end. Null removes it.
+// Sets the program's report function. It runs on a thread of its own while the process waits to end. Null removes it.
 void PortCrash_SetReportHook(PortCrashHook hook);
 
 // True when the program's report function ran and returned in time. One report is made at a time.
 bool PortCrash_RunReportHook(const char* kind, const char* text, void* context, unsigned timeout_ms);
 
-// "FUNCTION+0xOFFSET", or the nearest that is known of a code address.
+// Describes a code address as "FUNCTION+0xOFFSET", or by the nearest that is known of it.
 void PortCrash_DescribeAddress(const void* address, char* buffer, std::size_t size);
 
 // The innermost guard of this thread, or null.
 PortSehFrame* PortSeh_Top();
 
-// Not available on this system: each says so, and takes no notice of what it is called with.
+// These aren't available on this system: each says so and ignores its arguments.
 int PortCrash_WriteMinidump();
 void PortCrash_WatchWrites();
 void PortCrash_SampleThread();

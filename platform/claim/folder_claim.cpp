@@ -22,15 +22,16 @@ using port_claim::LockFile;
 
 enum class Lock { kHeld, kElsewhere, kImpossible };
 
-// Returns -1 when it can't be opened. Others may have put a link in its place, or something that `open` would wait for.
+// Returns -1 when the file can't be opened. Others may have put a link in its place, or something that `open` would
+// wait for.
 int OpenLockFile(const char* path) {
   constexpr int kOpenFlags = O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
-  // With O_CREAT, some systems refuse another user's file.
+  // Try without O_CREAT first: with it, some systems refuse another user's file.
   int file = open(path, kOpenFlags);
   if (file >= 0 || errno != ENOENT) return file;
   file = open(path, kOpenFlags | O_CREAT | O_EXCL, 0666);
   if (file < 0) return errno == EEXIST ? OpenLockFile(path) : file;
-  fchmod(file, 0666); // whatever the umask: other users' programs have to lock it too
+  fchmod(file, 0666); // give everybody the right, whatever the umask is: other users' programs have to lock it too
   return file;
 }
 
@@ -48,24 +49,25 @@ Lock TryLock(LockFile& lock) {
     close(file);
     return failure;
   }
-  if (IsRemoved(file)) { // by who held it until now: the next one to come makes a new file
+  if (IsRemoved(file)) { // the program that held it has removed it, so make a new file
     close(file);
     return TryLock(lock);
   }
-  futimens(file, nullptr); // what clears away old temporary files takes this for a new one
+  futimens(file, nullptr); // programs that clear away old temporary files now take this for a new one
   lock.file = file;
   return Lock::kHeld;
 }
 
-// Closing alone isn't enough: a program that another thread starts just now has the file open too, for a moment.
+// Unlocks the file before closing it: a program that another thread starts just now has the file open too, for a
+// moment, so closing alone wouldn't free it.
 void Unlock(const LockFile& lock) {
-  unlink(lock.path.c_str()); // while it is held, so that nobody else's goes
+  unlink(lock.path.c_str()); // remove it while it is held, so that nobody else's goes
   flock(lock.file, LOCK_UN);
   close(lock.file);
 }
 
-// The paths of the folder's lock files, the same for every way to name the folder. None when there is nothing to lock.
-// Programs that were started with different temporary folders, from a desktop and from a terminal, meet in /tmp.
+// Names the folder's lock files, the same for every path to the folder. Returns none when there is nothing to lock. One
+// lies in /tmp, where programs from a desktop and from a terminal meet though their temporary folders differ.
 std::vector<std::string> LockFilesOf(const fs::path& folder) {
   if (folder.empty()) return {};
   std::error_code error;
@@ -80,7 +82,7 @@ std::vector<std::string> LockFilesOf(const fs::path& folder) {
   return files;
 }
 
-// The process that a restarted game takes over from; 0 when there is none.
+// The process that a restarted game takes over from, or 0 when there is none.
 pid_t ProcessBefore() {
   const char* text = std::getenv("PORT_RESET_PARENT");
   const long process = text != nullptr ? std::strtol(text, nullptr, 10) : 0;
@@ -103,9 +105,9 @@ void UnlockAll(const std::vector<LockFile>& files) {
   for (const LockFile& file : files) Unlock(file);
 }
 
-// Locks the files. Nothing when one can't be had, also after the process `before` has ended: somebody else holds it, or
-// it is there and can't be opened. A file that can't be made is left out. Where that is so for all of them, as on a
-// system that can only be read, no program can keep another away, and each works as if it were alone.
+// Locks the files, and leaves out those that can't be made. Waits first for the process `before` to end, unless that is
+// 0. Returns nothing when somebody else holds a file, or when one is there and can't be opened. If no file can be made,
+// as on a read-only system, no program can keep another away, and each works as if it were alone.
 std::optional<std::vector<LockFile>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
   std::vector<LockFile> locked;
   for (const std::string& path : paths) {

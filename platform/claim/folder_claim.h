@@ -8,11 +8,11 @@
 
 extern "C" {
 
-// True when this process holds the folder from now until it ends, or when there is nothing to hold. False while another
-// process holds it. A restarted game waits here for the process that PORT_RESET_PARENT names.
+// Holds the folder from now until this process ends. False while another process holds it. True also when there is
+// nothing to hold. A restarted game waits here for the process that PORT_RESET_PARENT names.
 bool PortFolderClaim_Take(const char* folder);
 
-// False while any process, this one included, holds the folder.
+// Whether no process, this one included, holds the folder.
 bool PortFolderClaim_IsFree(const char* folder);
 }
 
@@ -31,13 +31,13 @@ public:
   FolderClaims(const FolderClaims&) = delete;
   FolderClaims& operator=(const FolderClaims&) = delete;
 
-  // False while somebody else, in this process or another, holds the folder. It may be named again, and it needn't
-  // exist yet. An empty name is no folder.
+  // Holds a folder, which needn't exist yet. False while somebody else, in this process or another, holds it. True when
+  // this object holds it already, and for an empty name.
   bool Take(const std::filesystem::path& folder);
   void GiveBack(const std::filesystem::path& folder);
 
 private:
-  std::map<std::string, std::vector<LockFile>> locked_; // by the path of the first
+  std::map<std::string, std::vector<LockFile>> locked_; // the key is the path of the first lock file
 };
 
 } // namespace port_claim

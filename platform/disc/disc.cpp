@@ -17,13 +17,13 @@ namespace {
 
 constexpr std::size_t kIdLength = 6;
 
-// The open disc.
+// The open disc's content.
 std::optional<disc_image::DataPartition> sPartition;
 std::vector<disc_image::DiscFile> sFiles;
 base::Bytes sDol;
 char sGameId[kIdLength + 1];
 
-// By lower-case path; stays when the disc is closed.
+// The offsets by lower-case path. They stay when the disc is closed.
 std::unordered_map<std::string, std::uint32_t> sFileOffsets;
 
 std::filesystem::path sWiiKeyFile;
@@ -33,7 +33,7 @@ std::string lower_path(std::string_view path) {
   return base::AsciiLower(path);
 }
 
-// C callers can't take an exception: whatever runs out of memory has failed.
+// Turns an exception into a failure, because C callers can't take one.
 template <typename Result, typename Work>
 Result Guarded(Result failure, const Work& work) {
   try {
@@ -73,7 +73,7 @@ bool Open(const char* path, char* error, std::size_t error_size) {
   return true;
 }
 
-// A text of the disc's header, which is padded with blanks or NULs.
+// Copies a text of the disc's header without the blanks or NULs that fill it up.
 template <std::size_t kSize>
 void CopyField(char (&out)[kSize], const base::BigEndian& header, std::uint64_t offset) {
   std::string_view text = header.Text(offset, kSize - 1);
@@ -103,7 +103,7 @@ const char* FormatName(disc_image::Format format) {
   return "unknown";
 }
 
-// The others leave out what no file uses.
+// Whether images of this format hold the complete disc. Others leave out what no file uses.
 bool HoldsWholeDisc(disc_image::Format format) {
   using enum disc_image::Format;
   return format == kIso || format == kGcz || format == kRvz || format == kWia;
@@ -159,7 +159,7 @@ int HashSha1(const char* path, bool (*progress)(uint64_t, uint64_t, void*), void
   return kPortDiscHashDone;
 }
 
-// The file of the open disc; null when it has none of that name, or the image ends before it does.
+// Finds a file of the open disc. Null when the disc has none of that name, or the image ends before the file does.
 const disc_image::DiscFile* FindWholeFile(const std::string& path) {
   const disc_image::DiscFile* file = sPartition ? disc_image::FindFile(sFiles, path) : nullptr;
   return file != nullptr && sPartition->Holds(*file) ? file : nullptr;
@@ -182,7 +182,7 @@ std::optional<base::Bytes> ReadOriginalFile(const std::string& path) {
     base::Bytes content(file->size);
     if (Read(*file, content)) return content;
   }
-  const bool is_open = sGameId[0] != '\0'; // where the last disc's files lie is known for longer
+  const bool is_open = sGameId[0] != '\0'; // check this too, for the offsets outlast the disc
   if (is_open && PortDisc_FileDiscOffset(path.c_str(), nullptr)) throw ReadFailed(path, disc_image::LastError());
   return std::nullopt;
 }

@@ -31,7 +31,7 @@ bool IsDigest(std::string_view text) {
   return text.size() == kDigits && text.find_first_not_of("0123456789abcdef") == text.npos;
 }
 
-// "DIGEST SIZE TIME PATH"; the path may hold blanks.
+// Reads a line "DIGEST SIZE TIME PATH". The path may hold blanks.
 bool ParseEntry(std::string_view line, Entry& entry) {
   if (line.ends_with('\r')) line.remove_suffix(1);
   const char* at = line.data();
@@ -79,7 +79,7 @@ int DiscCheck_Sha1(const char* path, const char* cache, bool (*progress)(uint64_
   if (result != kPortDiscHashDone) return result == kPortDiscHashCancelled ? kDiscCheckStopped : kDiscCheckFailed;
   DiscCheckStamp after;
   if (DiscCheck_Stamp(full_path, nullptr, 0, &after) && after == stamp) {
-    DiscCheck_Remember(cache, full_path, &stamp, digest); // else the disc is read again next time
+    DiscCheck_Remember(cache, full_path, &stamp, digest); // otherwise the next check reads the disc again
   }
   return kDiscCheckRead;
 }

@@ -1,5 +1,5 @@
-// The digests of disc images, which take long to read: a cache file remembers them for as long as an image stays as it
-// is. Callable from C.
+// Remembers the digests of disc images in a cache file, because they take long to compute. A digest counts for as long
+// as its image stays as it is. Callable from C.
 #pragma once
 
 #include <stdbool.h>
@@ -12,10 +12,10 @@
 extern "C" {
 #endif
 
-// What changes when a file does.
+// The size and time of a file, by which a change shows.
 typedef struct DiscCheckStamp {
   uint64_t size;
-  int64_t time; // of the last change, in nanoseconds since 1970
+  int64_t time; // the last change, in nanoseconds since 1970
 } DiscCheckStamp;
 
 enum {
@@ -26,12 +26,13 @@ enum {
   kDiscCheckFailed = 4, // the disc couldn't be read to its end
 };
 
-// SHA-1 of the whole disc as 40 digits and a NUL in `digest`, which stays empty unless the result is one of the first
-// two. `cache` may be null. `progress`, which may be null too, is that of `PortDisc_HashSha1`.
+// Writes the SHA-1 of the whole disc to `digest`, as 40 digits and a NUL. `digest` stays empty unless the result is one
+// of the first two. `cache` may be null. `progress`, which may be null too, is that of `PortDisc_HashSha1`.
 int DiscCheck_Sha1(const char* path, const char* cache, bool (*progress)(uint64_t done, uint64_t total, void* user),
                    void* user, char* digest);
 
-// False unless the path names a regular file. `full_path` and `stamp` may be null; a path that is too long is cut.
+// Takes the stamp of a file. False unless the path names a regular file. `full_path` and `stamp` may be null; a path
+// that is too long is cut.
 bool DiscCheck_Stamp(const char* path, char* full_path, size_t full_path_size, DiscCheckStamp* stamp);
 
 // Both take the full path. The digest is 41 characters long, with its NUL.
@@ -45,7 +46,7 @@ bool operator==(const DiscCheckStamp& a, const DiscCheckStamp& b);
 
 namespace port_disc {
 
-// Changes when the file does. All that aren't there have the same.
+// A stamp that changes when the file does. All missing files have the same.
 DiscCheckStamp StampOf(const std::string& disc);
 
 } // namespace port_disc

@@ -1,4 +1,4 @@
-// The open disc's files for callers who must not take a failing drive for a disc without the file.
+// Reads the open disc's files for callers who must not mistake a failing drive for a disc without the file.
 #pragma once
 
 #include "base/bytes.h"
@@ -9,7 +9,7 @@
 
 namespace port_disc {
 
-// The disc has the file, but the drive reports an error or the image is damaged.
+// Thrown when the disc has the file, but the drive reports an error or the image is damaged.
 struct ReadFailed : std::runtime_error {
   ReadFailed(const std::string& file_name, const std::string& why);
 
@@ -17,8 +17,8 @@ struct ReadFailed : std::runtime_error {
   std::string reason;
 };
 
-// The whole file as it is on the disc; nothing when the disc has none of that name, or none is open. Throws
-// `ReadFailed`.
+// Reads a whole file as it is on the disc. Returns nothing when the disc has none of that name, or no disc is open.
+// Throws `ReadFailed`.
 std::optional<base::Bytes> ReadOriginalFile(const std::string& path);
 
 } // namespace port_disc

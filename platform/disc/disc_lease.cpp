@@ -15,7 +15,7 @@ struct Disc {
   bool taken = false;
 };
 
-// Never destroyed: detached threads may still use it while the process exits.
+// This object is never destroyed, because detached threads may still use it while the process exits.
 Disc& TheDisc() {
   static Disc& disc = *new Disc;
   return disc;

@@ -8,11 +8,11 @@
 
 namespace port_disc {
 
-// Gives the disc free when it is destroyed. It may move to another thread. A thread that holds it must not take it
-// again: it would wait for itself.
+// Gives the disc free when it is destroyed. A lease may move to another thread. A thread that holds one must not take
+// another: it would wait for itself.
 class DiscLease {
 public:
-  // Holds nothing yet.
+  // A new lease holds nothing yet.
   DiscLease() = default;
   DiscLease(DiscLease&& other) noexcept : held_(std::exchange(other.held_, false)) {}
   DiscLease& operator=(DiscLease&& other) noexcept;
@@ -20,9 +20,9 @@ public:
 
   // Waits until the disc is free.
   static DiscLease Take();
-  // Holds nothing when the disc doesn't get free in time.
+  // Waits for the disc, but no longer than `limit`. The lease holds nothing when the time is up.
   static DiscLease TakeWithin(std::chrono::milliseconds limit);
-  // Holds nothing when `stop` is set before the disc gets free, or when that takes too long.
+  // Waits for the disc until `stop` is set or the time is up. The lease then holds nothing.
   static DiscLease TakeUnlessStopped(const std::atomic<bool>& stop,
                                      std::chrono::seconds limit = std::chrono::hours(24));
 

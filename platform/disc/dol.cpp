@@ -22,10 +22,10 @@ struct Range {
 };
 
 struct Section : Range {
-  std::uint64_t offset = 0; // in the file
+  std::uint64_t offset = 0; // the section's place in the file
 };
 
-// A section of size 0 is absent: it holds no address.
+// The sections of a program. One of size 0 is absent: it holds no address.
 using Sections = std::array<Section, 18>;
 
 Sections ReadSections(const base::BigEndian& dol) {
@@ -43,7 +43,7 @@ std::optional<base::BigEndian> Open(const uint8_t* dol, size_t dol_size) {
   return base::BigEndian({dol, dol_size});
 }
 
-// Sections may lie within the range that starts out as zeros; they stay as they are.
+// Zeroes the range but for the sections that lie within it.
 void ZeroBetweenSections(const Range& zeros, const Sections& sections, std::uint8_t* memory, std::uint64_t base) {
   for (std::uint64_t at = zeros.address; at < zeros.end();) {
     const auto covering = std::ranges::find_if(sections, [&](const Section& section) { return section.Holds(at); });

@@ -9,15 +9,16 @@
 extern "C" {
 #endif
 
-// Where in the file the program holds the memory at `address`. False when one section doesn't hold all of it.
+// Finds the place in the file where the program holds the memory at `address`. False when one section doesn't hold all
+// of it.
 bool PortDol_Find(const uint8_t* dol, size_t dol_size, uint32_t address, uint32_t length, uint32_t* offset);
 
-// Copies what the program holds at `address`. False when one section doesn't hold all of it.
+// Copies the memory that the program holds at `address`. False when one section doesn't hold all of it.
 bool PortDol_Read(const uint8_t* dol, size_t dol_size, uint32_t address, void* out, uint32_t length);
 
-// Lays the program out in `memory`, which stands for the addresses from `memory_base` on. `end`, which may be null,
-// receives the first address after the program. False when something lies outside of the memory or the file; the
-// memory may then hold a part of the program.
+// Lays the program out in `memory`, whose first byte has the address `memory_base`. `end`, which may be null, receives
+// the first address after the program. False when something lies outside of the memory or the file; the memory may then
+// hold a part of the program.
 bool PortDol_Load(const uint8_t* dol, size_t dol_size, uint8_t* memory, uint32_t memory_base, uint32_t memory_size,
                   uint32_t* end);
 

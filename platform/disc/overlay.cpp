@@ -27,7 +27,7 @@ std::string PlainSlashes(std::string_view path) {
   return plain;
 }
 
-// Null when the item can't stand for a file.
+// Returns null when the item can't stand for a file.
 std::unique_ptr<OverlayEntry> MakeEntry(const PortDiscOverlayFile& item) {
   constexpr std::uint64_t kTooLong = std::uint64_t{1} << 32;
   if (item.path == nullptr || item.path[0] == '\0') return nullptr;
@@ -113,7 +113,7 @@ long long OverlayReader::Seek(long long offset, int whence) {
 bool PortDisc_SetOverlay(const PortDiscOverlayFile* files, size_t count) {
   try {
     return port_disc::Install(files, count);
-  } catch (const std::exception&) { // out of memory
+  } catch (const std::exception&) { // memory has run out
     return false;
   }
 }

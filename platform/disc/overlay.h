@@ -12,9 +12,9 @@ extern "C" {
 #endif
 
 typedef struct PortDiscOverlayFile {
-  const char* path; // on the disc; letter case, the kind of slash and doubled slashes don't matter
+  const char* path; // the path on the disc; letter case, the kind of slash and doubled slashes don't matter
   const char* file; // the file that holds the content, or null for the bytes below
-  const void* data; // copied
+  const void* data; // the content, which is copied
   uint64_t size;
 } PortDiscOverlayFile;
 
@@ -23,8 +23,8 @@ typedef struct PortDiscOverlayFile {
 bool PortDisc_SetOverlay(const PortDiscOverlayFile* files, size_t count);
 size_t PortDisc_OverlayCount(void);
 
-// The whole file from the overlay or else from the disc, for `PortDisc_Free`. Null when neither can give it. `size` may
-// be null.
+// Reads a whole file from the overlay or else from the disc; free it with `PortDisc_Free`. Null when neither can give
+// it. `size` may be null.
 const void* PortDisc_ReadFile(const char* path, size_t* size);
 
 #ifdef __cplusplus
@@ -39,29 +39,30 @@ const void* PortDisc_ReadFile(const char* path, size_t* size);
 namespace port_disc {
 
 struct OverlayEntry {
-  std::string path; // with plain slashes, none in front, in the caller's letter case
+  std::string path; // has plain slashes, none in front, and the caller's letter case
   std::string file;
   std::vector<std::uint8_t> bytes;
   bool in_memory = false;
-  std::uint64_t size = 0; // as it was when the overlay was installed
+  std::uint64_t size = 0; // the size when the overlay was installed
 };
 
-// Equal for all spellings of one path on the disc.
+// A key that is equal for all spellings of one path on the disc.
 std::string PathKey(std::string_view path);
 
 const std::vector<std::unique_ptr<OverlayEntry>>& Overlay();
 const OverlayEntry* FindOverlay(std::string_view path);
 
-// Reads an entry, which has to outlive it, like a file.
+// Reads an overlay entry like a file. The entry has to outlive the reader.
 class OverlayReader {
 public:
   explicit OverlayReader(const OverlayEntry& entry);
 
-  // The number of bytes read, 0 at the end, -1 when the file behind the entry can't be read or has become shorter.
+  // Returns the number of bytes read, 0 at the end, or -1 when the file behind the entry can't be read or has become
+  // shorter.
   long Read(std::uint8_t* out, std::size_t n);
 
-  // `whence` counts from the start (0), the position (1) or the end (2). The new position, which may lie beyond the
-  // end; -1, and nothing moves, when it would be negative.
+  // Moves the position, counted from the start (`whence` 0), the position (1) or the end (2). Returns the new one,
+  // which may lie beyond the end. When it would be negative, returns -1 and moves nothing.
   long long Seek(long long offset, int whence);
 
 private:

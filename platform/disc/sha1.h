@@ -8,18 +8,18 @@
 extern "C" {
 #endif
 
-// A plain record: it can be copied or dropped at any time.
+// The state of a fingerprint in the making. It can be copied or dropped at any time.
 typedef struct PortSha1Ctx {
   uint32_t state[5];
   uint64_t total;    // bytes added so far
   uint8_t block[64]; // bytes that don't fill a block yet
-  uint64_t waiting;  // how many of them
+  uint64_t waiting;  // the number of bytes in `block`
 } PortSha1Ctx;
 
 void PortSha1_Begin(PortSha1Ctx* ctx);
 void PortSha1_Add(PortSha1Ctx* ctx, const void* data, size_t length);
 
-// Writes 40 lower-case hexadecimal digits and a NUL. The context needs a new beginning afterwards.
+// Writes the fingerprint as 40 lower-case hexadecimal digits and a NUL. Begin the context anew before you use it again.
 void PortSha1_FinishHex(PortSha1Ctx* ctx, char* hex);
 
 void PortSha1Hex(const void* data, size_t length, char* hex);

@@ -44,8 +44,8 @@ void AddBlocksAnywhere(std::uint32_t* state, const std::uint8_t* data, std::size
 #if defined(__x86_64__)
 namespace {
 
-// Twenty rounds, four at a time, with one of the algorithm's four functions. `words` has the last sixteen words of the
-// message schedule, in a ring.
+// Does twenty rounds, four at a time, with one of the algorithm's four functions. `words` is a ring with the last
+// sixteen words of the message schedule.
 template <int kFunction>
 [[gnu::target("sha,sse4.1"), gnu::always_inline]] inline void TwentyRounds(__m128i& abcd, __m128i& e, __m128i* words) {
 #pragma GCC unroll 5
@@ -86,8 +86,8 @@ template <int kFunction>
 }
 
 bool HasShaInstructions() {
-  constexpr unsigned kSse41 = 1U << 19; // of leaf 1, ecx
-  constexpr unsigned kSha = 1U << 29;   // of leaf 7, ebx
+  constexpr unsigned kSse41 = 1U << 19; // a bit of leaf 1, ecx
+  constexpr unsigned kSha = 1U << 29;   // a bit of leaf 7, ebx
   unsigned eax = 0, ebx = 0, ecx = 0, edx = 0;
   if (__get_cpuid(1, &eax, &ebx, &ecx, &edx) == 0 || (ecx & kSse41) == 0) return false;
   return __get_cpuid_count(7, 0, &eax, &ebx, &ecx, &edx) != 0 && (ebx & kSha) != 0;

@@ -1,4 +1,4 @@
-// SHA-1's inner function, in one form for every processor and in one for those with instructions for it.
+// SHA-1's inner function in two forms: one for every processor, and one for processors with SHA instructions.
 #pragma once
 
 #include <cstddef>
@@ -13,7 +13,7 @@ using AddBlocks = void (*)(std::uint32_t* state, const std::uint8_t* data, std::
 
 void AddBlocksAnywhere(std::uint32_t* state, const std::uint8_t* data, std::size_t blocks);
 
-// Null when this processor lacks the instructions.
+// Returns null when this processor lacks the instructions.
 AddBlocks AddBlocksByInstruction();
 
 } // namespace port_sha1

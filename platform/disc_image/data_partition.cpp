@@ -12,7 +12,7 @@ constexpr std::uint64_t kProgramAt = 0x420;
 constexpr std::uint64_t kFileTableAt = 0x424;
 constexpr std::uint64_t kFileTableSizeAt = 0x428;
 
-// Where the last section ends; the length stands nowhere.
+// Finds where the program's last section ends, because its length stands nowhere.
 std::uint64_t ProgramSize(base::ByteView head) {
   constexpr std::uint64_t kSections = 18;
   constexpr std::uint64_t kSizes = 0x90;

@@ -9,24 +9,24 @@
 namespace disc_image {
 
 struct DiscFile {
-  std::string path;         // as the disc spells it, without a slash in front
-  std::uint32_t offset = 0; // as the file table has it: Wii discs count in words
+  std::string path;         // has the disc's spelling, without a slash in front
+  std::uint32_t offset = 0; // the number in the file table, which counts words on Wii discs
   std::uint32_t size = 0;
 };
 
 class DataPartition {
 public:
-  // Ordinary Wii images are encrypted and open only with the console's common key, which the player supplies in
-  // `wii_key_file`: 16 bytes or 32 hexadecimal digits.
+  // Opens the partition. Ordinary Wii images are encrypted and need the console's common key, which the player supplies
+  // in `wii_key_file`: 16 bytes or 32 hexadecimal digits.
   static std::optional<DataPartition> Open(const Disc& disc, const std::filesystem::path& wii_key_file);
 
   std::optional<base::Bytes> ReadHeader() const;
   std::optional<base::Bytes> ReadMainProgram() const;
 
-  // In the order of the file table.
+  // Lists the files in the order of the file table.
   std::optional<std::vector<DiscFile>> ReadFileTable() const;
 
-  // A part of a file. False also when the file reaches beyond the disc.
+  // Reads a part of a file. False also when the file reaches beyond the disc.
   bool ReadFile(const DiscFile& file, std::uint32_t offset, std::span<std::uint8_t> out) const;
   bool Holds(const DiscFile& file) const;
 
@@ -37,10 +37,10 @@ private:
   unsigned shift_ = 0;
 };
 
-// The files of a table as it is stored on the disc, up to the first entry that makes no sense.
+// Lists the files of a table as it is stored on the disc, up to the first entry that makes no sense.
 std::vector<DiscFile> ParseFileTable(base::ByteView table);
 
-// Letter case and leading slashes don't matter. Null when there is no such file.
+// Finds a file by its path. Letter case and leading slashes don't matter. Null when there is no such file.
 const DiscFile* FindFile(const std::vector<DiscFile>& files, std::string_view path);
 
 } // namespace disc_image

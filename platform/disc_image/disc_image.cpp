@@ -18,7 +18,8 @@ std::string& Reason() {
   return reason;
 }
 
-// Images too long for the file system of a memory card are split: "x.wbfs" and "x.wbf1", "x.iso" and "x.iso.1".
+// Appends the further parts of a split image: "x.wbf1" to "x.wbfs", "x.iso.1" to "x.iso". Images too long for the file
+// system of a memory card are split like this.
 void AppendSplitParts(HostFile& file, const std::string& name) {
   const bool wbfs = base::SameIgnoringCase(std::filesystem::path(name).extension().string(), ".wbfs");
   const std::string stem = wbfs ? name.substr(0, name.size() - 1) : name + ".";
@@ -26,7 +27,7 @@ void AppendSplitParts(HostFile& file, const std::string& name) {
   }
 }
 
-// A title's files lie in "content", its key in "code".
+// Opens a title whose files lie in "content", and its key in "code".
 std::optional<Disc> OpenNfsFolder(const std::shared_ptr<HostFile>& file, const std::filesystem::path& path) {
   const std::filesystem::path folder = path.parent_path();
   for (int part = 1; file->Append(folder / base::Fmt("hif_%06d.nfs", part)); ++part) {
@@ -55,7 +56,8 @@ std::optional<Disc> OpenDisc(const std::filesystem::path& path) {
   const std::span start = std::span(head).first(std::min<std::uint64_t>(head.size(), file->size()));
   if (!file->Read(0, start)) return std::nullopt;
 
-  constexpr std::uint32_t kSmallestCisoBlock = 0x8000; // another console's files have the same mark and less here
+  // Another console's files have the same mark and a smaller number here.
+  constexpr std::uint32_t kSmallestCisoBlock = 0x8000;
   switch (base::BigEndian(head).U32(0)) {
   case 0x4349534F: // "CISO"
     if (base::LittleEndian(head).U32(4) >= kSmallestCisoBlock) return OpenCiso(file);
@@ -76,7 +78,7 @@ std::optional<Disc> OpenDisc(const std::filesystem::path& path) {
     break;
   }
   if (!IsGameCube(head) && !IsWii(head)) return Fail("not a GameCube or Wii disc image");
-  // The smaller console's discs fit everywhere.
+  // Only Wii images are split: the smaller console's discs fit everywhere.
   if (IsWii(head)) AppendSplitParts(*file, path.string());
   return Disc{.format = Format::kIso, .content = file, .partitions = {}};
 }

@@ -15,7 +15,7 @@ namespace disc_image {
 // Why this thread's last failed operation failed: a sentence without its capital and its full stop.
 const std::string& LastError();
 
-// Bytes that any thread may read at any place.
+// Bytes that any thread may read at any time and from any offset.
 class Source {
 public:
   virtual ~Source() = default;
@@ -24,7 +24,7 @@ public:
   // Fills `out` from `offset` on. False when the source doesn't hold all of that or can't be read.
   virtual bool Read(std::uint64_t offset, std::span<std::uint8_t> out) const = 0;
 
-  // What is stored in blocks of this size is read fastest from one multiple of it to another.
+  // The size of the blocks in which the bytes are stored. Reading is fastest from one multiple of it to another.
   virtual std::uint64_t block_size() const { return 1; }
 };
 
@@ -33,14 +33,16 @@ enum class Format { kIso, kCiso, kGcz, kNfs, kRvz, kWbfs, kWia, kTgc };
 struct Disc {
   Format format = Format::kIso;
   std::shared_ptr<const Source> content;
-  // Some containers keep the data of partitions decrypted and apart from the disc: by the place where it began there.
+  // The data of partitions that a container keeps decrypted and apart from the disc. The key is the place on the disc
+  // where the data began.
   std::map<std::uint64_t, std::shared_ptr<const Source>> partitions;
 };
 
-// Goes by the file's content, not by its name.
+// Opens an image of any kind. The file's content tells the kind, not its name.
 std::optional<Disc> OpenDisc(const std::filesystem::path& path);
 
-// The game's id, the marks of its console and its title stand in the first bytes of a disc and of its data partition.
+// The length of the first bytes of a disc and of its data partition, which hold the game's id, the marks of its console
+// and its title.
 inline constexpr std::size_t kHeaderSize = 0x440;
 bool IsGameCube(base::ByteView header);
 bool IsWii(base::ByteView header);

@@ -7,7 +7,7 @@ namespace {
 
 constexpr std::uint64_t kEntry = 12;
 
-// The limits keep a table of a few megabytes from growing into gigabytes of paths.
+// These limits keep a table of a few megabytes from growing into gigabytes of paths.
 constexpr std::uint64_t kMostEntries = 1 << 20;
 constexpr std::uint64_t kMostPathBytes = 64 << 20;
 constexpr std::size_t kLongestName = 256;
@@ -18,7 +18,8 @@ struct OpenFolder {
   std::size_t path_size;
 };
 
-// A name that would lead elsewhere is no name, for files are also written out by their paths.
+// Whether a file may have this name. One that would lead elsewhere is refused, for files are also written out by their
+// paths.
 bool IsName(std::string_view name) {
   return !name.empty() && name.size() < kLongestName && name != "." && name != ".." &&
          name.find('/') == std::string_view::npos;

@@ -92,7 +92,7 @@ private:
   std::uint64_t blocks_ = 0;
   std::uint64_t content_at_ = 0;
   std::uint64_t content_size_ = 0;
-  base::Bytes tables_; // a place for each block, then a sum for each
+  base::Bytes tables_; // holds a place for each block, then a sum for each
 };
 
 } // namespace

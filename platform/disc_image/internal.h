@@ -1,4 +1,4 @@
-// What the readers of the containers share.
+// The parts that the readers of the containers share.
 #pragma once
 
 #include "platform/disc_image/disc_image.h"
@@ -13,9 +13,9 @@
 
 namespace disc_image {
 
-// What a function returns when it failed: false or nothing.
+// The result of a function that failed. It turns into false, nothing or null.
 struct Failure {
-  // Nothing but a bool: it must not pass for the number 0.
+  // Takes part only where a bool is wanted, so that a failure can't pass for the number 0.
   template <std::same_as<bool> T>
   operator T() const {
     return false;
@@ -30,7 +30,7 @@ struct Failure {
   }
 };
 
-// Keeps the reason for `LastError`.
+// Keeps the reason for `LastError`, and returns a failure.
 Failure Fail(std::string reason);
 Failure FailDamaged();
 
@@ -42,13 +42,13 @@ constexpr bool Fits(std::uint64_t offset, std::uint64_t length, std::uint64_t li
 }
 constexpr std::uint64_t DivideUp(std::uint64_t a, std::uint64_t b) { return a / b + (a % b != 0); }
 
-// What an image leaves out. Always succeeds.
+// Stands in for reading what an image leaves out. Always succeeds.
 inline bool FillWithZeros(std::span<std::uint8_t> out) {
   std::ranges::fill(out, std::uint8_t{0});
   return true;
 }
 
-// A piece that a table promises; `limit` is the most that makes sense.
+// Reads a piece that a table promises. `limit` is the greatest length that makes sense.
 std::optional<base::Bytes> ReadPiece(const Source& source, std::uint64_t offset, std::uint64_t length,
                                      std::uint64_t limit);
 
@@ -61,7 +61,7 @@ public:
   HostFile(const HostFile&) = delete;
   HostFile& operator=(const HostFile&) = delete;
 
-  // False when there is no such file.
+  // Appends a further file. False when there is no such file.
   bool Append(const std::filesystem::path& path);
 
   std::uint64_t size() const override { return size_; }
@@ -118,7 +118,7 @@ private:
   void MakeRoom(std::uint64_t size) const;
   Unpacked UnpackAndKeep(const Block& block) const;
 
-  // What was unpacked last, oldest first.
+  // The blocks that were unpacked last, oldest first.
   mutable std::mutex lock_;
   mutable std::deque<std::pair<std::uint64_t, Unpacked>> kept_;
   mutable std::uint64_t kept_bytes_ = 0;
@@ -131,7 +131,7 @@ bool HasSha1(base::ByteView bytes, base::ByteView expected);
 using AesBlock = std::array<std::uint8_t, 16>;
 bool AesDecrypt(const AesBlock& key, const AesBlock& start, base::ByteView in, std::span<std::uint8_t> out);
 
-// One for each container; `file` begins with its mark.
+// Each of these opens one kind of container. `file` begins with the container's mark.
 std::optional<Disc> OpenCiso(std::shared_ptr<const HostFile> file);
 std::optional<Disc> OpenWbfs(std::shared_ptr<const HostFile> file);
 std::optional<Disc> OpenGcz(std::shared_ptr<const HostFile> file);

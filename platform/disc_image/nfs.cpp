@@ -15,7 +15,7 @@ public:
   struct Range {
     std::uint64_t first;
     std::uint64_t count;
-    std::uint64_t stored_before; // clusters of the ranges in front of it
+    std::uint64_t stored_before; // the number of clusters in the ranges before this one
   };
 
   NfsSource(std::shared_ptr<const HostFile> file, const AesBlock& key, std::vector<Range> ranges)

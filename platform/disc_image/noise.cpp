@@ -28,7 +28,7 @@ public:
     for (std::size_t i = kLag; i < kWords; ++i) words_[i] ^= words_[i - kLag];
   }
 
-  // The state as the disc has it: the second byte of a word is shifted by 18 bits, not by 16.
+  // Writes the state in the disc's way: the second byte of a word is shifted by 18 bits, not by 16.
   void Write(Output& out) const {
     for (std::size_t i = 0; i < kWords; ++i) {
       const std::uint32_t word = (words_[i] & 0xFF00FFFF) | (words_[i] >> 2 & 0x00FF0000);

@@ -14,7 +14,7 @@ class ReadAhead {
 public:
   ReadAhead(std::shared_ptr<const Source> source, unsigned threads);
 
-  // The next bytes, which last until the next call. None at the end; nothing after a failure.
+  // Returns the next bytes, which last until the next call. They are empty at the end. Returns nothing after a failure.
   std::optional<base::ByteView> Next();
 
 private:
@@ -33,12 +33,12 @@ private:
 
   std::mutex lock_;
   std::condition_variable_any changed_;
-  std::vector<Piece> pieces_; // piece n is made in place n modulo their number
+  std::vector<Piece> pieces_; // piece n is made at the index n modulo the vector's size
   std::uint64_t started_ = 0;
   std::uint64_t given_ = 0;
   std::uint64_t done_with_ = 0;
 
-  std::vector<std::jthread> threads_; // last, so that they end first
+  std::vector<std::jthread> threads_; // these stand last, so that they end first
 };
 
 } // namespace disc_image

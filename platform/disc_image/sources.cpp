@@ -120,7 +120,7 @@ void BlockSource::MakeRoom(std::uint64_t size) const {
 BlockSource::Unpacked BlockSource::UnpackAndKeep(const Block& block) const {
   if (Unpacked kept = Kept(block.start)) return kept;
   {
-    // Before unpacking: a single block may be as large as all that is kept.
+    // Make room before unpacking: a single block may be as large as all that is kept.
     const std::scoped_lock lock(lock_);
     MakeRoom(block.size);
   }

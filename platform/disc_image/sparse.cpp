@@ -15,13 +15,13 @@ constexpr std::uint64_t kLongWiiDisc = 8511160320;
 
 class SparseSource final : public Source {
 public:
-  // `places` has the place in the file of every block of the disc.
+  // Takes the place in the file of every block of the disc.
   SparseSource(std::shared_ptr<const HostFile> file, std::uint64_t block, std::vector<std::uint64_t> places)
       : file_(std::move(file)), block_(block), places_(std::move(places)) {
     while (!places_.empty() && places_.back() == kAbsent) places_.pop_back();
   }
 
-  // False when the image has no disc header or lacks a block that it promises.
+  // Finds the disc's size. False when the image has no disc header or lacks a block that it promises.
   bool FindSize() {
     const auto missing = [&](std::uint64_t place) { return place != kAbsent && place >= file_->size(); };
     if (std::ranges::any_of(places_, missing)) return Fail("the image is cut short");
@@ -47,7 +47,7 @@ public:
   }
 
 private:
-  // The zeros at the end of the last block may be missing in the file.
+  // Reads from one block. The file may lack the zeros at the end of the last one.
   bool ReadFromBlock(std::uint64_t index, std::uint64_t skip, std::span<std::uint8_t> out) const {
     const std::uint64_t place = index < places_.size() ? places_[static_cast<std::size_t>(index)] : kAbsent;
     const std::uint64_t there = place == kAbsent ? 0 : file_->size() - std::min(place + skip, file_->size());

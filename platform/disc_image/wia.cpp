@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::uint64_t kDiscRecordAt = 0x48;
 constexpr std::uint64_t kLargestChunk = 256 << 20;
-constexpr std::uint64_t kListStretch = 2 << 20; // one list of exceptions stands for so much of the disc
+constexpr std::uint64_t kListStretch = 2 << 20; // the length of disc for which one list of exceptions stands
 constexpr std::uint64_t kPartitionCluster = 0x7C00;
 
 // Everything that the groups of an image have in common.
@@ -19,16 +19,16 @@ struct GroupStore {
   std::vector<Group> groups;
 };
 
-// In place of a first group: the image has the data only as a partition's.
+// Stands in place of a first group when the image has the data only as a partition's.
 constexpr std::uint64_t kNotStored = ~std::uint64_t{0};
 
 // The data of consecutive groups.
 struct Run {
   std::uint64_t start = 0;
   std::uint64_t size = 0;
-  std::uint64_t chunk = 0; // the data of one group
+  std::uint64_t chunk = 0; // the length of one group's data
   std::uint64_t first_group = 0;
-  std::uint64_t exception_lists = 0; // before the data of each group
+  std::uint64_t exception_lists = 0; // the number of lists before each group's data
 
   bool Holds(std::uint64_t offset) const { return offset >= start && offset - start < size; }
 };
@@ -49,7 +49,7 @@ protected:
       const std::uint64_t within = (offset - run->start) / run->chunk * run->chunk;
       return {run->start + within, std::min(run->chunk, run->size - within)};
     }
-    // What no run holds is zeros.
+    // This place lies in no run, so it belongs to a block of zeros.
     constexpr std::uint64_t kGap = 1 << 20;
     const auto next = std::ranges::upper_bound(runs_, offset, {}, &Run::start);
     return {offset, std::min(kGap, (next == runs_.end() ? size_ : next->start) - offset)};
@@ -82,9 +82,9 @@ private:
   std::vector<Run> runs_;
 };
 
-// A range of a partition's clusters, or of the rest of the disc, as the image's tables have it.
+// A range of a partition's clusters, or of the rest of the disc, as listed in the image's tables.
 struct Stretch {
-  std::uint64_t start = 0; // on the disc
+  std::uint64_t start = 0; // the place on the disc
   std::uint64_t size = 0;
   std::uint64_t first_group = 0;
   std::uint64_t groups = 0;
@@ -188,7 +188,7 @@ private:
     return true;
   }
 
-  // What belongs to no partition: all of a disc that has none.
+  // Reads where the data outside of partitions lies. On a disc without partitions, that is all of it.
   bool ReadRest() {
     constexpr std::uint64_t kMostEntries = 1024;
     constexpr std::uint64_t kEntry = 24;

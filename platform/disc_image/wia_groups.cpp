@@ -12,7 +12,7 @@ namespace {
 
 std::optional<std::size_t> UnpackBzip2(base::ByteView stored, std::span<std::uint8_t> out) {
   auto length = static_cast<unsigned>(out.size());
-  // The library takes its input without const but leaves it alone.
+  // Casting const away is safe, because the library leaves its input alone.
   auto* in = const_cast<char*>(reinterpret_cast<const char*>(stored.data()));
   const int result = BZ2_bzBuffToBuffDecompress(reinterpret_cast<char*>(out.data()), &length, in,
                                                 static_cast<unsigned>(stored.size()), 0, 0);
@@ -44,7 +44,8 @@ std::optional<lzma_options_lzma> LzmaOptions(const Codec& codec, std::size_t out
     if (!in.Holds(0, 1) || power > 40) return FailDamaged();
     dictionary = power == 40 ? ~0U : (2 | (power & 1)) << (power / 2 + 11);
   }
-  // The decoder allocates all of it at once, and a file may claim 4 GiB. No more than the output is ever looked at.
+  // Limit the dictionary, because the decoder allocates all of it at once, and a file may claim 4 GiB. No more than the
+  // output is ever looked at.
   const std::size_t enough = std::max<std::size_t>(output, LZMA_DICT_SIZE_MIN);
   options.dict_size = static_cast<std::uint32_t>(std::min<std::size_t>(dictionary, enough));
   return options;
@@ -77,7 +78,7 @@ std::optional<std::size_t> UnpackLzma(const Codec& codec, base::ByteView stored,
 
 bool IsStream(Packing packing) { return packing >= Packing::kBzip2; }
 
-// Purged data ends with a sum over everything before it.
+// Checks and removes the sum at the end of purged data.
 std::optional<base::ByteView> WithoutSum(base::ByteView stored) {
   constexpr std::size_t kSum = 20;
   if (stored.size() < kSum) return FailDamaged();
@@ -86,7 +87,7 @@ std::optional<base::ByteView> WithoutSum(base::ByteView stored) {
   return content;
 }
 
-// Purged data is segments in rising order, with zeros between them.
+// Unpacks purged data, which is segments in rising order, with zeros between them.
 bool Unpurge(base::ByteView segments, std::span<std::uint8_t> out) {
   constexpr std::size_t kHead = 8;
   const base::BigEndian in(segments);
@@ -118,7 +119,7 @@ std::optional<base::ByteView> WithoutExceptionLists(base::ByteView content, std:
   return in.Slice(at);
 }
 
-// Folded data is stretches of bytes and seeds of noise, each behind a word with its length.
+// Unpacks folded data, which is stretches of bytes and seeds of noise, each behind a word with its length.
 bool Unfold(base::ByteView folded, std::uint64_t start, std::span<std::uint8_t> out) {
   constexpr std::uint32_t kIsNoise = 0x80000000;
   const base::BigEndian in(folded);

@@ -10,11 +10,11 @@
 namespace disc_image {
 namespace {
 
-constexpr std::uint64_t kHashes = 0x400; // in front of each cluster's data
+constexpr std::uint64_t kHashes = 0x400; // the length of the hashes before each cluster's data
 constexpr std::uint64_t kClusterData = kClusterSize - kHashes;
 constexpr const char* kOpensWithoutKey = "; an RVZ or WIA copy of the disc opens without a key";
 
-// Data in clusters on the disc, encrypted when there is a key.
+// Reads data that lies in clusters on the disc, encrypted when there is a key.
 class ClusterSource final : public BlockSource {
 public:
   ClusterSource(std::shared_ptr<const Source> disc, std::uint64_t start, std::uint64_t clusters,
@@ -107,7 +107,8 @@ std::optional<AesBlock> TitleKey(base::ByteView partition_header, const AesBlock
   return key;
 }
 
-// Some tools decrypt an image without saying so in its header; the first hash of a cluster gives them away.
+// Whether the data isn't encrypted. Some tools decrypt an image without saying so in its header; the first hash of a
+// cluster gives them away.
 bool IsPlain(const Source& disc, std::uint64_t data_at) {
   std::array<std::uint8_t, 2 * kHashes> start{};
   const std::span bytes(start);

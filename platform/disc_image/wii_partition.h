@@ -1,11 +1,11 @@
-// The data partition of a Wii disc.
+// Reads the data partition of a Wii disc.
 #pragma once
 
 #include "platform/disc_image/disc_image.h"
 
 namespace disc_image {
 
-// Its data, decrypted and without hashes.
+// Opens the partition's data, decrypted and without hashes. Null after a failure.
 std::shared_ptr<const Source> OpenWiiData(const Disc& disc, const std::filesystem::path& key_file);
 
 } // namespace disc_image

@@ -59,7 +59,7 @@ TEST(FolderClaim, AFolderBelongsToOneRunAtATime) {
   FolderClaims later;
   {
     FolderClaims first;
-    EXPECT_TRUE(first.Take(scratch / "link/models")); // which isn't there yet
+    EXPECT_TRUE(first.Take(scratch / "link/models")); // the link's target isn't there yet
     EXPECT_FALSE(later.Take("models"));
     EXPECT_FALSE(later.Take("link_to_models"));
     fs::create_directory(scratch / "models");
@@ -118,7 +118,7 @@ TEST(FolderClaim, NeedsEveryLockFileThatIsThereAndLeavesNone) {
   before.empty() ? unsetenv("TMPDIR") : setenv("TMPDIR", before.c_str(), 1);
 }
 
-// A run that waits for a lock file has it open while the one before removes it.
+// While a run waits for a lock file, it has the file open, and the run before it removes the file.
 TEST(FolderClaim, IsHeldByOneOfManyThatTakeTurns) {
   constexpr int kTurns = 2000;
   const testkit::ScratchFolder scratch;
@@ -144,7 +144,7 @@ TEST(FolderClaim, IsHeldByOneOfManyThatTakeTurns) {
   EXPECT_GE(turns, kTurns) << "a lock was kept";
 }
 
-// One that is just being started has a copy of all open files.
+// A program that is just being started has a copy of all open files.
 TEST(FolderClaim, IsNotKeptByAnotherProgramsStart) {
   const testkit::ScratchFolder scratch;
   FolderClaims claims;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kRuns = 3;
 
-// Half of it packs well, as a game's does.
+// A large disc of which half packs well, like a game's.
 testkit::DiscImage LargeDisc() {
   constexpr std::size_t kFileSize = 4 << 20;
   testkit::Disc disc;

@@ -18,7 +18,7 @@ TEST(DiscLease, WaitersGetItInTimeOrGiveUp) {
   stopped.join();
 
   std::thread waiting([] { EXPECT_TRUE(DiscLease::Take()); });
-  // Freed on another thread than the one that took it.
+  // Free the disc on another thread than the one that took it.
   std::thread([held = std::move(lease)] {}).join();
   waiting.join();
   EXPECT_FALSE(lease); // NOLINT(bugprone-use-after-move)

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 constexpr std::uint32_t kMemory = 0x80000000;
 
-// Two sections side by side, and one within the range of zeros.
+// A program of two sections side by side, and one within the range of zeros.
 base::Bytes Program() {
   testkit::Dol dol;
   dol.text = {{kMemory + 0x10, {1, 2, 3, 4}}, {kMemory + 0x14, {5, 6, 7, 8}}};
@@ -23,7 +23,7 @@ base::Bytes Program() {
   return testkit::MakeDol(dol);
 }
 
-// Ends one byte after the start of the last section.
+// The length of a program that ends one byte after the start of the last section.
 std::size_t CutShort(const base::Bytes& dol) {
   constexpr std::uint64_t kFirstDataSection = 4 * 7;
   return base::BigEndian(dol).U32(kFirstDataSection) + 1;

@@ -27,7 +27,7 @@ testkit::Disc SampleDisc() {
 
 class ContainersTest : public testing::Test {
 protected:
-  // Every file has to be there, whole.
+  // Expects every file to be there, whole.
   void ExpectFiles(const std::filesystem::path& image, Format format) {
     const std::optional<disc_image::Disc> disc = disc_image::OpenDisc(image);
     ASSERT_TRUE(disc) << disc_image::LastError();

@@ -1,4 +1,4 @@
-// Damaged and malicious images: whatever a file says, it opens or is refused with a reason, in little memory.
+// Opens damaged and malicious images: whatever a file says, it opens or is refused with a reason, in little memory.
 #include "testkit/disc_containers.h"
 
 #include "platform/disc_image/data_partition.h"
@@ -26,7 +26,7 @@ struct Fields {
 struct Image {
   const char* name;
   base::Bytes content;
-  std::vector<Fields> fields; // all of 32 bits
+  std::vector<Fields> fields; // each field has 32 bits
   bool is_signed = false;
 };
 
@@ -40,7 +40,7 @@ Image Wia(const char* name, const base::Bytes& disc, const containers::WiaOption
   const base::BigEndian in(content);
   std::vector<Fields> fields = {{0x08, 0x10}, {0x24, 0x34}, {kWiaRecord, kWiaRecord + 0x10}};
   fields.push_back({kWiaRecord + 0x90, kWiaRecord + 0xD8});
-  const std::uint64_t tables = in.U64(kWiaRecord + 0x98); // the last that is written
+  const std::uint64_t tables = in.U64(kWiaRecord + 0x98); // this table is the last that is written
   if (options.packing == Packing::kNone) fields.push_back({tables, tables + 120});
   return {name, std::move(content), std::move(fields), true};
 }
@@ -69,7 +69,7 @@ std::vector<Image> Images() {
   };
 }
 
-// Reads the start and the end of everything; whatever fails gives a reason.
+// Reads the start and the end of everything. Whatever fails has to give a reason.
 void ReadAll(const disc_image::Disc& disc) {
   const auto partition = disc_image::DataPartition::Open(disc, "");
   if (!partition) {
@@ -94,7 +94,7 @@ protected:
   }
 
   void Try(const base::Bytes& content) {
-    const int file = memfd_create("image", 0); // thousands of images would keep a disk busy
+    const int file = memfd_create("image", 0); // use memory, because thousands of images would keep a disk busy
     ASSERT_EQ(write(file, content.data(), content.size()), std::ssize(content));
     const std::optional<disc_image::Disc> disc = disc_image::OpenDisc("/proc/self/fd/" + std::to_string(file));
     if (disc)
