@@ -33,17 +33,18 @@ constexpr std::uint64_t kLongestLog = 256 << 20;
 constexpr std::string_view kFull = "\n(log too long: nothing more is written to this file)\n";
 constexpr auto kLongestFlush = std::chrono::seconds(1);
 
-// One redirected descriptor: the program writes into a pipe, whose reader copies on. A zero byte in the pipe marks how
-// far a flush has to wait; the reader takes it out.
+// A descriptor that was redirected: the program writes into a pipe, whose reader copies on. A zero byte in the pipe
+// marks how far a flush has to wait; the reader takes it out.
 struct Stream {
   int readFd = -1;
   std::atomic<int> fd = -1;     // 1 or 2; -1 when it isn't redirected
-  std::atomic<int> origFd = -1; // where it led before
+  std::atomic<int> origFd = -1; // the file where the output went before
   std::atomic<std::uint64_t> markersSent = 0;
   std::atomic<std::uint64_t> markersSeen = 0;
 };
 
-// All of it outlives the exit handlers: reader threads, exit and crash handlers use it until the process is gone.
+// These variables outlive the exit handlers: reader threads, exit and crash handlers use them until the process is
+// gone.
 constinit std::array<Stream, 2> sStreams;
 constinit std::mutex sFileLock;
 constinit std::atomic<int> sFile = -1;
@@ -86,7 +87,8 @@ void Pump(Stream& stream) {
   }
 }
 
-// Nothing but 1 and 2 themselves may reach a child process: a pipe whose reader lives on in a child never breaks.
+// Redirects one output into a pipe. The pipe's other descriptors are closed on exec: if a child process had the reading
+// end, the pipe would never break.
 bool Redirect(int fd, Stream& stream) {
   int pipe_ends[2];
   if (pipe2(pipe_ends, O_CLOEXEC) != 0) return false;
@@ -108,7 +110,7 @@ bool Redirect(int fd, Stream& stream) {
   return false;
 }
 
-// A program may be started without them, and then the next file to be opened would pass for its output.
+// Opens standard files that the program was started without: the next file to be opened would pass for its output.
 void OpenMissingStandardFiles() {
   int file = STDIN_FILENO;
   while (file >= 0 && file <= STDERR_FILENO) file = open("/dev/null", O_RDWR);
@@ -122,7 +124,7 @@ bool IsSameFile(int a, int b) {
          first.st_ino == second.st_ino;
 }
 
-// With one pipe for both, lines of output and error keep their order.
+// Redirects output and error, into one pipe when both go to the same place, so that their lines keep their order.
 bool RedirectOutputs() {
   if (!IsSameFile(STDOUT_FILENO, STDERR_FILENO)) {
     const bool output = Redirect(STDOUT_FILENO, sStreams[0]);
@@ -134,7 +136,7 @@ bool RedirectOutputs() {
 }
 
 void RemoveOldLogs(const fs::path& logs, const std::string& prefix, unsigned keep) {
-  std::vector<fs::path> old; // by time, which follows the prefix
+  std::vector<fs::path> old; // these are in order of time, which follows the prefix in the name
   for (const fs::directory_entry& entry : base::ListFolder(logs)) {
     std::error_code ignored;
     const fs::path name = entry.path().filename();
@@ -149,7 +151,8 @@ void RemoveOldLogs(const fs::path& logs, const std::string& prefix, unsigned kee
   }
 }
 
-// The marker behind what is in the pipe by now; 0 when there is no room for one in time.
+// Puts a marker behind what is in the pipe by now, and returns its number. Returns 0 when there is no room for one in
+// time.
 std::uint64_t SendMarker(Stream& stream, Clock::time_point deadline) {
   const int fd = stream.fd;
   if (fd < 0) return 0;
@@ -157,7 +160,7 @@ std::uint64_t SendMarker(Stream& stream, Clock::time_point deadline) {
   pollfd room{.fd = fd, .events = POLLOUT, .revents = 0};
   if (poll(&room, 1, static_cast<int>(std::max(left, left.zero()).count())) != 1) return 0;
 
-  // The program's own zero bytes may have put the reader's count ahead.
+  // Count from the reader's number if it is ahead: the program may have written zero bytes of its own.
   std::uint64_t sent = stream.markersSent;
   std::uint64_t marker = 0;
   do {
@@ -169,7 +172,7 @@ std::uint64_t SendMarker(Stream& stream, Clock::time_point deadline) {
 
 int OriginalOr(int fd, const Stream& stream) { return stream.origFd >= 0 ? stream.origFd.load() : fd; }
 
-// The last `length` bytes of a file, and whether there are more before them.
+// Reads the last `length` bytes of a file, and tells whether there are more before them.
 std::optional<std::string> ReadTail(const char* path, std::uint64_t length, bool& is_cut) {
   std::ifstream file(path, std::ios::binary | std::ios::ate);
   if (!file) return std::nullopt;
@@ -240,7 +243,7 @@ bool PortLog_CopyTail(const wchar_t* destination, std::uint64_t bytes) {
   const fs::path target = PathFromWide(destination);
   if (!text || target.empty()) return false;
   if (is_cut) {
-    text->erase(0, text->find('\n') + 1); // `npos` wraps to 0: one long line stays
+    text->erase(0, text->find('\n') + 1); // a single long line stays, because `npos` wraps to 0
     text->insert(0, base::Fmt("(the start of this log is left out: the whole log is %s)\n", PortLog_Path()));
   }
   return !base::ReplaceFile(target, *text);

@@ -11,7 +11,7 @@ namespace {
 
 constinit std::atomic<bool> sWindows = true;
 
-// The run doesn't count as stuck while the player reads.
+// Keeps the run from counting as stuck while the player reads.
 class OpenWindow {
 public:
   OpenWindow() { PortRunStatus_MessageWindow(true); }

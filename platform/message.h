@@ -1,4 +1,4 @@
-// Message boxes that leave their text on standard error too, and get by without a window system.
+// Shows message boxes. Their text goes to standard error too, so they get by without a window system.
 #pragma once
 
 enum PortMessageKind : int {
@@ -9,12 +9,12 @@ enum PortMessageKind : int {
 
 extern "C" {
 
-// Without windows, questions get their default answer. Windows are on at the start.
+// Turns message windows on or off. Without them, questions get their default answer. They are on at the start.
 void PortMessage_SetWindows(bool windows);
 
 void PortMessage_Show(int kind, const char* title, const char* text);
 
-// True for the yes button. Blocks until the player has answered.
+// Waits for the player's answer, and returns true for the yes button.
 bool PortMessage_Ask(int kind, const char* title, const char* text, const char* yes, const char* no,
                      bool default_answer);
 }

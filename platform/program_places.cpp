@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 bool lies_in_own_folder = false;
 
-// "game", or "game-" and a version: one of several game folders that share what lies above them.
+// Whether a folder is called "game", or "game-" and a version. Several such folders share the folder above them.
 bool IsGameFolder(std::string_view name) {
   constexpr std::string_view kVersioned = "game-";
   if (name == "game") return true;

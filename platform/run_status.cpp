@@ -37,7 +37,7 @@ std::string CommandLine() {
 }
 
 struct RunStatus {
-  // Set before the watchdog starts.
+  // Set these before the watchdog starts.
   fs::path file;
   std::string label;
   std::string started = Now();
@@ -53,7 +53,7 @@ struct RunStatus {
   std::string note;
 
   std::mutex file_lock;
-  bool stopped = false; // from then on the file stays away
+  bool stopped = false; // once this is true, the file stays away
 
   bool IsStopped() {
     const std::lock_guard guard(file_lock);
@@ -63,7 +63,7 @@ struct RunStatus {
   void Remove();
 };
 
-// Never destroyed: the watchdog and the exit handlers use it until the process is gone.
+// This object is never destroyed: the watchdog and the exit handlers use it until the process is gone.
 RunStatus& Status() {
   static RunStatus& status = *new RunStatus;
   return status;

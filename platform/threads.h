@@ -1,7 +1,7 @@
-// Threads that run until the process is gone.
+// Starts threads that run until the process is gone.
 #pragma once
 
 #include <functional>
 
-// False when the thread can't be started. Signals of broken pipes don't reach it.
+// Returns false when the thread can't be started. Signals of broken pipes don't reach it.
 bool StartDetachedThread(std::function<void()> work);

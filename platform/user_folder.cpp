@@ -32,10 +32,10 @@ constexpr const char* kDescriptorName = "data_location.json";
 constexpr const char* kPortableName = "portable";
 constexpr std::uint64_t kLongestDescriptor = 1 << 20;
 
-// Where a program would keep its data that starts now and is given no folder.
+// The folder where a program would keep its data if it started now and were given none.
 struct NextStart {
   std::mutex lock;
-  std::string stamps; // of the descriptors from which the path comes
+  std::string stamps; // the stamps of the descriptors from which the path comes
   fs::path path;
 };
 
@@ -46,7 +46,7 @@ struct Folder {
   int mode = kPortUserDefault;
   bool is_fallback = false;
   fs::path defaultPath;
-  std::optional<struct stat> identity; // of the folder that lay at `path` at the start
+  std::optional<struct stat> identity; // tells which folder lay at `path` at the start
   std::unique_ptr<NextStart> next = std::make_unique<NextStart>();
   std::unique_ptr<vantor::data::Manager> manager;
 };
@@ -56,7 +56,7 @@ bool Exists(const fs::path& path) {
   return fs::exists(fs::symlink_status(path, error));
 }
 
-// The text that follows a quoted key. Descriptors written by hand needn't be proper JSON for this.
+// Finds the text that follows a quoted key. Descriptors written by hand needn't be proper JSON for this.
 std::string JsonValue(std::string_view text, std::string_view key) {
   std::size_t at = text.find('"' + std::string(key) + '"');
   if (at != std::string_view::npos) at = text.find(':', at + key.size() + 2);
@@ -72,14 +72,14 @@ std::string JsonValue(std::string_view text, std::string_view key) {
 }
 
 struct Choice {
-  fs::path path{}; // empty: nothing chosen
+  fs::path path{}; // an empty path means that nothing was chosen
   std::string note{};
   int mode = kPortUserDefault;
-  vantor::data::Status reach{}; // of the file that tells
+  vantor::data::Status reach{}; // the state of the file that names the path
 };
 
-// What the descriptor in a folder above the program says. The manager reads those next to the program and among the
-// user's files itself.
+// Reads the choice in a folder above the program. The manager itself reads the descriptors next to the program and
+// among the user's files.
 Choice ChoiceAbove(const Places& places) {
   if (places.aboveFolder.empty() || Exists(places.programFolder / kDescriptorName)) return {};
   const fs::path descriptor = places.aboveFolder / kDescriptorName;
@@ -116,7 +116,7 @@ Choice ChoiceOfManager(const vantor::data::Manager& manager) {
   }
 }
 
-// The folder that serves when there is no other. It is made for those who use it, not for those who ask where it lies.
+// The folder that serves when there is no other. It isn't made here, because some callers only ask where it lies.
 Choice Fallback(const std::string& name, const vantor::data::Status& status) {
   std::error_code ignored;
   return {fs::absolute(name, ignored),
@@ -124,13 +124,14 @@ Choice Fallback(const std::string& name, const vantor::data::Status& status) {
                     static_cast<int>(status.code), status.path.c_str(), status.error.message().c_str())};
 }
 
-// False while it is there but can't be read.
+// Whether the descriptor's content is known: it can be read, or it is missing.
 bool IsKnown(const fs::path& descriptor) {
   std::error_code error;
   return base::ReadTextFile(descriptor, kLongestDescriptor, error) || base::IsMissing(descriptor);
 }
 
-// Empty when it can't be told. Cheap enough for every frame: nothing is read until it has changed.
+// The data folder of the next start, or an empty path when it can't be told. Cheap enough for every frame: descriptors
+// are read only after they changed.
 fs::path NextFolder(const Folder& folder) {
   const Places places = FindPlaces();
   const std::array descriptors = {places.programFolder / kDescriptorName, places.aboveFolder / kDescriptorName,
@@ -146,7 +147,8 @@ fs::path NextFolder(const Folder& folder) {
   return folder.next->path;
 }
 
-// The folder stays open until the process ends: the system gives its number to no other one before.
+// Tells which folder this is. The folder stays open until the process ends, so that the system gives its number to no
+// other one.
 std::optional<struct stat> IdentityOf(const fs::path& folder) {
   const int file = open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
   struct stat identity {};
@@ -170,7 +172,7 @@ Folder SetUp(const std::string& name) {
 
   Choice choice = ChoiceForThisRun();
   const vantor::data::Status status = choice.reach.ok() ? folder.manager->initialize(choice.path) : choice.reach;
-  // The last two leave the player's folder in use: another one would look as if all saves were gone.
+  // Both failures leave the player's folder in use: another one would look as if all saves were gone.
   if (status.ok() || status.code == StatusCode::DescriptorWriteFailed ||
       status.code == StatusCode::MigrationIncomplete) {
     if (choice.path.empty()) choice = ChoiceOfManager(*folder.manager);
@@ -188,13 +190,14 @@ Folder SetUp(const std::string& name) {
   if (!folder.is_fallback) folder.identity = IdentityOf(folder.path);
   std::error_code ignored;
   fs::remove(folder.path / kPortUserUnusedMark, ignored);
-  // The programs that are started from here work in other folders.
+  // Name the folder by its full path, for the programs that are started from here work in other folders.
   if (folder.mode == kPortUserThisRun) setenv("ZORV_DATA_FOLDER", folder.path.c_str(), 1);
   if (folder.mode != kPortUserDefault) ExportCacheFolder(folder.path);
   return folder;
 }
 
-// The entry stays where it is, unchanged, until the process is gone: threads and exit handlers still use it.
+// Finds a folder by name, and sets it up at the first call. The entry stays where it is, unchanged, until the process
+// is gone: threads and exit handlers still use it.
 const Folder& Find(const char* name) {
   static std::mutex& lock = *new std::mutex;
   static auto& folders = *new std::map<std::string, Folder>;
@@ -212,7 +215,7 @@ const Folder& FindForUse(const char* name) {
   return folder;
 }
 
-// Why nothing can be written to a folder; empty when it can. Tried once for each folder.
+// Says why nothing can be written to a folder, or nothing when it can. Tries it once for each folder.
 std::string WriteProblem(const fs::path& folder) {
   static std::mutex& lock = *new std::mutex;
   static auto& problems = *new std::map<fs::path, std::string>;
@@ -240,7 +243,7 @@ std::string PortableProblem(const Places& places, int mode) {
 }
 
 // Removes every descriptor but `kept`, which may be none. The one beside the program counts before the others, so it
-// goes last: until then nothing has changed. With one kept, only that one matters.
+// goes last: until then nothing has changed. If one is kept, only a failure with that beside the program matters.
 bool RemoveChoices(const PortUserLocation& location, const fs::path& kept, std::string& message) {
   const Places places = FindPlaces();
   for (const fs::path& folder : {location.defaultPath, places.aboveFolder, places.programFolder}) {

@@ -1,12 +1,12 @@
-// Paths from callers that hold them in wide characters.
+// Converts paths from callers that hold them in wide characters.
 #pragma once
 
 #include <cwchar>
 #include <filesystem>
 #include <string>
 
-// Empty when the text can't be a path. The library's own conversion depends on the process's locale, that of UTF-32
-// doesn't.
+// Returns an empty path when the text can't be one. Converts from UTF-32, because the library's own conversion of wide
+// text depends on the process's locale.
 inline std::filesystem::path PathFromWide(const wchar_t* text) {
   if (text == nullptr) return {};
   try {

@@ -1,5 +1,5 @@
-// Icons that a program carries as a resource. Programs of this system carry none: every function reports that nothing
-// was done, and the caller keeps what it has.
+// Shows icons that a program carries as a resource. Programs of this system carry none: every function reports that
+// nothing was done, and the caller keeps what it has.
 #pragma once
 
 #include <cstdint>

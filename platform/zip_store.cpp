@@ -37,7 +37,7 @@ struct Entry {
   std::uint16_t method = kStored;
 };
 
-// zlib takes a piece of at most 4 GiB.
+// Computes the checksum piece by piece, because zlib takes at most 4 GiB at once.
 std::uint32_t Crc(std::string_view data) {
   constexpr std::size_t kPiece = 1 << 30;
   uLong crc = 0;
@@ -55,13 +55,13 @@ bool IsPacked(std::string_view name) {
          });
 }
 
-// Nothing when the file is better stored as it is.
+// Packs a file. Returns nothing when the file is better stored as it is.
 std::optional<std::string> Deflate(const File& file) {
   if (IsPacked(file.name) || file.data.size() < kShortestToDeflate) return std::nullopt;
   z_stream stream{};
   if (deflateInit2(&stream, 9, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY) != Z_OK) return std::nullopt;
 
-  // More room than the file has would be of no use.
+  // Offer one byte less than the file has: a longer result would be of no use.
   std::string packed(file.data.size() - 1, '\0');
   stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(file.data.data()));
   stream.avail_in = static_cast<uInt>(file.data.size());
@@ -74,13 +74,13 @@ std::optional<std::string> Deflate(const File& file) {
   return packed;
 }
 
-// What the header before the data and the record in the directory have in common.
+// Adds the fields that the header before the data and the record in the directory have in common.
 void AddDescription(base::LittleEndianWriter& out, const Entry& entry) {
   out.U16(kVersionNeeded).U16(kNamesAreUtf8).U16(entry.method);
   out.U16(entry.file->dos_time).U16(entry.file->dos_date);
   out.U32(entry.crc).U32(entry.stored_size).U32(static_cast<std::uint32_t>(entry.file->data.size()));
   out.U16(static_cast<std::uint16_t>(entry.file->name.size()));
-  out.U16(0); // extra field
+  out.U16(0); // no extra field
 }
 
 base::Bytes LocalHeader(const Entry& entry) {

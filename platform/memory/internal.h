@@ -1,4 +1,4 @@
-// What the parts of this folder share.
+// The parts that the files of this folder share.
 #pragma once
 
 #include <cstddef>
@@ -15,8 +15,8 @@ struct Place {
   std::size_t size = 0;
 };
 
-// Maps memory there and nowhere else; the other arguments are those of `mmap`. Null when the place isn't free and
-// `replace` is false.
+// Maps memory at the place and nowhere else. The other arguments are those of `mmap`. Null when the place isn't free
+// and `replace` is false.
 void* MapAt(Place place, int protection, int flags, int file, bool replace);
 
 // Makes this process the game program, which can't do without the range below 4 GiB. False when none is free.

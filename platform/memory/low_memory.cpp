@@ -22,10 +22,10 @@ std::mutex sLowLock;
 bool sGameProgram = false;
 std::uint8_t* sLowBase = nullptr; // null until the range is reserved
 std::size_t sLowUsed = 0;
-std::size_t sLowCommitted = 0; // readable and writable; whole steps
+std::size_t sLowCommitted = 0; // the size that is readable and writable, in whole steps
 std::atomic<bool> sLowIsOrdinary = false;
 
-// Stands before each allocation from ordinary memory, so that leak checks find them all.
+// The start of each allocation from ordinary memory. It links them, so that leak checks find them all.
 struct OrdinaryBlock {
   OrdinaryBlock* previous;
 };
@@ -49,7 +49,7 @@ bool LowMemoryIsForbidden() {
   return forbidden != nullptr && forbidden[0] == '1';
 }
 
-// Addresses alone: neither memory nor swap is taken yet.
+// Reserves addresses only: neither memory nor swap is taken yet.
 bool ReserveLow() {
   if (sLowBase != nullptr) return true;
   if (sLowIsOrdinary || LowMemoryIsForbidden()) return false;
@@ -73,9 +73,9 @@ void CommitTo(std::size_t end) {
   sLowCommitted = committed;
 }
 
-// Every byte is handed out once, so it is still zero.
+// Takes memory that is still zero, because every byte is handed out only once.
 void* TakeFromLowRange(std::size_t size, std::size_t alignment) {
-  const std::size_t taken = std::max<std::size_t>(size, 1); // so that every address is handed out once
+  const std::size_t taken = std::max<std::size_t>(size, 1); // at least 1: every address is handed out once
   const std::size_t start = alignment <= kLowSize ? RoundUp(sLowUsed, alignment) : kLowSize;
   if (taken > kLowSize || start > kLowSize - taken) StopOutOfMemory(size);
   CommitTo(start + taken);

@@ -18,11 +18,11 @@ constexpr port_mem::Place kPrivatePage = {0xE0000000, 0x4000};
 
 bool sReserved = false;
 
-// Memory that can be mapped twice, or -1. Nobody else can open it.
+// Makes memory that can be mapped twice and that nobody else can open. Returns -1 after a failure.
 int MakeSharedMemory() {
   char name[32];
   std::snprintf(name, sizeof name, "/zorv%d_%.12s", static_cast<int>(getpid()), "gc_mem1");
-  shm_unlink(name); // of a process that ended here
+  shm_unlink(name); // a process with the same id may have left it when it ended
   const int memory = shm_open(name, O_RDWR | O_CREAT | O_EXCL, 0600);
   if (memory < 0) return -1;
   shm_unlink(name);

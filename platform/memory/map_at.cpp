@@ -4,7 +4,7 @@
 
 namespace port_mem {
 
-// Only macOS programs need such a segment: their first 4 GiB are taken otherwise.
+// Only macOS programs need such a segment, because their first 4 GiB are taken otherwise.
 bool HasLowSegment() { return false; }
 
 void* MapAt(Place place, int protection, int flags, int file, bool replace) {
@@ -12,7 +12,7 @@ void* MapAt(Place place, int protection, int flags, int file, bool replace) {
   const int how = replace ? MAP_FIXED : MAP_FIXED_NOREPLACE;
   void* mapped = mmap(wanted, place.size, protection, flags | how, file, 0);
   if (mapped == wanted) return mapped;
-  // Older kernels take the address as a hint.
+  // Give back memory at another address: older kernels take the address as a hint.
   if (mapped != MAP_FAILED) munmap(mapped, place.size);
   return nullptr;
 }

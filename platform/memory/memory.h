@@ -1,5 +1,5 @@
-// Memory with addresses that the game's data can hold in 32 bits: the console's main memory, where the console has it,
-// and a range below 4 GiB for game data in this computer's form. Callable from C.
+// Provides memory with addresses that the game's data can hold in 32 bits: the console's main memory, where the console
+// has it, and a range below 4 GiB for game data in this computer's form. Callable from C.
 #pragma once
 
 #include <stdbool.h>
@@ -10,23 +10,24 @@
 extern "C" {
 #endif
 
-// What the console's main memory spans; a second view of it lies at `kPortMemUncached`.
+// The range of the console's main memory. A second view of it lies at `kPortMemUncached`.
 #define kPortMemStart 0x80000000U
 #define kPortMemUncached 0xC0000000U
 #define kPortMemSize 0x1800000U
 
-// For the game alone, once, before its first thread. False when the main memory or the low range can't be had.
+// Reserves the main memory and the low range. Only the game calls this, once, before its first thread. False when
+// either can't be had.
 bool PortMem_ReserveMEM1(void);
 
-// The console's main memory; null when it isn't reserved.
+// The console's main memory, or null when it isn't reserved.
 void* PortMem_MEM1(void);
 
-// Zero-filled memory for game data, which is never freed. `alignment` is a power of two, or 0 for 16. It lies below
-// 4 GiB, except in a program other than the game that finds no free range there. Never null: when memory runs out the
-// process ends. Callable from any thread.
+// Allocates zero-filled memory for game data, which is never freed. `alignment` is a power of two, or 0 for 16. The
+// memory lies below 4 GiB, except in a program other than the game that finds no free range there. Never returns null:
+// when memory runs out the process ends. Callable from any thread.
 void* PortMem_LowAlloc(size_t size, size_t alignment);
 
-// Whether game data lies anywhere, because no range below 4 GiB was free.
+// Whether game data may lie anywhere, because no range below 4 GiB was free.
 bool PortMem_LowIsOrdinary(void);
 
 // Starts the console's OS layer on the main memory. `arena_start` is a console address, or 0 for the usual one.

@@ -1,4 +1,4 @@
-// Starts the console's OS layer. Apart from the rest, so that only programs that call it need the layer.
+// Starts the console's OS layer. This stands in a file of its own, so that only programs that call it need the layer.
 #include "platform/memory/memory.h"
 #include "platform/os_layer/os_layer.h"
 
@@ -7,7 +7,7 @@
 
 namespace {
 
-// Where the console keeps what its programs ask about it.
+// The addresses where the console keeps what its programs ask about it.
 constexpr std::size_t kMemorySize = 0x28;
 constexpr std::size_t kBusClock = 0xF8;
 constexpr std::size_t kProcessorClock = 0xFC;

@@ -1,4 +1,5 @@
-// What the start of the console's OS layer needs of that layer. The layer stands above this folder and defines it.
+// The functions and variables that the start of the console's OS layer needs of that layer. The layer stands above this
+// folder and defines them.
 #pragma once
 
 #include <stdint.h>
@@ -7,10 +8,10 @@
 extern "C" {
 #endif
 
-// Only the first call does anything.
+// Starts the layer. Further calls do nothing.
 void OSInit(void);
 
-// The bounds of the memory that the layer hands out.
+// Set the bounds of the memory that the layer hands out.
 void OSSetArenaLo(void* start);
 void OSSetArenaHi(void* end);
 

@@ -12,11 +12,11 @@
 #include <thread>
 #include <unistd.h>
 
-// Outside the unnamed namespace and not inlined, so that a report can name them.
+// This stands outside the unnamed namespace and isn't inlined, so that a report can name it.
 [[gnu::noipa]] void ReadsFrom(const volatile int* address) { static_cast<void>(*address); }
 [[gnu::noipa]] void CallsThrough(void (*function)()) {
   function();
-  std::puts(""); // no tail call
+  std::puts(""); // prevents a tail call
 }
 
 [[gnu::noipa]] int Deeper(int depth) {
@@ -102,7 +102,7 @@ TEST_F(CrashReport, WhateverGoesWrongWhileReportingTheProcessEnds) {
 
 TEST_F(CrashReport, AGuardedCrashReturnsToItsOwner) {
   const auto survives = [] {
-    static int round; // a jump may restore a local
+    static int round; // use a static, because a jump may restore a local
     for (round = 0; round < 3; ++round) {
       PortSehFrame outer;
       PortSehFrame frame;

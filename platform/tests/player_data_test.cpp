@@ -17,7 +17,7 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 using testing::UnorderedElementsAreArray;
 
-// Saves lie in the data folder, behind a link to a folder, and behind one to a single file.
+// The saves lie in the data folder, behind a link to a folder, and behind a link to a single file.
 class PlayerDataTest : public testing::Test {
 protected:
   PlayerDataTest() {
@@ -93,7 +93,7 @@ TEST_F(PlayerDataTest, NamesTheFoldersThatCannotBeReadWhereverTheyLie) {
   Write("cloud/lost+found/x");
   fs::create_directory_symlink(folder_ / "hidden/card", folder_ / "data/USA/Card B");
   fs::create_directory_symlink(folder_ / "stick", folder_ / "data/EUR");
-  const fs::path card = folder_ / "card"; // on a disk that isn't plugged in
+  const fs::path card = folder_ / "card"; // its disk isn't plugged in
   fs::create_directory_symlink(folder_ / "disk/card", card);
   data_.Add(card);
   data_.Add(folder_ / "missing");
@@ -137,7 +137,7 @@ protected:
     std::ofstream(file) << file;
   }
 
-  // What the folder holds goes in among all that lies in the new place.
+  // Moves what a folder holds to a new place, beside whatever lies there, and links to it.
   void MoveAndLink(const fs::path& name, const fs::path& place) const {
     if (place.empty()) return;
     fs::create_directories(folder_ / place);

@@ -24,7 +24,8 @@ using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
-// What changes the whole process runs in one of its own, which starts the test anew and finds the folder by this name.
+// Tests that change the whole process run in one of their own. It starts the test anew and finds the folder by this
+// name.
 constexpr const char* kFolderVariable = "SERVICES_TEST_FOLDER";
 
 fs::path TestFolder() {
@@ -54,7 +55,7 @@ protected:
   const fs::path folder_ = TestFolder();
 };
 
-// A folder is known again wherever it was in between, and no other one at its place passes for it.
+// The program knows its folder again after it was moved and came back, and takes no other one at its place for it.
 TEST_F(Services, MissTheFolderThatWasMovedAway) {
   const char* const name = "Moved";
   const fs::path data = folder_ / "data", elsewhere = folder_ / "elsewhere";
@@ -66,7 +67,7 @@ TEST_F(Services, MissTheFolderThatWasMovedAway) {
   EXPECT_TRUE(PortUser_FolderIsThere(name)) << "the player's own link";
   fs::remove(data);
   fs::remove_all(elsewhere);
-  fs::create_directory(data); // which may get the number of the old one
+  fs::create_directory(data); // the system may give it the number of the old folder
   EXPECT_FALSE(PortUser_FolderIsThere(name));
 }
 

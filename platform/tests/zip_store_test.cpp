@@ -21,7 +21,7 @@ struct Member {
   std::string data;
 };
 
-// Reads an archive as any program does: from its end record to the directory, from there to the members.
+// Reads an archive like any program does: from its end record to the directory, from there to the members.
 std::vector<Member> Unpack(const fs::path& zip) {
   std::error_code error;
   const base::Bytes bytes = base::ReadFile(zip, 1 << 24, error).value_or(base::Bytes());

@@ -19,7 +19,7 @@ bool IsZero(std::uintptr_t address, std::size_t size) {
   return std::all_of(bytes, bytes + size, [](std::uint8_t byte) { return byte == 0; });
 }
 
-// Every case runs in a process of its own: what is reserved stays reserved.
+// Every case runs in a process of its own, because reserved memory stays reserved.
 class MemoryDeathTest : public testing::Test {
 protected:
   void SetUp() override { GTEST_FLAG_SET(death_test_style, "threadsafe"); }
@@ -39,7 +39,7 @@ TEST_F(MemoryDeathTest, HandsOutZeroedMemoryBelow4GiB) {
     EXPECT_EQ(second, first + 16);
     const std::uintptr_t wide = Allocate(1, 64);
     EXPECT_EQ(Allocate(1, 64), wide + 64);
-    const std::uintptr_t large = Allocate(0x12345, 0x10000); // over a step of the committed memory
+    const std::uintptr_t large = Allocate(0x12345, 0x10000); // larger than one step of the committed memory
     EXPECT_EQ(large % 0x10000, 0U);
     EXPECT_TRUE(IsZero(large, 0x12345));
     std::memset(reinterpret_cast<void*>(large), 1, 0x12345);
@@ -52,7 +52,7 @@ TEST_F(MemoryDeathTest, HandsOutZeroedMemoryBelow4GiB) {
 TEST_F(MemoryDeathTest, EndsTheProcessWhenTheRangeIsUsedUp) {
   const auto use_up = [] {
     Allocate(0x10000000 - 16, 0);
-    Allocate(16, 0); // just fits
+    Allocate(16, 0); // this just fits
     Allocate(0, 0);
   };
   EXPECT_DEATH(use_up(), "^\\[platform/sdk\\] out of memory for game data \\(0 bytes\\)");
@@ -69,7 +69,7 @@ TEST_F(MemoryDeathTest, OtherProgramsDoWithOrdinaryMemory) {
     }
     unsetenv("PORT_TEST_NO_LOW_MEMORY");
     Allocate(1, 0);
-    EXPECT_TRUE(PortMem_LowIsOrdinary()); // for good
+    EXPECT_TRUE(PortMem_LowIsOrdinary()); // it stays so
   };
   EXPECT_EXIT(
       ExitWith(check), testing::ExitedWithCode(0),
@@ -92,7 +92,7 @@ TEST_F(MemoryDeathTest, TheGameGetsTheConsolesMemory) {
   const auto check = [] {
     EXPECT_EQ(PortMem_MEM1(), nullptr);
     ASSERT_TRUE(PortMem_ReserveMEM1());
-    EXPECT_TRUE(PortMem_ReserveMEM1()); // again
+    EXPECT_TRUE(PortMem_ReserveMEM1()); // a second call changes nothing
     ASSERT_EQ(PortMem_MEM1(), reinterpret_cast<void*>(0x80000000));
     *reinterpret_cast<volatile std::uint8_t*>(0x80001000) = 0x5A;
     EXPECT_EQ(*reinterpret_cast<volatile std::uint8_t*>(0xC0001000), 0x5A);

@@ -9,7 +9,7 @@
 namespace platform::ui {
 namespace {
 
-// `frame` is what the widget needs beside its text.
+// Breaks the label into lines that fit. `frame` is what the widget needs beside its text.
 std::string Fitted(std::string_view label, float frame) {
   const std::string_view text = label.substr(0, label.find("##"));
   return BreakLines(text, ImGui::GetContentRegionAvail().x - frame) + std::string(label.substr(text.size()));
@@ -25,7 +25,7 @@ float ButtonWidth(const std::string& label) { return LabelWidth(label) + 2 * ImG
 
 void SameLineIfFits(float width, float gap) {
   if (gap < 0) gap = ImGui::GetStyle().ItemSpacing.x;
-  const float right_edge = ImGui::GetCurrentWindow()->WorkRect.Max.x; // of the column, in a table
+  const float right_edge = ImGui::GetCurrentWindow()->WorkRect.Max.x; // in a table, this is the column's edge
   if (ImGui::GetItemRectMax().x + gap + width <= right_edge) ImGui::SameLine(0, gap);
 }
 

@@ -19,7 +19,7 @@ bool IsJapanese(char32_t c) { return (c >= 0x3000 && c <= 0x9FFF) || (c >= 0xFF0
 
 bool MayBreakBetween(char32_t before, char32_t after) {
   if (after == ' ') return false;
-  if (before >= '0' && before <= '9' && IsKanaOrKanji(after)) return false; // a number and what it counts
+  if (before >= '0' && before <= '9' && IsKanaOrKanji(after)) return false; // keep a number with what it counts
   const bool is_japanese = IsJapanese(before) || IsJapanese(after);
   if (is_japanese && (kNeverFirst.find(after) != kNeverFirst.npos || kNeverLast.find(before) != kNeverLast.npos)) {
     return false;
@@ -34,7 +34,7 @@ float WidthOf(char32_t c) {
   return advance * ImGui::GetFontSize() / font.FontSize;
 }
 
-// Where the second line begins: behind a line break, at the text's end, or else where the first is full.
+// Finds where the second line begins: behind a line break, at the text's end, or else where the first line is full.
 std::size_t FirstLineEnd(std::string_view text, float width) {
   std::size_t last_chance = 0;
   float used = 0;

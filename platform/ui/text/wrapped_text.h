@@ -1,4 +1,4 @@
-// Texts of several lines. Dear ImGui's own wrapping knows no Japanese and parts quotation marks from their words.
+// Shows texts of several lines. Dear ImGui's own wrapping knows no Japanese and parts quotation marks from their words.
 #pragma once
 
 #include <imgui.h>
@@ -8,11 +8,11 @@
 
 namespace platform::ui {
 
-// The text with line breaks put in, so that no line is wider than `width` in the current font. A line ends at a blank
-// or between Japanese characters, and inside a word only when that is too long for a line of its own.
+// Puts line breaks into the text, so that no line is wider than `width` in the current font. A line ends at a blank or
+// between Japanese characters, and inside a word only when that is too long for a line of its own.
 std::string BreakLines(std::string_view text, float width);
 
-// Never taken for a format. `width` 0: all that is left of the window or column.
+// Shows a text as it stands, never as a format. With a `width` of 0 it takes all that is left of the window or column.
 void WrappedText(const ImVec4& colour, const std::string& text, float width = 0);
 float WrappedHeight(std::string_view text, float width);
 
