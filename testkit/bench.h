@@ -1,4 +1,4 @@
-// For benchmarks: times our code beside a known tool and prints a line for every figure.
+// Times our code beside a known tool and prints a line for every figure. Benchmarks use it.
 #pragma once
 
 #include <algorithm>
@@ -31,11 +31,11 @@ inline void PrintFigure(const char* name, double figure, double goal, bool reach
   std::printf("%-36s %9.2f  goal %8.2f  %s\n", name, figure, goal, reached ? "ok" : "short");
 }
 
-// For speeds, and for how many times faster we are.
+// Use this for speeds, and for how many times faster we are.
 inline void ExpectAtLeast(const char* name, double figure, double goal) {
   PrintFigure(name, figure, goal, figure >= goal);
 }
-// For times.
+// Use this for times.
 inline void ExpectAtMost(const char* name, double figure, double goal) {
   PrintFigure(name, figure, goal, figure <= goal);
 }

@@ -9,16 +9,17 @@
 
 namespace testkit {
 
-// A file whose data is padded to whole blocks. A comment is written into the data, where the entry points to.
+// Makes a file whose data is padded to whole blocks. The comment is written into the data, at the place that the entry
+// names.
 engine::memcard::CardFile MakeCardFile(std::string_view game_code, std::string_view file_name, base::Bytes data,
                                        std::string_view comment = {});
 
-// Changes fields of the entry: the bytes count, the parsed members follow.
+// Overwrites bytes of the entry. Its parsed members follow them.
 void SetEntry(engine::memcard::CardFile& file, std::size_t offset, std::string_view bytes);
 
 struct PlacedFile {
   engine::memcard::CardFile file;
-  std::vector<std::uint16_t> blocks; // where on the card, in file order
+  std::vector<std::uint16_t> blocks; // the file's blocks on the card, in file order
 };
 base::Bytes MakeCardImage(const std::vector<PlacedFile>& files, std::uint16_t mbit = 4);
 

@@ -1,4 +1,4 @@
-// A stand-in for the chat app that shows the player's status: listens on a Unix socket and does as it is told.
+// Stands in for the chat app that shows the player's status: listens on a Unix socket and does as it is told.
 #pragma once
 
 #include <chrono>
@@ -17,7 +17,7 @@ public:
     std::string text;
   };
 
-  // An older socket of that name goes.
+  // Removes an older socket of that name.
   explicit ChatApp(const std::filesystem::path& socket);
   ~ChatApp();
   ChatApp(const ChatApp&) = delete;
@@ -25,7 +25,7 @@ public:
 
   // Waits for somebody to call and hang on; false when nobody does.
   bool Accept(std::chrono::milliseconds wait);
-  // Nothing when nothing comes in time, or when the other side is gone.
+  // Returns nothing when no message comes in time, or when the other side is gone.
   std::optional<Message> Receive(std::chrono::milliseconds wait);
   void Send(std::uint32_t opcode, const std::string& text);
   void HangUp();

@@ -16,7 +16,7 @@ constexpr std::uint32_t kPersonSize = 36;
 constexpr std::uint8_t kAddress32 = 1; // the relocation type
 constexpr std::uint32_t kFunctionInMainProgram = 0x80003100;
 
-// A wrong name is a mistake in the test that gives it.
+// Finds the table's description. Throws at a wrong name, which is a mistake in the test that gives it.
 const DataTableDesc& Described(std::string_view table) {
   const DataTableDesc* description = zorv::data::FindDescribedTable(table);
   if (description == nullptr) throw std::invalid_argument("no described table " + std::string(table));
@@ -39,7 +39,7 @@ std::uint32_t ElementAt(const DataFieldDesc& field, std::uint32_t element) {
   return field.gc_offset + element * stride;
 }
 
-// The data section and what its address words need.
+// The data section, and the relocations for its words with addresses.
 class DataSection {
 public:
   explicit DataSection(Rel& rel) : rel_(rel), section_(rel.AddSection({})) {
@@ -68,7 +68,7 @@ private:
     rel_.relocs.push_back({rel_.id, section_, kAddress32, section_, place, target});
   }
 
-  // A word with the address of the list's header; the header has the addresses of the count and of the people.
+  // Adds a word with the address of the list's header. The header has the addresses of the count and of the people.
   void AddPeople() {
     const std::uint32_t people = 2;
     people_ = end();
@@ -83,7 +83,7 @@ private:
     data_.U32(0);
   }
 
-  // Rooms have people, no list, and an empty list in turn. Short addresses are those of functions.
+  // Adds an address. Rooms have people, no list, and an empty list in turn. Short addresses are those of functions.
   void AddAddress(const DataFieldDesc& field, std::uint32_t row, std::uint32_t place) {
     const bool people_of_room = std::string_view(field.name) == "chars";
     if (people_of_room && row % 3 == 1) return;
@@ -150,7 +150,7 @@ base::Bytes CommonModule::Make() const {
     const std::string_view name = global.name;
     const std::string_view table = name.ends_with(kNumber) ? name.substr(0, name.size() - kNumber.size()) : name;
     const auto rows = tables_.find(table);
-    if (rows == tables_.end()) { // a table that only the game knows
+    if (rows == tables_.end()) { // only the game knows this table
       section.data().Zeros(name == table ? 64 : 4);
       continue;
     }

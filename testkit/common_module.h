@@ -9,7 +9,7 @@
 
 namespace testkit {
 
-// Every described table has three rows of numbers at first, a few have more.
+// The module and its tables. Each described table has three rows of numbers at first; a few have more.
 class CommonModule {
 public:
   static constexpr std::uint32_t kMoves = 375;
@@ -23,7 +23,7 @@ public:
   // Makes every byte of the table 0.
   void Clear(std::string_view table);
 
-  // Addresses can't be set: each row has its own.
+  // Sets a field of a row. Addresses can't be set: each row has its own.
   void Set(std::string_view table, std::uint32_t row, std::string_view field, std::uint32_t value,
            std::uint32_t element = 0);
 

@@ -96,7 +96,7 @@ base::Bytes Tone(double seconds, std::uint32_t rate) {
   return WavFile{.rate = rate, .data = samples.Take()}.Make();
 }
 
-// As the header of a model has it; the rest is noise.
+// A model that has a model's header, and noise behind it.
 base::Bytes Model() {
   base::Bytes model = Noise(2000, 31);
   base::PutNumber<std::endian::big>(std::span(model), 0, std::uint32_t{2000});

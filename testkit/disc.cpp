@@ -21,7 +21,7 @@ constexpr std::size_t kBigFile = 0x1000;
 constexpr std::uint32_t kMemorySize = 0x1800000;
 constexpr std::uint32_t kMemoryEnd = 0x81800000;
 
-// The disc's folders and files as a tree, in the order of its file table.
+// A folder or file of the disc's tree, in the order of its file table.
 struct Node {
   std::string name;
   const DiscFile* file = nullptr; // null for a folder
@@ -78,7 +78,7 @@ private:
 
   void AddFolder(const Node& folder, std::uint32_t parent) {
     const std::uint32_t index = NextIndex();
-    const std::uint32_t name = index == 0 ? 0 : AddName(folder.name); // the root has none
+    const std::uint32_t name = index == 0 ? 0 : AddName(folder.name); // the root has no name
     entries_.U32(kFolder | name).U32(parent).U32(0);
     for (const Node& child : folder.children) {
       if (child.file != nullptr) {
@@ -102,7 +102,7 @@ private:
   std::string names_;
 };
 
-// Places the files one after another, with gaps as a real disc has them.
+// Places the files one after another, with gaps like those of a real disc.
 Offsets PlaceFiles(const Disc& disc, std::size_t first) {
   Offsets offsets;
   std::size_t at = first;
@@ -129,11 +129,11 @@ base::Bytes MakeLoader() {
   constexpr std::uint32_t kCodeSize = 0x200;
   base::BigEndianWriter loader;
   loader.Text("2001/01/01").Zeros(6).U32(0x81200000).U32(kCodeSize).U32(0).U32(0);
-  loader.U32(0x4E800020).Zeros(kCodeSize - 4); // returns at once
+  loader.U32(0x4E800020).Zeros(kCodeSize - 4); // the loader returns at once
   return loader.Take();
 }
 
-// One cluster of the noise with which discs are filled: a lagged Fibonacci sequence grown from 17 words.
+// Fills a cluster with the noise of real discs: a lagged Fibonacci sequence grown from 17 words.
 void FillWithDiscNoise(std::span<std::uint8_t> cluster, std::uint64_t seed) {
   constexpr std::size_t kLong = 521;
   constexpr std::size_t kShort = 32;

@@ -19,7 +19,7 @@ namespace testkit {
 inline constexpr std::uint64_t kFullDiscSize = 1459978240;
 
 struct DiscFile {
-  std::string path; // its folders come into being with it
+  std::string path; // the folders in the path come into being with the file
   base::Bytes content{};
 };
 
@@ -31,20 +31,20 @@ struct Disc {
   base::Bytes main_dol = MakeDol(SmallDol());
   std::vector<DiscFile> files{};
   std::vector<std::string> empty_folders{};
-  std::uint64_t size = 0;     // of the image, when that is more than its content needs
-  bool noise_in_gaps = false; // as real discs have it; containers know how to leave it out
+  std::uint64_t size = 0;     // the size of the image, when that is more than its content needs
+  bool noise_in_gaps = false; // fills gaps like real discs do; containers know how to leave it out
   bool gaps_between_files = true;
 };
 
-// Tests damage an image by changing these.
+// The image of a disc. Tests change its members to damage it.
 struct DiscImage {
   base::Bytes content;
   std::uint64_t size = 0;                       // zeros follow the content up to here
-  std::map<std::string, std::uint64_t> offsets; // of the files, by path
+  std::map<std::string, std::uint64_t> offsets; // the place of each file, by path
 
   void Overwrite(std::size_t offset, base::ByteView bytes);
   base::Bytes ToBytes() const;
-  // The zeros at the end take no room on the disk.
+  // Writes the image. The zeros at its end take no room on the disk.
   std::error_code Write(const std::filesystem::path& path) const;
 };
 

@@ -64,7 +64,7 @@ Bytes Purge(ByteView lists, ByteView data) {
   return out.Take();
 }
 
-// `lists` are the exceptions in front of a partition's data.
+// Packs a group's data. `lists` are the exceptions that stand in front of a partition's data.
 Bytes Pack(Packing packing, Bytes lists, ByteView data) {
   if (packing == Packing::kNone || packing == Packing::kPurge) lists.resize((lists.size() + 3) / 4 * 4);
   if (packing == Packing::kPurge) return Purge(lists, data);
@@ -198,7 +198,7 @@ void PutSum(Bytes& image, std::uint64_t at, std::uint64_t start, std::uint64_t l
   std::ranges::copy(disc_image::Sha1Of(in.Slice(start, length)), image.begin() + static_cast<std::ptrdiff_t>(at));
 }
 
-// Wii discs count in words.
+// Divides a number by four, because Wii discs count in words.
 void HalveTwice(Bytes& disc, std::uint64_t at) {
   base::PutNumber<std::endian::big>(std::span(disc), at, (base::BigEndian(disc).U32(at) + 3) / 4);
 }
@@ -223,8 +223,8 @@ Bytes MakeWbfs(ByteView disc) {
   constexpr unsigned kBlockPower = 16;
   constexpr std::size_t kBlock = 1 << kBlockPower;
   base::BigEndianWriter out;
-  out.Text("WBFS").U32(0).U8(9).U8(kBlockPower).U16(0).U8(0).U8(1).Zeros(kSector - 14); // the disc is in the second
-                                                                                        // slot
+  // The disc is in the second slot.
+  out.Text("WBFS").U32(0).U8(9).U8(kBlockPower).U16(0).U8(0).U8(1).Zeros(kSector - 14);
   const std::size_t record_size = (0x100 + 2 * (286864 >> (kBlockPower - 15)) + kSector - 1) / kSector * kSector;
   const std::size_t numbers = kSector + record_size + 0x100;
   out.Zeros(2 * record_size).PadTo(kBlock);
@@ -251,7 +251,7 @@ Bytes MakeGcz(ByteView disc) {
     uLongf length = packed.size();
     compress(packed.data(), &length, block.data(), block.size());
     packed.resize(length);
-    const bool plain = blocks % 3 == 0; // some of either kind
+    const bool plain = blocks % 3 == 0; // makes some blocks of either kind
     const Bytes& stored = plain ? block : packed;
     places.U64(content.size() | (plain ? kPlain : 0));
     sums.U32(static_cast<std::uint32_t>(adler32(1, stored.data(), static_cast<uInt>(stored.size()))));
@@ -264,7 +264,7 @@ Bytes MakeGcz(ByteView disc) {
 
 Bytes MakeTgc(ByteView disc) {
   constexpr std::uint32_t kHead = 0x8000;
-  constexpr std::uint32_t kShift = 0x100000; // what the disc's own tables are wrong by
+  constexpr std::uint32_t kShift = 0x100000; // the disc's own tables are wrong by this
   Bytes moved(disc.begin(), disc.end());
   const std::span<std::uint8_t> bytes = moved;
   const base::BigEndian in(disc);
@@ -284,7 +284,7 @@ Bytes MakeTgc(ByteView disc) {
 
 std::filesystem::path WriteNfs(const std::filesystem::path& folder, ByteView disc) {
   constexpr AesBlock kKey = {1, 2, 3};
-  constexpr std::uint32_t kGap = 1; // the second cluster is left out; it has to be empty
+  constexpr std::uint32_t kGap = 1; // the second cluster is left out, so it has to be empty
   const auto clusters = static_cast<std::uint32_t>((disc.size() + kClusterSize - 1) / kClusterSize);
   base::BigEndianWriter out;
   out.Text("EGGS").U32(0x00011011).U32(0).U32(0).U32(2).U32(0).U32(kGap).U32(kGap + 1).U32(clusters - kGap - 1);
@@ -302,7 +302,7 @@ std::filesystem::path WriteNfs(const std::filesystem::path& folder, ByteView dis
   std::filesystem::create_directories(folder / "content");
   std::filesystem::create_directories(folder / "code");
   base::ReplaceFile(folder / "code" / "htk.bin", ByteView(kKey));
-  // In two parts, whose border lies within a cluster.
+  // Write two parts, whose border lies within a cluster.
   const ByteView image = out.bytes();
   base::ReplaceFile(folder / "content" / "hif_000001.nfs", image.subspan(0x9000));
   base::ReplaceFile(folder / "content" / "hif_000000.nfs", image.first(0x9000));

@@ -19,8 +19,8 @@ std::filesystem::path WriteNfs(const std::filesystem::path& folder, base::ByteVi
 struct WiaOptions {
   bool rvz = false;
   disc_image::Packing packing = disc_image::Packing::kNone;
-  bool folded = false;              // RVZ only: in the form that can hold noise
-  std::uint64_t partition_data = 0; // where on a Wii disc a partition's data begins; it lasts to the end
+  bool folded = false;              // RVZ only: packs the data in the form that can hold noise
+  std::uint64_t partition_data = 0; // the place on a Wii disc where a partition's data begins; it lasts to the end
   std::uint32_t chunk = 2 << 20;
 };
 base::Bytes MakeWia(base::ByteView disc, const WiaOptions& options);
@@ -31,7 +31,7 @@ void SignWia(base::Bytes& image);
 enum class WiiForm { kEncrypted, kPlain, kPlainUnmarked, kWithoutHashes };
 inline constexpr std::uint64_t kWiiData = 0x70000;
 
-// A Wii disc with the content of a GameCube disc.
+// Makes a Wii disc with the content of a GameCube disc.
 base::Bytes MakeWiiDisc(base::Bytes gamecube, WiiForm form, const disc_image::AesBlock& common_key);
 
 } // namespace containers

@@ -20,7 +20,7 @@ struct Dol {
   std::uint32_t entry = 0x80003100;
 };
 
-// An endless loop, two data sections and a BSS that covers the end of the first of them.
+// A program with an endless loop, two data sections and a BSS that covers the end of the first of them.
 Dol SmallDol();
 
 base::Bytes MakeDol(const Dol& dol);

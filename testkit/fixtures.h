@@ -19,8 +19,8 @@ public:
   // Begins a group of the README.
   void Group(std::string_view title);
 
-  // `name` may hold folders; `what` says what the file is good for; the README leaves out files of which it says
-  // nothing.
+  // Writes a file. `name` may hold folders. `what` says in the README what the file is good for; without it the README
+  // leaves the file out.
   void Add(const std::string& name, std::string_view what, base::ByteView content);
   void Add(const std::string& name, std::string_view what, std::string_view text);
   void Add(const std::string& name, std::string_view what, const DiscImage& image);
@@ -37,7 +37,7 @@ private:
   std::error_code error_;
 };
 
-// Each adds one group.
+// Each of these functions adds one group.
 void AddConverterDiscs(FixtureFolder& out);
 void AddDiscs(FixtureFolder& out);
 void AddDiscsOfManyModels(FixtureFolder& out);
@@ -53,7 +53,7 @@ void AddTrades(FixtureFolder& out);
 void AddUpdates(FixtureFolder& out);
 void AddWholeHandheldGame(FixtureFolder& out);
 
-// These take seconds and many megabytes.
+// These functions take seconds and many megabytes.
 void AddLargeHandheldGames(FixtureFolder& out);
 
 } // namespace testkit

@@ -5,12 +5,12 @@
 
 namespace testkit {
 
-// One at a time.
+// Watches from its making on. There can be one watch at a time.
 class FlushWatch {
 public:
   FlushWatch();
 
-  // Whether a file or folder was flushed since the watch began, be it under another name.
+  // Whether a file or folder was flushed since the watch began, even under another name.
   bool Saw(const std::filesystem::path& path) const;
 };
 

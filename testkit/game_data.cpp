@@ -13,8 +13,8 @@
 namespace testkit {
 namespace {
 
-// Things whose rows have names. The name of row n is message `texts` + n; those behind the list are called by `word`
-// and their number. An empty name means none.
+// A kind of things whose rows have names. The name of row n is message `texts` + n; rows behind the list are called by
+// `word` and their number. An empty name means none.
 struct Named {
   const char* table;
   std::uint32_t texts;
@@ -51,10 +51,10 @@ constexpr std::uint32_t kFirstRoomArchive = 301;
 constexpr std::uint32_t kPeopleArchive = 154;
 constexpr std::uint32_t kPersonModel = 0x01000400;
 
-// The game numbers its sounds, faces and animations on behind these.
+// The numbers behind which the game numbers its sounds, faces and animations.
 constexpr std::uint32_t kSounds = 1507, kSoundFiles = 516, kFaces = 520, kAnimations = 373;
 
-// By id, without ".fsys".
+// The archives by id, without ".fsys".
 std::map<std::uint32_t, std::string> ListedArchives() {
   std::map<std::uint32_t, std::string> archives = {{kPeopleArchive, "people_archive"}};
   for (const char* const room : kRooms) archives.emplace(kFirstRoomArchive + archives.size() - 1, room);

@@ -7,7 +7,7 @@
 namespace testkit {
 namespace {
 
-constexpr std::uint64_t kDiscSize = 24 << 20; // readers report their progress several times
+constexpr std::uint64_t kDiscSize = 24 << 20; // large enough that readers report their progress several times
 
 DiscImage DiscWithId(std::string_view game_id) {
   Disc disc = GameDisc();

@@ -9,22 +9,22 @@
 
 namespace testkit {
 
-// The American edition, which the suite supports.
+// Makes the American edition, which the suite supports.
 Disc GameDisc();
 
-// The same with other tables and texts. Its main program stays, so the suite reads them.
+// Makes the same disc with other tables and texts. Its main program stays, so the suite reads them.
 Disc GameDisc(const CommonModule& module, const base::Bytes& texts);
 
-// The derived game Tessiv: the same but for its main program.
+// Makes the disc of the derived game Tessiv, which differs in its main program only.
 Disc TessivDisc();
 
 struct NamedDisc {
-  std::string name; // of its file, without ".iso"
+  std::string name; // the file's name, without ".iso"
   std::string what;
   DiscImage image{};
 };
 
-// The game's disc, other editions, other games, and damaged copies.
+// Makes the game's disc, other editions, other games, and damaged copies.
 std::vector<NamedDisc> GameDiscs();
 
 } // namespace testkit

@@ -35,7 +35,7 @@ struct Texture {
   const char* name;
   int width;
   int height;
-  Colour colour; // of a face; without one it is a landscape
+  Colour colour; // the colour of a face; without one it is a landscape
   TextureFormat format;
   bool behind_table = false; // the member begins with a table that says where the texture lies
 };
@@ -67,7 +67,7 @@ void Replace(base::Bytes& content, std::size_t offset, const base::Bytes& part) 
   std::copy(part.begin(), part.end(), content.begin() + static_cast<std::ptrdiff_t>(offset));
 }
 
-// The banner and the icon of the game's saves; noise of its own for every other table.
+// The content of a table: the banner and the icon of the game's saves, and noise of its own for every other table.
 base::Bytes TableContent(const zorv::data::DolTable& table) {
   const std::string_view name = table.name;
   if (name == "_memcardBannerImage") return Rgb5a3Pixels(DrawFace(96, 32, kRed));
@@ -94,7 +94,7 @@ DolSection ModelTable() {
 base::Bytes MainProgram() {
   Dol dol = SmallDol();
   dol.data = {{0x802F4D00, base::Bytes(0x116200)}, {0x804E7F80, base::Bytes(0x40)}, ModelTable()};
-  dol.bss_address = 0x8040AF00; // up to behind the second section
+  dol.bss_address = 0x8040AF00; // the BSS reaches behind the second section
   dol.bss_size = 0xDF740;
   for (const zorv::data::DolTable& table : zorv::data::DolTables()) {
     DolSection& section = table.address < dol.data[1].address ? dol.data[0] : dol.data[1];

@@ -23,7 +23,7 @@ struct Row {
   const char* table;
   std::uint32_t row;
 
-  // The elements behind the values, up to `count`, become 0.
+  // Sets a field's values. Its other elements up to `count` become 0.
   const Row& Set(const char* field, Values values, std::size_t count = 0) const {
     for (std::uint32_t i = 0; i < std::max(count, values.size()); ++i) {
       module.Set(table, row, field, i < values.size() ? values.begin()[i] : 0, i);
@@ -78,7 +78,7 @@ void SetItem(CommonModule& module, std::uint32_t n) {
   row.Set("doc", is_machine ? kMachineDescriptions + n - kFirstMachineItem : 0);
 }
 
-// Each raises one stat by a tenth.
+// Makes each nature raise one stat by a tenth.
 void SetNatures(CommonModule& module) {
   constexpr const char* kRates[] = {"phyAtkRateDataId", "phyDefRateDataId", "speAtkRateDataId", "speDefRateDataId",
                                     "nimblenessRateDataId"};
@@ -93,7 +93,7 @@ void SetList(CommonModule& module, const char* table, const char* field, const s
   for (std::uint32_t row = 0; row < values.size(); ++row) module.Set(table, row, field, values[row]);
 }
 
-// Two shops share a list, and the last one isn't a Mart.
+// Lists the items of boxes and shops. Two shops share a list, and the last one isn't a Mart.
 void SetPlacesOfItems(CommonModule& module) {
   std::vector<std::uint32_t> rows(kItemRows), boxes;
   for (std::uint32_t n = 0; n < kItemRows; ++n) rows[n] = n;
@@ -128,7 +128,7 @@ void SetBattles(CommonModule& module) {
   }
 }
 
-// The last two are legendary.
+// The species of a Shadow. The last two are legendary.
 constexpr std::uint32_t SpeciesOfShadow(std::uint32_t n) { return n + 1 < kShadows ? 11 * n : 229 + n; }
 
 std::uint32_t TeamValue(std::uint32_t n, std::string_view field, std::uint32_t index) {

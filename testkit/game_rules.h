@@ -24,15 +24,15 @@ inline constexpr std::uint32_t kNatures = 25;
 
 // Trainer n has the team rows 3n - 2 to 3n, and every third trainer a Shadow too. As many Shadow rows are spare.
 inline constexpr std::uint32_t kTrainers = 60, kShadows = 20;
-inline constexpr std::uint32_t kFirstShadowBattleRow = 3 * kTrainers + 1; // of Shadow row 1
+inline constexpr std::uint32_t kFirstShadowBattleRow = 3 * kTrainers + 1; // the row of Shadow 1
 
-// Fills the tables, whose rows are there already; their names stay.
+// Fills the tables, whose rows must be there already. Their names stay.
 void SetGameRules(CommonModule& module);
-// The messages that describe moves and machines.
+// The messages that describe moves and machines, by number.
 std::map<std::uint32_t, std::string> Descriptions();
 
 // The rows of a table outside the common module.
 base::Bytes RowsOf(const zorv::data::DiscTable& table);
-std::vector<std::string> TrainerNames(); // from row 0 on
+std::vector<std::string> TrainerNames(); // the names from row 0 on
 
 } // namespace testkit

@@ -1,4 +1,4 @@
-// The catalogue of a made-up disc that lies in memory, for tests that read its tables or change a few of their values.
+// Keeps the catalogue of a made-up disc in memory, for tests that read its tables or change a few of their values.
 #pragma once
 
 #include "engine/mods/data.h"
@@ -11,7 +11,7 @@ public:
   explicit GameTables(Disc disc = GameDisc());
 
   const engine::mods::DataCatalog& catalog() const { return catalog_; }
-  // Uses this object: it must outlive the reader.
+  // Returns a reader that uses this object, which must outlive it.
   engine::mods::EntryReader Reader();
 
   void Set(std::string_view table, std::uint32_t row, std::string_view field, std::uint32_t value,

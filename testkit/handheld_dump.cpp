@@ -15,7 +15,7 @@ base::Bytes MakeGamePartition(const HandheldGame& game) {
   return header.Add(game.file_system).Take();
 }
 
-// What the digital copy says of its contents.
+// Makes the part of a digital copy that describes its contents.
 base::Bytes MakeDescription(const DownloadDump& dump) {
   constexpr std::uint32_t kSignatureKind = 0x10004;
   constexpr std::size_t kSignatureSize = 320, kBeforeRecords = 2500;

@@ -1,4 +1,4 @@
-// Updates that no launcher may install.
+// Makes updates that no launcher may install.
 #pragma once
 
 #include "testkit/http_server.h"
@@ -9,20 +9,20 @@
 
 namespace testkit {
 
-// Packages of version 0.8.0 that would be fine but for one thing.
+// A package of version 0.8.0 that would be fine but for one thing.
 struct HostilePackage {
   std::string what;
   base::Bytes zip;
 };
 std::vector<HostilePackage> HostilePackages();
 
-// Packages like these, rightly signed, and descriptions of releases that are wrong themselves.
+// An update with such a package, rightly signed, or with a description that is wrong itself.
 struct HostileUpdate {
   std::string what;
-  std::string feed; // its update.json
+  std::string feed; // the update.json of the feed
   HttpAnswer package;
 };
-// Each package is expected at `package_address`.
+// Makes all of them. Each package is expected at `package_address`.
 std::vector<HostileUpdate> HostileUpdates(const std::string& package_address, const engine::update::Seed& seed);
 
 } // namespace testkit

@@ -8,7 +8,7 @@
 namespace testkit {
 
 struct HttpAnswer {
-  std::string head = "HTTP/1.1 200 OK\r\n"; // without the empty line at its end
+  std::string head = "HTTP/1.1 200 OK\r\n"; // the head without the empty line at its end
   std::string body;
   bool endless = false; // the body is sent again and again until the client gives up
 };

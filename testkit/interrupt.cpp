@@ -21,7 +21,7 @@ bool IsOneOf(const std::array<long, kCount>& calls, const Registers& registers) 
   return std::ranges::find(calls, static_cast<long>(registers.orig_rax)) != calls.end();
 }
 
-// Calls that need room on the disk.
+// Whether the call needs room on the disk.
 bool Writes(const Registers& registers) {
   constexpr std::array kCalls = {long{SYS_write}, long{SYS_pwrite64}, long{SYS_writev},
                                  long{SYS_mkdir}, long{SYS_mkdirat},  long{SYS_copy_file_range},
@@ -59,13 +59,13 @@ pid_t StartTraced(const std::function<void()>& work) {
   return child;
 }
 
-// Lets the child run to its next system call, at its beginning and at its end by turns. False when it has ended.
+// Lets the child run to the beginning or the end of a system call, by turns. False when the child has ended.
 bool ToNextStop(pid_t child, int& status) {
   ptrace(PTRACE_SYSCALL, child, nullptr, nullptr);
   return waitpid(child, &status, 0) == child && WIFSTOPPED(status);
 }
 
-// One run. False when the work came to its end before step `step`.
+// Runs the work once, and interrupts it at step `step`. False when it came to its end before.
 bool Run(Interruption interruption, const std::function<void()>& work, int step) {
   const pid_t child = StartTraced(work);
   int status = 0;
@@ -87,7 +87,7 @@ bool Run(Interruption interruption, const std::function<void()>& work, int step)
       if (is_due && interruption == Interruption::kKilled) {
         kill(child, SIGKILL);
       } else if (is_due) {
-        registers.orig_rax = static_cast<unsigned long long>(-1); // no call at all
+        registers.orig_rax = static_cast<unsigned long long>(-1); // this number stands for no call at all
         ptrace(PTRACE_SETREGS, child, nullptr, &registers);
         failing = true;
       }

@@ -16,14 +16,14 @@ Colour Mix(Colour from, Colour to, double share) {
   return {channel(from.red, to.red), channel(from.green, to.green), channel(from.blue, to.blue), 255};
 }
 
-// Like a sine with a period of 1, but the same on every machine.
+// A wave like a sine with a period of 1, but the same on every machine.
 double Wave(double at) {
   const double phase = at - std::floor(at), half = phase < 0.5 ? phase * 2 : phase * 2 - 1;
   const double height = 4 * half * (1 - half);
   return phase < 0.5 ? height : -height;
 }
 
-// Where a ridge's edge is above `x`; the ridge behind all others is 0.
+// The height of a ridge's edge above `x`. The ridge behind all others is 0.
 double Ridge(const Landscape& landscape, int ridge, double x) {
   const double start = landscape.place + ridge * 0.37, roughness = 0.045 - ridge * 0.005;
   return 0.52 + ridge * 0.1 + roughness * (Wave(x * 0.9 + start) + 0.4 * Wave(x * 2.3 + start * 3));
@@ -47,7 +47,7 @@ private:
     Colour colour = Sky(x, y);
     for (int ridge = 0; ridge < kRidges; ++ridge) {
       if (landscape_.is_home && ridge == kRidges - 1) colour = Home(colour, x, y);
-      const double below_edge = (y - Ridge(landscape_, ridge, x)) * picture_.height; // in pixels
+      const double below_edge = (y - Ridge(landscape_, ridge, x)) * picture_.height; // the distance in pixels
       colour = Mix(colour, Mix(landscape_.far_hills, landscape_.near_hills, ridge / (kRidges - 1.0)), below_edge + 0.5);
     }
     return colour;

@@ -1,4 +1,4 @@
-// Quiet landscapes, for whatever stands behind something or shows where somebody has been.
+// Draws quiet landscapes, for pictures that need a background or show where somebody has been.
 #pragma once
 
 #include "testkit/picture.h"
@@ -11,9 +11,9 @@ struct Landscape {
   Colour far_hills;
   Colour near_hills;
   Colour sun;
-  double sun_x = 0.7; // shares of the picture's sides
+  double sun_x = 0.7; // the sun's place, as shares of the picture's sides
   double sun_y = 0.3;
-  double place = 0;     // another number, other hills
+  double place = 0;     // each number has other hills
   bool is_home = false; // a house with a light stands on the nearest hill, between trees
 };
 

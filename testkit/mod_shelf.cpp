@@ -92,7 +92,7 @@ base::Bytes With(base::Bytes file, std::string_view more) {
   return file;
 }
 
-// A header of 4 x 4 pixels, and none of them.
+// Makes a picture whose header promises 4 x 4 pixels, and leaves them out.
 base::Bytes ShortDds() {
   base::LittleEndianWriter out;
   out.Text("DDS ").U32(124).U32(0).U32(4).U32(4).Zeros(56).U32(32).U32(4).Text("DXT1").Zeros(40);
@@ -146,7 +146,7 @@ std::vector<ShelfFile> BadMod() {
   };
 }
 
-// The first file claims the second one as a part of its packed bytes.
+// Makes a zip whose first file claims the second one as a part of its packed bytes.
 base::Bytes Overlapping(const ZipFile& manifest) {
   return MakeZip({{.name = "demo/a.txt", .content = "a", .packed_size = 50}, manifest});
 }
@@ -200,7 +200,7 @@ void AddModShelf(FixtureFolder& out) {
     }
   }
   std::vector<std::string> faults = {"flat-layout (the mod)\n",
-                                     "zorv-only mod.json\n", // it is an old-fashioned mod too
+                                     "zorv-only mod.json\n", // the folder is an old-fashioned mod too
                                      "folder-case Data\n"};
   for (const ShelfFile& file : BadMod()) {
     out.Add("mod_shelf/bad/" + file.path, file.fault, file.content);

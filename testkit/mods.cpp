@@ -9,7 +9,7 @@ namespace {
 
 base::Bytes Text(std::string_view text) { return {text.begin(), text.end()}; }
 
-// "mod.json" with the id, the name and what `members` adds.
+// Makes a "mod.json" with the id, the name and the further `members`.
 PlayerFile Manifest(const std::string& id, const std::string& name, std::string what, const std::string& members = "",
                     const std::string& folder = "") {
   const std::string text = R"({"id": ")" + id + R"(", "name": ")" + name + R"(", "game": "zorv")" + members + "}\n";

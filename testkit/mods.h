@@ -1,4 +1,4 @@
-// A player's mods for the made-up game disc: good ones, and one of each kind that the loader refuses.
+// Makes a player's mods for the made-up game disc: good ones, and one of each kind that the loader refuses.
 #pragma once
 
 #include "base/bytes.h"
@@ -9,15 +9,15 @@
 namespace testkit {
 
 struct PlayerFile {
-  std::string name; // below the settings folder
+  std::string name; // the path below the settings folder
   std::string what;
   base::Bytes content{};
 };
 
-// The folder "mods", its list "mods.ini" and an HD texture pack in "textures".
+// Makes the folder "mods", its list "mods.ini" and an HD texture pack in "textures".
 std::vector<PlayerFile> PlayerMods();
 
-// Two more mods with a list of their own. They bring rooms, species, moves, sounds and battle rules.
+// Makes two more mods with a list of their own. They bring rooms, species, moves, sounds and battle rules.
 std::vector<PlayerFile> ContentMods();
 
 } // namespace testkit

@@ -1,4 +1,4 @@
-// Bytes that don't compress and are the same on every run.
+// Makes bytes that don't compress and are the same on every run.
 #pragma once
 
 #include "base/bytes.h"

@@ -1,4 +1,4 @@
-// The files in which a pack of further creatures tells the randomizer about them.
+// Makes the files in which a pack of further creatures tells the randomizer about them.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ struct PackSpecies {
   std::uint32_t count = 0;
 
   std::string RandomizerTxt() const;
-  std::string TablesTxt() const; // they are called "Mon_0387"
+  std::string TablesTxt() const; // the creatures are called "Mon_0387" and so on
 };
 
 inline constexpr PackSpecies kGen4Species = {415, 387, 105}, kGen57Species = {520, 494, 314};

@@ -1,4 +1,4 @@
-// Small pictures in the formats of the game and as PNG.
+// Draws small pictures, and encodes them in the formats of the game and as PNG.
 #pragma once
 
 #include "base/bytes.h"
@@ -20,7 +20,7 @@ struct Colour {
 struct Picture {
   Picture(int picture_width, int picture_height);
 
-  // Transparent outside the picture.
+  // The colour of a pixel, which is transparent outside the picture.
   Colour At(int x, int y) const;
 
   int width;
@@ -28,7 +28,7 @@ struct Picture {
   std::vector<Colour> pixels; // row by row
 };
 
-// The middle and the radii as shares of the picture's sides.
+// An ellipse. Its middle and its radii are shares of the picture's sides.
 struct Ellipse {
   double x = 0.5;
   double y = 0.5;
@@ -36,7 +36,7 @@ struct Ellipse {
   double radius_y = 0.42;
 };
 
-// On transparent ground, with a white spot at the upper left, so that a turned picture shows.
+// Draws shapes on transparent ground, with a white spot at the upper left, so that a turned picture shows.
 Picture Draw(int width, int height, Colour colour, std::span<const Ellipse> shapes);
 Picture DrawFace(int width, int height, Colour colour);
 
@@ -53,13 +53,13 @@ enum class TextureFormat : std::uint32_t {
   kCompressed = 0xB0,
 };
 
-// A texture file.
+// Makes a texture file.
 base::Bytes MakeTexture(const Picture& picture, TextureFormat format);
 
-// Only the pixels, as banners and icons have them.
+// Makes the pixels alone, without a texture's header, for banners and icons.
 base::Bytes Rgb5a3Pixels(const Picture& picture);
 
-// 8-bit indices into a palette of 256 RGB5A3 colours.
+// A picture of 8-bit indices into a palette of 256 RGB5A3 colours.
 struct PalettePixels {
   base::Bytes indices;
   base::Bytes palette;

@@ -13,7 +13,7 @@ constexpr std::uint8_t kSkip = 201;
 constexpr std::uint8_t kStartSection = 202;
 constexpr std::uint8_t kEnd = 203;
 
-// Instructions, with 0 where a relocation puts half an address.
+// Instructions with 0 in the place where a relocation puts half an address.
 constexpr std::uint32_t kLoadHighR0 = 0x3C000000;
 constexpr std::uint32_t kOrLowR0 = 0x60000000;
 constexpr std::uint32_t kLoadHighR3 = 0x3C600000;
@@ -41,7 +41,7 @@ public:
   base::Bytes Finish() { return code_.U32(kReturn).Take(); }
 
 private:
-  // An instruction whose lower half is a half of the address.
+  // Adds an instruction whose lower half is a half of the address.
   void AddHalf(std::uint32_t instruction, std::uint8_t type, std::uint32_t module, std::uint8_t target_section,
                std::uint32_t addend) {
     const auto place = static_cast<std::uint32_t>(code_.size() + 2);
@@ -54,7 +54,7 @@ private:
   base::BigEndianWriter code_;
 };
 
-// The relocations that need addresses of one module, which lie in the order of their places.
+// Adds the relocations that need addresses of one module. They have to be in the order of their places.
 void AddRelocList(base::BigEndianWriter& file, const std::vector<RelReloc>& relocs) {
   int section = -1;
   std::uint32_t offset = 0;

@@ -10,16 +10,16 @@ namespace testkit {
 
 struct Rel {
   struct Section {
-    base::Bytes content{}; // none: a section without bytes in the file
+    base::Bytes content{}; // without it, the section has no bytes in the file
     bool executable = false;
   };
 
   std::uint32_t id = 1;
-  std::vector<Section> sections{{}}; // the first is always empty
+  std::vector<Section> sections{{}}; // the first section is always empty
   std::vector<RelReloc> relocs{};
   std::uint8_t prolog_section = 0;
 
-  // Returns the new section's number.
+  // Adds a section and returns its number.
   std::uint8_t AddSection(base::Bytes content, bool executable = false);
 };
 

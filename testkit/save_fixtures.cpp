@@ -21,7 +21,7 @@ using engine::memcard::MakeGci;
 using zorv::save::ByteOrder;
 using zorv::save::Edition;
 
-constexpr const char* kKey = "pt_12345678_aa87f4c5"; // of ALEX
+constexpr const char* kKey = "pt_12345678_aa87f4c5"; // the key of ALEX's playthrough
 constexpr const char* kRoseKey = "pt_12345678_4d944d06";
 
 MadeUpSave SaveOf(std::u16string trainer) {
@@ -30,7 +30,7 @@ MadeUpSave SaveOf(std::u16string trainer) {
   return save;
 }
 
-// The save's blocks run backwards over the card, around another game's file.
+// Makes a card on which the save's blocks run backwards, around another game's file.
 base::Bytes MakeCard(std::string_view game_code = "GQVE") {
   std::vector<std::uint16_t> blocks(43);
   std::iota(blocks.rbegin(), blocks.rend(), std::uint16_t{10});
@@ -38,7 +38,7 @@ base::Bytes MakeCard(std::string_view game_code = "GQVE") {
   return MakeCardImage({{MakeCardFile("GXXE", "other_game", {}), {60}}, {MakeSaveFile({}, game_code), blocks}});
 }
 
-// What other save tools put before a `.gci` file.
+// Puts the header of another save tool before a `.gci` file.
 base::Bytes Wrapped(std::string_view magic, std::size_t header_size) {
   const base::Bytes gci = MakeGci(MakeSaveFile());
   base::Bytes bytes(magic.begin(), magic.end());

@@ -22,7 +22,7 @@ struct MadeUpVorling {
   std::uint16_t move = 33;
   std::uint8_t level = 12;
   std::u16string nickname = u"MOSS";
-  std::uint16_t shadow_id = 0; // `kPurifiedShadow`, or any other for one that isn't
+  std::uint16_t shadow_id = 0; // `kPurifiedShadow`, or any other number for a Shadow that isn't purified
   bool egg = false;
   std::uint16_t hp = 20;
   std::array<std::uint16_t, 6> stats = {20, 21, 22, 23, 24, 25};
@@ -40,10 +40,10 @@ struct MadeUpSave {
   std::uint32_t times_saved = 7;
 };
 
-// A card file's data. The second slot is the newer one; the first holds the save before it, under the name OLD.
+// Makes a card file's data. The second slot is the newer one; the first holds the save before it, under the name OLD.
 base::Bytes MakeSaveData(const MadeUpSave& save);
 
-// The data in a card file of 43 blocks.
+// Makes a card file of 43 blocks with the data.
 engine::memcard::CardFile MakeSaveFile(const MadeUpSave& save = {}, std::string_view game_code = "GQVE");
 
 } // namespace testkit

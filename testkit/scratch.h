@@ -1,4 +1,4 @@
-// A folder of its own for a test, gone with it.
+// Makes a folder for a test, and removes it with the object.
 #pragma once
 
 #include "base/files.h"
@@ -27,14 +27,14 @@ public:
     for (const auto& entry : std::filesystem::directory_iterator(path_)) std::filesystem::remove_all(entry);
   }
 
-  // Makes the folders above the file too.
+  // Writes a file, and makes the folders above it.
   std::filesystem::path Write(const std::filesystem::path& file, auto content) const {
     std::filesystem::create_directories((path_ / file).parent_path());
     base::ReplaceFileUnflushed(path_ / file, content);
     return path_ / file;
   }
 
-  // Every file below the folder, with its content.
+  // Returns every file below the folder by name, with its content.
   std::map<std::string, std::string> Files() const {
     std::map<std::string, std::string> files;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(path_)) {

@@ -27,10 +27,11 @@ struct Script {
   std::vector<std::vector<std::uint64_t>> arrays{};
 };
 
-// An instruction pair that loads a number.
+// Makes the pair of instructions that loads a number.
 std::array<std::uint32_t, 2> LoadInteger(std::uint32_t value);
 
-// One function, "main", that loads the placeholder of the story flag "met_taviren"; one person, and one of the rest.
+// Makes a script with one function, "main", that loads the placeholder of the story flag "met_taviren", one person, and
+// one of the rest.
 Script SmallScript();
 
 base::Bytes MakeScript(const Script& script);

@@ -33,7 +33,7 @@ base::Bytes BankDirectory() {
   return out.Take();
 }
 
-// Two groups, each with its table of effects behind both.
+// Makes two groups. The tables of their effects stand behind both.
 base::Bytes BankProject() {
   constexpr std::uint32_t kGroupSize = 40, kFirstTable = 2 * kGroupSize, kSecondTable = kFirstTable + 4 + 2 * 10;
   base::BigEndianWriter out;
@@ -58,7 +58,7 @@ base::Bytes BankPool() {
   start_sample(6);
   start_sample(5);
   start_sample(6);
-  out.U32(0x12345678).U32(0); // another command
+  out.U32(0x12345678).U32(0); // this is another command
   out.U32(16).U16(2).U16(0);
   start_sample(7);
   out.U32(0xFFFFFFFF);

@@ -1,4 +1,4 @@
-// Pictures in every format that the console's graphics calls take.
+// Makes pictures in every format that the console's graphics calls take.
 #pragma once
 
 #include "testkit/picture.h"
@@ -8,7 +8,7 @@
 
 namespace testkit {
 
-// With the numbers that those calls have for them. The plain ones and BC1 are the PC's, and aren't tiled.
+// The formats, with the numbers that those calls have for them. The plain ones and BC1 are the PC's, and aren't tiled.
 enum class TexelFormat : std::uint32_t {
   kI4 = 0,
   kI8,
@@ -27,8 +27,8 @@ enum class TexelFormat : std::uint32_t {
   kBc1 = 78,
 };
 
-// Level after level, in `indices` whatever the format. Intensity is taken from the green. A palette is in RGB5A3 and
-// must have room for the colours of all levels; a compressed block keeps one colour.
+// Encodes a picture level after level, into `indices` whatever the format is. Intensity is taken from the green. A
+// palette is in RGB5A3 and must have room for the colours of all levels; a compressed block keeps one colour.
 PalettePixels EncodeTexels(std::span<const Picture> levels, TexelFormat format);
 
 } // namespace testkit

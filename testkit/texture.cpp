@@ -13,7 +13,7 @@ std::uint16_t Rgb565(Colour c) {
   return static_cast<std::uint16_t>((c.red >> 3) << 11 | (c.green >> 2) << 5 | c.blue >> 3);
 }
 
-// Opaque colours have 5 bits for each part, the others 4, and 3 for the alpha.
+// Encodes a colour. Opaque ones have 5 bits for each part, the others 4, and 3 for the alpha.
 std::uint16_t Rgb5a3(Colour c) {
   if (c.alpha == 255)
     return static_cast<std::uint16_t>(0x8000 | (c.red >> 3) << 10 | (c.green >> 3) << 5 | c.blue >> 3);
@@ -39,7 +39,7 @@ base::Bytes Pixels(const Picture& picture, int block_width, int block_height, co
   return out.Take();
 }
 
-// Alpha and red of a block's pixels, then their green and blue.
+// Encodes the alpha and red of a block's pixels, then their green and blue.
 base::Bytes Rgba8Pixels(const Picture& picture) {
   Writer out;
   EachBlock(picture, 4, 4, [&](int left, int top) {
@@ -53,8 +53,8 @@ base::Bytes Rgba8Pixels(const Picture& picture) {
   return out.Take();
 }
 
-// One colour for every 4x4 pixels; the rest of them is transparent. The console has the first pixel's index in the
-// highest bits, the PC in the lowest.
+// Encodes one colour for every 4x4 pixels; the rest of them is transparent. The console has the first pixel's index in
+// the highest bits, the PC in the lowest.
 template <std::endian kOrder>
 void PutCompressedBlock(base::ByteWriter<kOrder>& out, const Picture& picture, int left, int top) {
   Colour colour;
@@ -84,7 +84,7 @@ base::Bytes Bc1Pixels(const Picture& picture) {
   return out.Take();
 }
 
-// Two values of four bits to a byte.
+// Joins two values of four bits to a byte.
 base::Bytes Paired(const base::Bytes& values) {
   base::Bytes pairs;
   for (std::size_t i = 0; i < values.size(); i += 2) {
@@ -95,7 +95,7 @@ base::Bytes Paired(const base::Bytes& values) {
 
 std::uint8_t Intensity(Colour c) { return c.alpha == 0 ? 0 : c.green; }
 
-// A palette format adds the colours that it meets to `palette`.
+// Encodes one level. A palette format adds the colours that it meets to `palette`.
 base::Bytes EncodeLevel(const Picture& picture, TexelFormat format, std::vector<std::uint16_t>& palette) {
   const auto index = [&palette](Colour c) {
     const auto place = std::find(palette.begin(), palette.end(), Rgb5a3(c)) - palette.begin();

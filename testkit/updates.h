@@ -1,4 +1,4 @@
-// Makes updates of the program as a publisher signs them, and such as no publisher should.
+// Makes updates of the program like those that a publisher signs, and others that no publisher should.
 #pragma once
 
 #include "base/bytes.h"
@@ -13,16 +13,16 @@
 
 namespace testkit {
 
-// A game folder with stand-ins for its programs, which print its version; below `top` when that is given.
+// Makes a game folder with stand-ins for its programs, which print its version. It lies below `top` when that is given.
 std::vector<ZipFile> GameFolder(const std::string& version, const std::string& top = "");
 
-// A release that consists of this package.
+// Describes a release that consists of this package.
 engine::update::Manifest ManifestOf(const std::string& version, base::ByteView package);
 
-// What a publisher writes about it; the package lies at `url`.
+// Writes the publisher's description of the release. The package lies at `url`.
 std::string ReleaseManifest(const std::string& version, base::ByteView package, const std::string& url);
 
-// The text of an update.json, and the key that it is checked with.
+// Returns the text of an update.json, and the key that it is checked with.
 std::string SignedFeed(const engine::update::Seed& seed, std::string_view manifest);
 std::string PublicKeyOf(const engine::update::Seed& seed);
 

@@ -1,4 +1,4 @@
-// Sets a variable of the environment for the time of a test.
+// Sets a variable of the environment for the duration of a test.
 #pragma once
 
 #include <cstdlib>

@@ -47,7 +47,7 @@ base::Bytes MakeZip(const std::vector<ZipFile>& files, std::string_view comment)
     const auto offset = static_cast<std::uint32_t>(zip.size());
     // Both records have these fields in this order.
     const auto common = [&](base::LittleEndianWriter& out, const std::string& name, const std::string& extra) {
-      out.U16(20).U16(file.flags).U16(method).U32(0); // the version needed; no time
+      out.U16(20).U16(file.flags).U16(method).U32(0); // the version that is needed, and no time
       out.U32(file.crc.value_or(Crc(file.content)));
       out.U32(file.packed_size.value_or(static_cast<std::uint32_t>(packed.size())));
       out.U32(file.size.value_or(static_cast<std::uint32_t>(file.content.size())));

@@ -1,4 +1,4 @@
-// ZIP archives as a stranger could make them: every field can lie.
+// Makes ZIP archives like a stranger could: every field can lie.
 #pragma once
 
 #include "base/bytes.h"
@@ -14,20 +14,20 @@ struct ZipFile {
   static constexpr std::uint32_t kUnix = 3 << 8;
   static constexpr std::uint32_t kRegularMode = 0100644;
 
-  std::string name; // a folder's ends with "/"
+  std::string name; // a folder's name ends with "/"
   std::string content;
   bool deflated = true;
   std::uint32_t made_by = kUnix;
-  std::uint32_t mode = kRegularMode; // on Unix
+  std::uint32_t mode = kRegularMode; // the rights on Unix
   std::uint16_t flags = 0;
-  // In place of the truth.
+  // These fields replace the true ones.
   std::optional<std::uint16_t> method;
   std::optional<std::uint32_t> size;
   std::optional<std::uint32_t> packed_size;
   std::optional<std::uint32_t> crc;
   std::optional<std::uint32_t> offset;
   std::optional<std::string> name_before_data;
-  // Unicode names in the extra fields, which many programs prefer.
+  // The extra field has Unicode names, which many programs prefer.
   std::string other_name;
   std::string other_name_before_data;
 };

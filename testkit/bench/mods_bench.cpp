@@ -17,7 +17,7 @@ using engine::mods::LoadResult;
 
 constexpr int kMods = 200;
 
-// Each changes a table, an archive entry and a file of its own.
+// Writes many mods, each of which changes a table, an archive entry and a file of its own.
 void WriteMods(const testkit::ScratchFolder& home) {
   std::string list = "[default]\n";
   for (int i = 0; i < kMods; ++i) {
@@ -32,7 +32,7 @@ void WriteMods(const testkit::ScratchFolder& home) {
   home.Write("mods.ini", list);
 }
 
-// The row job looks into every archive of a disc that holds hundreds of megabytes of them.
+// Measures the memory for a large disc: the row job looks into every archive, and they hold hundreds of megabytes.
 double MegabytesForALargeDisc(LoadOptions options) {
   constexpr int kArchives = 200;
   const base::Bytes archive = engine::formats::MakeFsys(
@@ -60,10 +60,10 @@ double MegabytesForALargeDisc(LoadOptions options) {
   return testkit::PeakMegabytes() - before;
 }
 
-// How much longer the second load takes once one of the mods brings songs, which the first one has encoded.
+// Measures how much longer the second load takes once one of the mods brings songs. The first load has encoded them.
 double TimesLongerWithMusic(const testkit::ScratchFolder& home) {
   constexpr int kSongs = 20;
-  constexpr std::size_t kSize = 4 << 20; // as much as three minutes take in an Ogg file
+  constexpr std::size_t kSize = 4 << 20; // the size of three minutes in an Ogg file
   LoadOptions options = zorv::content::GameLoadOptions();
   options.mods_folder = home / "mods";
   options.list_file = home / "mods.ini";

@@ -88,7 +88,7 @@ void AddPictureRow(cmr::Rgba& sheet, const std::vector<cmr::Rgba>& pictures) {
   }
 }
 
-// All but those with a palette of their own.
+// Collects the model's pictures, but for those with a palette of their own.
 std::vector<cmr::Rgba> PicturesOf(const cmr::Model& model) {
   std::vector<cmr::Rgba> pictures;
   for (const cmr::Image& image : model.images) {
@@ -98,7 +98,7 @@ std::vector<cmr::Rgba> PicturesOf(const cmr::Model& model) {
   return pictures;
 }
 
-// The middle of each action above that of each animation, then the pictures of both, each in its file's order.
+// Draws the middle of each action above that of each animation, then the pictures of both, each in its file's order.
 void Compare(Arguments arguments) {
   const cmr::sdr::Sdr sdr(Read(arguments[0]));
   const cmr::Eval eval(sdr, cmr::kUsualNodeRule);

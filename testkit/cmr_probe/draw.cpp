@@ -18,7 +18,7 @@ constexpr Vec3 kGround = {40, 40, 44};
 constexpr std::array<Vec3, 6> kColours = {
     {{235, 150, 90}, {110, 190, 250}, {140, 225, 140}, {240, 220, 110}, {215, 140, 230}, {230, 230, 230}}};
 
-// From the model's space to the pixels of a square, in which all the figures fit; Z comes towards the viewer.
+// Maps the model's space to the pixels of a square, in which all the figures fit. Z comes towards the viewer.
 Mat34 ViewOf(const std::vector<Figure>& figures) {
   const Mat34 turn = cmr::mat_mul(cmr::mat_rot(0.35, 0, 0), cmr::mat_rot(0, -0.5, 0));
   Vec3 least = {HUGE_VAL, HUGE_VAL}, greatest = {-HUGE_VAL, -HUGE_VAL};
@@ -45,7 +45,7 @@ double Area(const Vec3& a, const Vec3& b, const Vec3& c, std::size_t along = 2) 
   return (b[u] - a[u]) * (c[v] - a[v]) - (b[v] - a[v]) * (c[u] - a[u]);
 }
 
-// Either side of a triangle is lit alike, from the upper left.
+// The brightness of a triangle, lit from the upper left, and alike on either side.
 double Brightness(const Vec3& a, const Vec3& b, const Vec3& c) {
   const double x = Area(a, b, c, 0), y = Area(a, b, c, 1), z = Area(a, b, c, 2);
   return 0.35 + 0.65 * std::abs(-0.36 * x - 0.48 * y + 0.8 * z) / std::hypot(x, y, z);

@@ -18,15 +18,15 @@ struct Shape {
 
 using Figure = std::vector<Shape>;
 
-// The meshes that show at a frame, placed as the game places them; at rest without an animation. A shape's colour is
-// its material.
+// Makes a figure of the meshes that show at a frame, placed as the game places them. Without an animation the model is
+// at rest. A shape's colour is its material.
 Figure Posed(const cmr::Model& model, const cmr::Animation* animation, double frame);
 
-// The text of a Wavefront .obj file.
+// Writes the text of a Wavefront .obj file.
 std::string ToObj(const Figure& figure);
 
-// Flat-shaded, seen from the front and a little from the right and above. Each row has one scale, and each figure a
-// square of its own.
+// Draws figures flat-shaded, seen from the front and a little from the right and above. Each row has one scale, and
+// each figure a square of its own.
 cmr::Rgba Draw(const std::vector<std::vector<Figure>>& rows);
 
 } // namespace cmr_probe

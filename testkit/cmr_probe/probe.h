@@ -1,4 +1,4 @@
-// The commands of cmr_probe, and their files. Whatever fails throws, and the program prints the text.
+// The commands of cmr_probe, and the files that they use. Whatever fails throws, and the program prints the text.
 #pragma once
 
 #include "base/bytes.h"
@@ -15,7 +15,7 @@ using Arguments = std::span<const std::string>;
 
 struct Command {
   std::string_view name;
-  std::string_view arguments; // a word for each; those in brackets may be left out
+  std::string_view arguments; // a word for each argument; those in brackets may be left out
   std::string_view what;
   void (*run)(Arguments);
 };

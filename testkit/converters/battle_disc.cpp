@@ -1,4 +1,4 @@
-// The battle game's disc.
+// Makes the battle game's disc.
 #include "base/text.h"
 #include "engine/formats/fsys_write.h"
 #include "testkit/converters/discs.h"
@@ -25,7 +25,7 @@ void Put16(Writer& out, Values values) {
   for (const int value : values) out.U16(static_cast<std::uint16_t>(value));
 }
 
-// Rows 0 to `last` behind a blank header. What `put_row` leaves of a row is zero.
+// Makes a table of the rows 0 to `last` behind a blank header. Bytes that `put_row` leaves out are zero.
 base::Bytes Table(int last, std::size_t row_size, void (*put_row)(Writer&, int), std::size_t header = 48) {
   Writer out;
   out.Zeros(header);
@@ -67,7 +67,8 @@ void PutMove(Writer& out, int move) {
   Put8(out, {move % 3, 40 + move % 80, move % 17, 100, 20, 10, 0, move % 64});
 }
 
-// Of the 42 that the game has no numbers for, only the first teaches a move that one of its own machines does.
+// Writes a machine's move. Only the first of the 42 machines that the game has no numbers for teaches a move that one
+// of the game's own machines does.
 void PutMachine(Writer& out, int machine) {
   constexpr int kHiddenMoves[] = {15, 18, 57, 69, 126, 147, 249, 291};
   const int later = machine - 50;
@@ -78,7 +79,7 @@ void PutMachine(Writer& out, int machine) {
                             : 200 + later});
 }
 
-// Rows and pictures have the number of their species.
+// Writes the row that gives a species the picture of the same number.
 void PutPictureRow(Writer& out, int n) { Put16(out, {0, n, n}); }
 void PutPictureIds(Writer& out, int n) { Put16(out, {n, 0, n}); }
 
@@ -101,7 +102,7 @@ base::Bytes Messages() {
   return out.Take();
 }
 
-// A coloured disc in each square of that side.
+// Draws a coloured disc in each square of that side.
 base::Bytes Discs(int species, int side, int columns) {
   return PalettePicture(side * columns, side * 2, [=](int x, int y) {
     const int across = x % side - side / 2, down = y % side - side / 2, radius = side / 2 - 3;
@@ -133,7 +134,7 @@ base::Bytes Cry(int species) {
   const auto zeros_up_to = [&out](std::size_t offset) -> Writer& { return out.Zeros(offset - out.size()); };
   out.Text("RSTM").U16(0xFEFF).U16(0x100).Zeros(8).U32(kHead).Zeros(12).U32(kData);
   zeros_up_to(kHead).Text("HEAD").U32(kData - kHead);
-  const std::size_t start = out.size(); // the head's offsets count from here
+  const std::size_t start = out.size(); // the offsets in the head count from here
   out.U32(kReference).U32(kInfo).Zeros(8).U32(kReference).U32(kChannelTable);
   out.U8(2).U8(0).U8(channels).U8(0).U16(32000).Zeros(6).U32(samples).U32(kData + 32);
   out.U32(blocks).U32(kBlockFrames * 8).U32(kBlockFrames * 14).U32((frames - (blocks - 1) * kBlockFrames) * 8);

@@ -1,4 +1,4 @@
-// The game's disc as the converters need it.
+// Makes the game's disc for the converters.
 #include "base/text.h"
 #include "testkit/converters/discs.h"
 #include "testkit/converters/internal.h"
@@ -14,13 +14,13 @@ namespace {
 using namespace converters;
 using Texts = std::map<std::uint32_t, std::string>;
 
-constexpr std::uint32_t kFirstName = 10000; // behind the game's other messages
+constexpr std::uint32_t kFirstName = 10000; // the first number behind the game's other messages
 constexpr std::uint32_t kSharedMoves = 354, kTypes = 18, kShops = 12, kGoods = 184;
 constexpr std::uint32_t kBodyKind = 25, kBodyId = 0x3200;
 
 std::uint32_t NationalNumber(std::uint32_t row) { return row == 413 ? 438 : row == 414 ? 446 : row < 387 ? row : 0; }
 
-// The converters find the table by the stats of rows 1 and 25.
+// The stats of a row. The converters find the table by those of rows 1 and 25.
 std::array<std::uint32_t, 6> Stats(std::uint32_t row) {
   if (row == 1) return {45, 49, 49, 65, 65, 45};
   if (row == 25) return {35, 55, 30, 50, 40, 90};
@@ -54,7 +54,7 @@ void SetSpecies(CommonModule& module, std::uint32_t row) {
   set("sinka.vorlingDataId", row + 1);
 }
 
-// Lists of seven goods. The shops from 9 on share one.
+// Makes lists of seven goods. The shops from 9 on share one.
 void SetShops(CommonModule& module) {
   module.Resize("shopGoods", kGoods);
   for (std::uint32_t row = 0; row < kGoods; ++row)
@@ -83,7 +83,7 @@ Texts SetNames(CommonModule& module) {
   return texts;
 }
 
-// The pictures whose form the new ones take.
+// Adds the pictures from which the new ones take their form.
 void AddTemplates(Disc& disc) {
   base::BigEndianWriter body;
   body.Text("DANCE").PadTo(160).Add(PalettePicture(64, 192, [](int, int y) { return 1 + y; }));

@@ -1,4 +1,4 @@
-// What the makers of the converters' two discs share.
+// The function that the makers of the converters' two discs share.
 #pragma once
 
 #include "base/bytes.h"
@@ -11,7 +11,7 @@ namespace testkit::converters {
 
 inline constexpr std::uint32_t kPictureKind = 9, kPictureId = 0x1200;
 
-// A picture file with 256 colours, of which number 0 is transparent.
+// Makes a picture file with 256 colours, of which number 0 is transparent.
 base::Bytes PalettePicture(int width, int height, const std::function<int(int x, int y)>& colour_at);
 
 DiscFile ModelArchive(int number, const std::string& member, base::Bytes model);

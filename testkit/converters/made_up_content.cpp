@@ -17,7 +17,7 @@ constexpr int kFirstMove = 355, kFirstNewEffect = 412, kLastMove = 467;
 std::string Move(int number) { return Fmt("Move%04d", number); }
 std::string Species(int number) { return Fmt("Mon%04d", number); }
 
-// Each value as often as the number behind it says.
+// Repeats each value as often as the number behind it says.
 std::vector<int> Repeated(std::initializer_list<std::pair<int, std::size_t>> runs) {
   std::vector<int> values;
   for (const auto& [value, count] : runs) values.insert(values.end(), count, value);
@@ -73,7 +73,7 @@ void AddMoveTexts(File& file) {
   for (int move = 200; move < 242; move += 3) describe(move);
 }
 
-// For the moves of the battle disc's machines from 51 on.
+// Adds coupons for the moves of the battle disc's machines from 51 on.
 void AddCoupons(File& file) {
   int machine = 1;
   for (const int price : Repeated({{4500, 2}, {4000, 6}, {3500, 10}, {3000, 9}, {2500, 5}, {2000, 5}, {1500, 4}})) {
@@ -116,7 +116,7 @@ void AddEvolutions(File& file) {
   file.Row({"branching", "mon0133", "New_Item04"});
 }
 
-// The pack reads none of these.
+// Adds translations that the pack doesn't read.
 void AddOtherTranslations(File& file) {
   for (int ability = 77; ability <= 123; ++ability) {
     file.Translate("ability_name", Fmt("Ability%04d", ability), Fmt("ABILITY%04d", ability));

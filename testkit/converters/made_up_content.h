@@ -1,4 +1,4 @@
-// All game content that refines the Gen 4 pack, with the invented names of the made-up discs.
+// Makes all game content that refines the Gen 4 pack, with the invented names of the made-up discs.
 #pragma once
 
 #include <string>

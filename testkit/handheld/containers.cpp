@@ -18,7 +18,7 @@ void AddName(Writer& table, const std::string& name) {
   table.PadTo(4);
 }
 
-// Each new entry becomes the first of its folder's chain.
+// A tree of folders and files. Each new entry becomes the first of its folder's chain.
 struct FileTree {
   std::uint32_t PutFirst(std::uint32_t link, std::uint32_t entry) {
     const std::uint32_t former = base::LittleEndian(folders.bytes()).U32(link);

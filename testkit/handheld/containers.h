@@ -1,4 +1,4 @@
-// The containers of a handheld game, put together byte by byte, apart from the library that reads them.
+// Puts the containers of a handheld game together byte by byte, without the library that reads them.
 #pragma once
 
 #include "base/bytes.h"
@@ -9,21 +9,21 @@
 
 namespace testkit {
 
-// An empty file gets no slot.
+// Makes an archive. An empty file gets no slot.
 base::Bytes MakeGarc(const std::vector<base::Bytes>& files);
 base::Bytes MakePcPackage(const std::vector<base::Bytes>& pieces);
-// Only runs of one byte are packed.
+// Packs a file, but only its runs of one byte.
 base::Bytes MakeLz11(base::ByteView plain);
-// Line i has the made-up key 0x5679 + i * 0x1235, which turns by five bits.
+// Makes a text file. Line i has the made-up key 0x5679 + i * 0x1235, which turns by five bits.
 base::Bytes MakeTextFile(const std::vector<std::u16string>& lines);
 
 struct HandheldFile {
   base::Bytes content;
-  std::uint64_t claimed_size = 0; // what the file table says, when that is more
+  std::uint64_t claimed_size = 0; // the size in the file table, when that is more than the real one
 };
 using HandheldFiles = std::map<std::string, HandheldFile>;
 
-// Where its table of folders starts. The root is the first, 24 bytes long, and its first child the second.
+// The place where the table of folders starts. The root is the first, 24 bytes long, and its first child the second.
 inline constexpr std::size_t kHandheldFolderTable = 0x1028;
 base::Bytes MakeHandheldFileSystem(const HandheldFiles& files);
 

@@ -12,7 +12,7 @@ namespace testkit {
 namespace {
 
 using Writer = base::LittleEndianWriter;
-using Commands = std::vector<std::pair<std::uint32_t, std::uint32_t>>; // registers and values
+using Commands = std::vector<std::pair<std::uint32_t, std::uint32_t>>; // pairs of registers and values
 
 std::uint32_t Word(auto number) { return static_cast<std::uint32_t>(number); }
 
@@ -105,7 +105,7 @@ std::vector<int> Indices(int segments, int rings, bool as_strip) {
 }
 
 Writer Mesh(const Ball& ball, const HandheldCreature& creature) {
-  constexpr std::uint32_t kFloat255 = 0x46FE00; // in 24 bits
+  constexpr std::uint32_t kFloat255 = 0x46FE00; // the number 255 as a float of 24 bits
   const bool is_eye = ball.bone == 2, is_flame = ball.bone == 3;
   const int segments = ball.size == 1 ? creature.segments : creature.segments * 3 / 10;
   const int rings = ball.size == 1 ? creature.segments * 9 / 10 : creature.segments / 5;
@@ -131,7 +131,7 @@ Writer Mesh(const Ball& ball, const HandheldCreature& creature) {
   return out.U32(Word(vertices.size())).U32(Word(index_data.size())).Add(vertices).Add(index_data.bytes());
 }
 
-// One channel of a bone or a material, at frames that are evenly apart.
+// One channel of a bone or a material, at frames that are evenly spaced.
 struct Curve {
   const char* name;
   int channel;
@@ -196,7 +196,7 @@ base::Bytes HandheldCreature::Textures() const {
   Writer body, eye, fire;
   for (std::uint32_t i = 0; i < texels; ++i) {
     const std::uint32_t level = i * 255 / texels;
-    // Orange that grows bluer from block to block, with a grain.
+    // Draw an orange that grows bluer from block to block, with a grain.
     if (i % 16 == 0)
       body.U32(i * 2654435761U).U32((22 + i / 16 % 4) << 27 | (13 + i / 64 % 5) << 19 | (4 + level / 24) << 11 | 0x26);
     eye.U16(level < 128 ? 0xFFFF : 0x114F);

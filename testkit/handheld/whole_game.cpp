@@ -105,7 +105,8 @@ std::string ItemName(int item) {
   return item == 0 ? "-" : base::Fmt("Item%04d", item);
 }
 
-// The two Japanese ones put a kana before each line; the others but English put a letter behind it.
+// Makes the texts of a language. The two Japanese ones put a kana before each line; the others but English put a letter
+// behind it.
 WholeGame::Members Texts(std::size_t language) {
   const auto file = [](int count, const std::function<std::u16string(int)>& line) {
     std::vector<std::u16string> lines;
@@ -136,7 +137,7 @@ WholeGame::Members Texts(std::size_t language) {
   return files;
 }
 
-// A "T" with an orange bar, in tiles of 8 by 8 texels in Z order.
+// Draws a "T" with an orange bar, in tiles of 8 by 8 texels in Z order.
 base::Bytes Icon(int number, const char* tag) {
   constexpr int kWidth = 40, kHeight = 32, kRgba8 = 4;
   Writer texels;

@@ -1,4 +1,4 @@
-// A made-up handheld game with all that the packs are built from, and the converter's lists that go with it.
+// Makes up a handheld game with all that the packs are built from, and the converter's lists that go with it.
 #pragma once
 
 #include "base/bytes.h"
@@ -17,8 +17,8 @@ namespace testkit {
 enum class WholeGameModels {
   kNone,
   kFew,      // groups 10 (species 1), 20 (25), 30 (387), 31 (390), 100 and 101 (the two forms of 6), 494 and 495
-  kAllSmall, // also those of 496 to 807, with some 500 triangles each
-  kAllLarge  // with 6,144
+  kAllSmall, // those, and the groups of 496 to 807, with some 500 triangles each
+  kAllLarge  // the same groups with 6,144 triangles each
 };
 
 // 808 species ("Mon0001"), 729 moves ("Move0001"), 234 abilities ("Ability001") and 960 items ("Item0001", with stones
@@ -39,15 +39,15 @@ struct WholeGame {
   std::string_view product_code = "CTR-P-H5TA";
   Members personal, levelup, evolutions;
   Members moves; // the records of the move pack
-  Members cries; // by wave number
+  Members cries; // the cries by wave number
   Members icons;
-  std::array<Members, 8> texts; // English is 2
+  std::array<Members, 8> texts; // the texts by language; English is 2
 };
 
-// By file name.
+// The converter's lists by file name.
 std::map<std::string, std::string> WholeGameLists();
 
-// A wave archive with 840 + `wave` samples at 22,050 Hz; odd waves have two channels.
+// Makes a wave archive with 840 + `wave` samples at 22,050 Hz. Odd waves have two channels.
 base::Bytes MakeHandheldCry(int wave);
 
 } // namespace testkit

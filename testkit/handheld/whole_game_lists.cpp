@@ -6,7 +6,7 @@
 namespace testkit {
 namespace {
 
-// The elements for the numbers from `first` to `last`, with commas between them.
+// Joins the elements for the numbers from `first` to `last`, with commas between them.
 std::string Each(int first, int last, const std::function<std::string(int)>& element) {
   std::vector<std::string> elements;
   for (int i = first; i <= last; ++i) elements.push_back(element(i));
@@ -15,7 +15,7 @@ std::string Each(int first, int last, const std::function<std::string(int)>& ele
 
 std::string Pair(int key, int value) { return base::Fmt(R"("%d": %d)", key, value); }
 
-// An object by language, in whose values the code takes the place of "@".
+// Makes an object with a value for each language. Its code takes the place of "@" in the value.
 std::string InSixLanguages(std::string_view value) {
   constexpr const char* kCodes[] = {"en", "de", "fr", "it", "es", "ja"};
   const std::size_t mark = value.find('@');
@@ -25,7 +25,7 @@ std::string InSixLanguages(std::string_view value) {
   return "{" + Each(0, 5, member) + "}";
 }
 
-// Animations are named after moves of the disc.
+// The lists of moves and abilities. Animations are named after moves of the disc.
 constexpr char kMovesAndAbilities[] = R"(
  "moves": {
   "features_done": ["weather"], "ok_pure": ["Move0470"], "partial_ok": ["Move0471"],
@@ -73,7 +73,7 @@ constexpr char kForms[] = R"({"forms": [
  "stone_copy": "Item0001", "stone_price": 10}
 )";
 
-// The made-up content tables plan for the moves from 412 on; those before need a donor.
+// Makes the Gen 4 tables. The made-up content tables plan for the moves from 412 on; those before need a donor.
 std::string Gen4Tables() {
   const auto old_machine = [](int i) { return std::to_string(1 + 3 * i); };
   const auto new_machine = [](int i) { return std::to_string(i == 0 ? 2 : i % 3 != 0 ? 355 + i : 200 + i); };

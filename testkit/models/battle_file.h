@@ -1,4 +1,4 @@
-// Writes the records of a battle-game model file. What a record points to is added before it.
+// Writes the records of a battle-game model file. Add a record after those that it points to.
 #pragma once
 
 #include "testkit/models/internal.h"
@@ -17,12 +17,12 @@ struct Curve {
   Target target;
   Axis axis;
   std::vector<double> values;
-  double seconds = 1;     // over which linear keys spread the values
-  std::uint8_t rate = 0;  // or else, without keys, the values in a second
-  bool in_256ths = false; // stored in 16 bits, not as singles
+  double seconds = 1;     // the time over which linear keys spread the values
+  std::uint8_t rate = 0;  // without keys, the number of values in a second
+  bool in_256ths = false; // the values are stored in 16 bits, not as singles
 };
 
-// By action.
+// The curves by action.
 using Curves = std::map<std::uint16_t, std::vector<Curve>>;
 
 struct Layer {
@@ -30,11 +30,11 @@ struct Layer {
   Offset animation = 0;
 };
 
-// Its first vertices follow one joint, the others are shared with a second.
+// A skin whose first vertices follow one joint, and share the others with a second.
 struct Skin {
   struct Shared {
     std::uint16_t first, second;
-    std::uint16_t weight; // of the first, in 65535ths
+    std::uint16_t weight; // the share of the first joint, in 65535ths
   };
   struct Extra {
     std::uint16_t vertex, joint, weight;
@@ -46,7 +46,7 @@ struct Skin {
   std::vector<Extra> extra;
 };
 
-// Rings of equally many points with quads between them, and a lid on the last.
+// A tube of rings with equally many points, quads between them, and a lid on the last.
 struct Tube {
   Offset material = 0;
   std::uint16_t sides = 4;
@@ -64,7 +64,7 @@ struct Node {
   std::string name;
   std::uint16_t number;
   Point translation = {};
-  double turn = 0; // about Z
+  double turn = 0; // the angle about Z
   std::uint32_t joint_flags = 0;
   std::array<double, 12> inverse_bind = {};
   Offset mesh = 0;
@@ -88,7 +88,7 @@ public:
   void SetChild(Offset node, Offset child) { out_.Put(node + 36, child); }
   void SetSibling(Offset node, Offset sibling) { out_.Put(node + 40, sibling); }
 
-  // `first_seconds` replaces the length of the first action.
+  // Finishes the file. `first_seconds` replaces the length of the first action.
   base::Bytes Finish(std::string_view name, std::span<const Action> actions, double first_seconds, Offset root);
 
 private:

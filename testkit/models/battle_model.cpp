@@ -1,4 +1,4 @@
-// The made-up creature of the battle game.
+// Makes up the creature of the battle game.
 #include "testkit/models/battle_file.h"
 #include "testkit/models/models.h"
 #include "testkit/picture.h"
@@ -36,7 +36,7 @@ base::Bytes Repeated(const Writer& piece, int times) {
   return out.Take();
 }
 
-// An opaque pattern that differs with its number.
+// Draws an opaque pattern that differs with its number.
 Picture Hide(int number) {
   Picture hide(256, 256);
   for (std::size_t i = 0; i < hide.pixels.size(); ++i) {
@@ -96,7 +96,7 @@ private:
     file_.AddMaterial("two", {{stripes}, {grey}});
   }
 
-  // Upright, open at the bottom.
+  // Makes an upright box that is open at the bottom.
   Tube Box(Offset material, double bottom, double top, double half_width = 0.5) const {
     Tube box{.material = material};
     for (const double y : {bottom, top}) {
@@ -112,7 +112,7 @@ private:
     return {.kind = Node::kMesh, .name = std::move(name), .number = number, .mesh = file_.AddMesh(tube)};
   }
 
-  // It stands `offset` from its parent, and so at `place`.
+  // Makes a joint that stands `offset` from its parent, and so at `place`.
   Node Joint(std::string name, int number, const Point& offset, const Point& place) const {
     return {.kind = Node::kJoint,
             .name = std::move(name),
@@ -168,7 +168,7 @@ private:
     }
   }
 
-  // Limbs stick out level from the hips, all around.
+  // Finds a point on a limb. Limbs stick out level from the hips, all around.
   static Point AlongLimb(int limb, double distance) {
     const double angle = kFullTurn * limb / kLimbCount;
     return {distance * std::cos(angle), 0, distance * std::sin(angle)};
@@ -195,7 +195,7 @@ private:
     return curves;
   }
 
-  // This joint of a limb and those beyond it.
+  // Makes this joint of a limb and those beyond it.
   Node LimbJoints(int limb, int joint) const {
     const std::string name = "limb" + std::to_string(limb) + "_" + std::to_string(joint);
     Node node = Joint(name, LimbNode(limb, joint), AlongLimb(limb, kBoneLength), InLimb(limb, joint));
@@ -204,7 +204,7 @@ private:
     return node;
   }
 
-  // 600 triangles. The hips pull a little on each vertex, so that few have the same weights.
+  // Makes a skin of 600 triangles. The hips pull a little on each vertex, so that few have the same weights.
   Tube LimbSkin(int limb, Offset material) const {
     constexpr int kSpans = 25, kSides = 12;
     Tube tube{.material = material, .sides = kSides, .has_lid = false, .skin = Skin{}};

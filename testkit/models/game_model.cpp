@@ -1,4 +1,4 @@
-// The game's model file: a container around an archive of records that point at each other.
+// Makes the game's model file: a container around an archive of records that point at each other.
 #include "testkit/models/internal.h"
 #include "testkit/models/models.h"
 
@@ -10,7 +10,7 @@ namespace {
 
 using namespace models;
 
-// By the offset of their field.
+// Pointers by the offset of their field.
 using Pointers = std::map<Offset, Offset>;
 
 class Archive {
@@ -61,7 +61,7 @@ private:
 
 enum Format : std::uint32_t { kI8 = 1, kRgb5a3 = 5, kC8 = 9, kCmpr = 14 };
 enum JointNumber : std::size_t { kHips = 2, kHead = 3, kFacing = 4, kFlame = 99 };
-constexpr Offset kChild = 0x08, kSibling = 0x0C, kMeshes = 0x10, kInverseBind = 0x38; // of a joint
+constexpr Offset kChild = 0x08, kSibling = 0x0C, kMeshes = 0x10, kInverseBind = 0x38; // the offsets of a joint's fields
 
 class Maker {
 public:
@@ -167,7 +167,7 @@ private:
     return out_.Descent(records, kChild);
   }
 
-  // An animation object with one track.
+  // Makes an animation object with one track.
   Offset Motion(double frames, std::uint8_t type, std::uint8_t number_format, const base::Bytes& keys) {
     Writer track;
     track.U32(0).U32(static_cast<Offset>(keys.size())).F32(0).U8(type).U8(number_format).U8(0x20).Zeros(5);
@@ -175,7 +175,7 @@ private:
                     {{8, out_.Add(track.bytes(), {{0x10, out_.Add(keys)}})}});
   }
 
-  // A tree shaped like that of the joints, in which one node has something to say.
+  // Makes a tree shaped like that of the joints, in which one node has content.
   Offset Tree(std::size_t node_size, std::size_t joint, Offset content) {
     std::vector<Offset> nodes;
     for (std::size_t i = 0; i < joint_count_; ++i)
@@ -183,7 +183,7 @@ private:
     return out_.Descent(nodes, 0);
   }
 
-  // The hips turn about Z from 0 to 0.
+  // Animates the joints: the hips turn about Z from 0 to 0.
   Offset JointAnimation(const Action& action, ModelDamage damage) {
     const base::Bytes two_linear = {0x12, 0, 0, static_cast<std::uint8_t>(action.frames), 0, 0};
     const base::Bytes endless = {0x87, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80, 0x80, 0x02};
@@ -191,7 +191,7 @@ private:
     return Tree(20, kHips, Motion(frames, 3, 0x2F, damage == ModelDamage::kEndlessKeys ? endless : two_linear));
   }
 
-  // Half way through, the flame shows its second picture.
+  // Animates the materials: half way through, the flame shows its second picture.
   Offset MaterialAnimation(const Action& action) {
     if (!model_.flames) return Tree(12, kFlame, 0);
     const Offset motion = Motion(action.frames, 1, 0x60, {0x11, 0, static_cast<std::uint8_t>(action.frames / 2), 1});

@@ -1,4 +1,4 @@
-// What the makers of the two kinds of model share.
+// The parts that the makers of the two kinds of model share.
 #pragma once
 
 #include "base/bytes.h"
@@ -15,9 +15,9 @@ using Point = std::array<double, 3>;
 
 struct Action {
   std::string_view name;
-  double key_time; // in seconds
+  double key_time; // the key's time in seconds
   int frames;
-  int section; // of the game's model that plays it; -1 for none
+  int section; // the section of the game's model that plays it; -1 for none
 
   double Seconds() const { return frames / 30.0; }
 };
@@ -46,7 +46,7 @@ inline Offset Place(Writer& file, base::ByteView record, std::size_t alignment =
   return at;
 }
 
-inline constexpr std::uint16_t kSharedPictureSide = 1024; // of one byte a texel
+inline constexpr std::uint16_t kSharedPictureSide = 1024; // the side of a picture with one byte a texel
 inline constexpr double kEndlessFrames = 2.1e9;
 
 } // namespace testkit::models

@@ -16,7 +16,7 @@ std::vector<Command> ModelCommands();
 std::vector<Command> PictureCommands();
 
 n3ds::Garc ModelArchive(const std::string& dump);
-// The groups of it that have a model.
+// Lists the groups of the archive that have a model.
 std::vector<int> GroupsOf(const n3ds::Garc& models);
 
 } // namespace nuvo_probe

@@ -1,4 +1,4 @@
-// Commands that say what a dump holds.
+// Commands that describe a dump's content.
 #include "engine/formats/cmr/log.h"
 #include "engine/formats/n3ds/colour/materials.h"
 #include "engine/formats/n3ds/dump/detect.h"

@@ -122,7 +122,7 @@ void View(Arguments arguments) {
   const n3ds::KqModel model = n3ds::load_model_only(ModelArchive(arguments[0]), NumberAt(arguments, 1));
   const base::Bytes file = Read(arguments[2]);
   const base::Bytes pkx = arguments[2].ends_with(".fsys") ? n3ds::fsys_pkx(file) : file;
-  constexpr bool kMeasureScale = true; // right for the models of both packs
+  constexpr bool kMeasureScale = true; // this is right for the models of both packs
   for (const bool wide : {false, true}) {
     n3ds::FaceView view;
     if (!n3ds::face_view(model, pkx, n3ds::kqi::species_of(model), wide, &view, kMeasureScale))

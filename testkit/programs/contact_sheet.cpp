@@ -25,7 +25,7 @@ std::uint8_t* At(Image& image, int x, int y) {
                        4];
 }
 
-// Each pixel is the mean of those that it stands for.
+// Makes a picture smaller. Each pixel is the mean of those that it stands for.
 Image Shrink(Image& image, int width) {
   const double step = static_cast<double>(image.width) / width;
   Image small = MakeImage(width, std::max(1, static_cast<int>(image.height / step)));
@@ -55,7 +55,7 @@ struct Tile {
   int top = 0;
 };
 
-// Row by row, each as high as its tallest picture. Returns where the next row would begin.
+// Places the pictures row by row, each row as high as its tallest picture. Returns where the next row would begin.
 int Place(std::vector<Tile>& tiles, int columns) {
   int top = kMargin;
   int next_top = top;

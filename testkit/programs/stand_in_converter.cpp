@@ -80,7 +80,7 @@ private:
     return option == arguments_.end() || option + 1 == arguments_.end() ? "" : *(option + 1);
   }
 
-  // Long work goes on where it was stopped, and has two stages.
+  // Does long work in two stages, and goes on where it was stopped.
   bool Work() const {
     const fs::path out = Option("--out"), pack = Option("--gen57-pack");
     const fs::path state = MadeFolder(pack).Beside(MadeFolder::kWork) / "state.json";

@@ -160,7 +160,7 @@ private:
     return 0;
   }
 
-  // Items: a name, "row:494" with ":shiny" or without, "trainer:5:name:pose", "vorling:525:face=...:name".
+  // Draws an item: a name, "row:494" with ":shiny" or without, "trainer:5:name:pose", "vorling:525:face=...:name".
   bool DrawItem(const fs::path& folder, const std::string& item) const {
     const std::vector<std::string> words = Split(item, ':');
     const int number = words.size() > 1 ? Number(words[1], 0) : 0;
@@ -179,7 +179,7 @@ private:
     return !base::ReplaceFile(folder / (name + ".png"), png);
   }
 
-  // Names that begin with "w" ask for a whole body, the others for a face.
+  // The shapes to draw for a name. Names that begin with "w" ask for a whole body, the others for a face.
   static std::vector<testkit::Ellipse> Shapes(const std::string& name, bool small) {
     if (small) return {{0.5, 0.5, 0.1, 0.1}};
     if (name.starts_with('w')) return {{0.5, 0.25, 0.12, 0.12}, {0.5, 0.6, 0.2, 0.3}};

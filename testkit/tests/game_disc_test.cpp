@@ -38,7 +38,7 @@ TEST(GameDisc, HoldsAScriptThatTheGameCanRead) {
   EXPECT_TRUE(Rudo_Validate(script.data(), script.size(), nullptr, 0));
 }
 
-// The module's tables, found as the game finds them: through what the prolog stores.
+// Finds the module's tables as the game does: through the addresses that the prolog stores.
 class ReadModule {
 public:
   explicit ReadModule(const CommonModule& made) : bytes_(made.Make()) {
@@ -64,7 +64,7 @@ public:
     return base::BigEndian({data_.data, data_.size}).U32(Place(std::string(table.name) + "_number"));
   }
 
-  // The rows as this computer has them; nothing when some of their fields can't be converted.
+  // Converts the rows for this computer. Returns nothing when some of their fields can't be converted.
   base::Bytes Convert(const DataTableDesc& table, std::uint32_t rows) const {
     const std::uint32_t place = Place(table.name);
     base::Bytes converted(std::size_t{rows} * table.pc_size);

@@ -23,7 +23,7 @@ std::string Show(const LoadResult& result) {
   return text;
 }
 
-// As the game reads it.
+// Reads a file of the disc like the game.
 base::Bytes ReadDisc(const char* path) {
   std::size_t size = 0;
   const void* const content = PortDisc_ReadFile(path, &size);
@@ -85,7 +85,7 @@ opening.bnr by banner
   EXPECT_EQ(ReadDisc("opening.bnr"), Noise(300, 11));
   EXPECT_EQ(ReadDisc("extra/new.bin"), Noise(100, 12));
   const base::Bytes common = ReadDisc("common.fsys");
-  EXPECT_EQ(ReadEntry(common, 2), Noise(100, 1)); // the disc's own
+  EXPECT_EQ(ReadEntry(common, 2), Noise(100, 1)); // this is the disc's own entry
   EXPECT_EQ(ReadEntry(common, 3), Noise(160, 14));
   EXPECT_EQ(ReadEntry(common, 4), Noise(20, 15));
   const engine::mods::DataTable& moves = *result.catalog->FindTable("moves");

@@ -31,7 +31,7 @@ void SkipPast(std::string_view& code, std::string_view end) {
   code.remove_prefix(found == code.npos ? code.size() : found + end.size());
 }
 
-// From the opening quotation mark on. Texts for players use no escapes with digits.
+// Takes a string literal from its opening quotation mark on. Texts for players use no escapes with digits.
 std::string TakeQuoted(std::string_view& code) {
   std::string text;
   std::size_t at = 1;
@@ -44,7 +44,7 @@ std::string TakeQuoted(std::string_view& code) {
 }
 
 std::string TakeWordOrSign(std::string_view& code) {
-  const bool is_number = code.front() >= '0' && code.front() <= '9'; // as 1'000
+  const bool is_number = code.front() >= '0' && code.front() <= '9'; // a number may hold such a mark: 1'000
   const std::size_t end = code.find_first_not_of(std::string(kWordCharacters) + (is_number ? "'" : ""));
   const std::string_view word = code.substr(0, std::max<std::size_t>(end, 1));
   code.remove_prefix(word.size());
@@ -72,15 +72,15 @@ std::vector<Token> TokensOf(std::string_view code) {
   return tokens;
 }
 
-// What the literals in a bracket are.
+// What the literals in a bracket mean.
 enum class Bracket { kOther, kKey, kKeyAndArguments };
 
-// Of the one that opens at `i`.
+// The kind of the bracket that opens at `i`.
 Bracket BracketAt(const std::vector<Token>& tokens, std::size_t i) {
   if (tokens[i - 1].Is({"Tr", "TrLbl", "TrLater"})) return Bracket::kKey;
-  if (i > 1 && tokens[i - 2].Is({"Text"})) return Bracket::kKeyAndArguments; // of a variable
+  if (i > 1 && tokens[i - 2].Is({"Text"})) return Bracket::kKeyAndArguments; // the bracket sets up a variable
   const bool is_member = i > 1 && tokens[i - 2].Is({".", ">"});
-  const bool is_setting = i > 3 && tokens[i - 4].Is({"Definition"}); // of type `Text`
+  const bool is_setting = i > 3 && tokens[i - 4].Is({"Definition"}); // a setting's texts have the type `Text`
   return tokens[i - 1].Is({"Text"}) && !is_member && !is_setting ? Bracket::kKeyAndArguments : Bracket::kOther;
 }
 
@@ -105,7 +105,8 @@ void AddKeysOfCode(std::vector<Key>& keys) {
   }
 }
 
-// The other settings of the controls have no row: their texts are put together for each controller.
+// Whether a page has a row for the setting. Most settings of the controls have none: their texts are put together for
+// each controller.
 bool HasRow(const engine::settings::Definition& setting) {
   if (!setting.id.starts_with("keyboard") && !setting.id.starts_with("gamepad")) return !setting.testing;
   const std::vector<std::string> shown = engine::settings_ui::StickSettings(0);

@@ -15,12 +15,12 @@ struct Key {
 
 std::filesystem::path Repository();
 
-// The literals that C++ code hands to `Tr`, `TrLbl` and `TrLater`, directly or as an arm of a `?:`, and those with
-// which it makes a `Text`.
+// Finds the literals that C++ code hands to `Tr`, `TrLbl` and `TrLater`, directly or as an arm of a `?:`, and those
+// with which it makes a `Text`.
 std::vector<std::string> KeysInCode(std::string_view code);
 
-// Those of the repository's programs and of the settings that a page shows, each once. Throws when a source file can't
-// be read.
+// Collects the keys of the repository's programs and of the settings that a page shows, each once. Throws when a source
+// file can't be read.
 std::vector<Key> AllKeys();
 
 } // namespace testkit::texts
