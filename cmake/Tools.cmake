@@ -1,7 +1,7 @@
-# What makes the build faster, where the machine has it.
+# Uses the tools that make the build faster, where the machine has them.
 find_program(CCACHE ccache)
 if(CCACHE)
-  # With paths counted from the clone's own folder, every clone finds the objects of the others.
+  # Paths count from the clone's own folder, so that every clone finds the objects of the others.
   set(cached env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${cached})

@@ -1,8 +1,8 @@
-// Comes before the source in which Lua writes numbers as text, for `..` and `table.concat` as for `tostring`: whole
-// ones have all their digits.
+// Makes Lua write whole numbers with all their digits, for `..` and `table.concat` as for `tostring`. The build
+// includes this file before the source that writes them.
 #pragma once
 
-#define lvm_c // as that source does, for all of the settings
+#define lvm_c // defined for all of the settings, as in that source
 #define LUA_CORE
 #include <luaconf.h>
 
@@ -11,7 +11,7 @@
 
 inline int WriteLuaNumber(char* text, double number) {
   constexpr double kMostExact = 1LL << 53;
-  if (std::isnan(number)) return std::sprintf(text, "nan"); // without the sign that some PCs give it
+  if (std::isnan(number)) return std::sprintf(text, "nan"); // leaves out the sign that some PCs give it
   const bool is_whole = std::abs(number) <= kMostExact && number == std::trunc(number);
   return std::sprintf(text, is_whole ? "%.0f" : LUA_NUMBER_FMT, number);
 }

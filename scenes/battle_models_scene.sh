@@ -64,7 +64,7 @@ launch() { # SCRIPT
 launch "extramake:cmr|wait:extra"
 expect log "extra: cmr: Ready: 250 models; Gen 4 Vorling: ready (107 species)"
 
-# These small models are done in a moment. A pipe of one page that nobody reads on holds the converter half way.
+# These small models are done in a moment, so a pipe of one page that nobody reads on holds the converter half way.
 cat >held <<'END'
 #!/bin/bash
 [ "$1" != --version ] || exec "$CONVERTER" --version
@@ -80,7 +80,7 @@ expect log "extra: cmr: cancelled (Stopped. Nothing was changed.)"
 launch "extraremove:cmr|wait:extra"
 [ -z "$(ls -A "$assets")" ] || fail "not everything was removed"
 
-# They may lie behind a link, among the player's own files.
+# The models may lie behind a link, among the player's own files.
 own="cmr.log cmr.old cmr.tmp cmr.work"
 mkdir -p disk/cmr.{tmp,old,work} && touch disk/cmr.{tmp,old,work}/mine disk/cmr.log && rmdir "$assets" && ln -s "$PWD/disk" "$assets"
 launch "extramake:cmr|wait:extra|extramake:cmr|wait:extra"

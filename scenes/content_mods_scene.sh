@@ -1,4 +1,4 @@
-# Two mods bring a room, people, creatures, sounds and texts. The tool says what came of them, and the example of the
+# Two mods bring a room, people, creatures, sounds and texts. The tool tells what came of them, and the example of the
 # modders' guide works as it stands there.
 "$TESTKIT/make_fixtures" made >/dev/null
 disc=made/discs/game.iso

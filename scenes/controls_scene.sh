@@ -19,7 +19,7 @@ choose_key() {
     "$DIST/zorv_launcher" --data-folder "$PWD/data" &
   launcher=$!
   until xdotool search --name "Vorling ZORV"; do sleep 0.1; done
-  # Down the keyboard column until the key is taken; there is nothing else to click on the way to the table.
+  # Click down the keyboard column until the key is taken; there is nothing else to click on the way to the table.
   for y in $(seq 900 25 1900); do
     xdotool mousemove 640 "$y" click 1 sleep 0.1 key F9 sleep 0.1
     ! grep -q "= f9" data/settings.ini || break

@@ -28,7 +28,7 @@ where "2|$PWD/my \"own\" place|custom location (data_location.json next to the p
 echo '{"mode": "custom", "customPath": "mine/now"}' >$place
 where "2|$PWD/games/mine/now|custom location (data_location.json next to the program above)|$PWD/games/mine/now/cache"
 
-# A choice that can't be taken back, and counts before all others.
+# This choice can't be taken back, and counts before all others.
 mkdir -p games/game-1.2/data_location.json/in_the_way
 if $program switch portable >answer; then fail "the data still lies elsewhere"; fi
 expect answer "can't remove $PWD/games/game-1.2/data_location.json"
@@ -43,7 +43,7 @@ where "3|$PWD/given|--data-folder (for this run)|/elsewhere"
 if $program switch user >answer; then fail "a folder given for this run was changed"; fi
 expect answer "(--data-folder)"
 
-# A folder that can't be made: the program still gets one.
+# The folder can't be made, but the program still gets one.
 touch file
 ZORV_DATA_FOLDER=$PWD/file/data $program where >answer
 expect answer "0|$PWD/Vorling ZORV|Vantor couldn't set up the data folder (code 4 at $PWD/file/data: "

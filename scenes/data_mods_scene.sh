@@ -3,13 +3,13 @@
 disc=fixtures/discs/game.iso
 tool=$DIST/zorv_data_mods
 
-# gives CODE ARGUMENTS...: what the tool prints is in "answer", what it complains about in "complaint".
+# gives CODE ARGUMENTS...: writes the tool's output to "answer", and its complaints to "complaint".
 gives() {
   code=0
   "$tool" "${@:2}" >answer 2>complaint || code=$?
   [ "$code" = "$1" ] || fail "$* ended with $code"
 }
-# A line that is exactly this.
+# has_line FILE LINE: the file must have exactly this line.
 has_line() { grep -qxF -- "$2" "$1" || fail "\"$2\" isn't in $1: $(head -c 2000 "$1")"; }
 
 gives 0 "$disc" --selftest

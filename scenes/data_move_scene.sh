@@ -1,7 +1,7 @@
 # The plug is pulled at every stage of the move of 5,000 files: all data always lies in the folder that the next start uses.
 # Then the player moves it next to the game and back, while the launcher's log, one of the files, grows.
 
-# What was written out to a disk takes long to delete.
+# Work in memory, for files that were written out to a disk take long to delete.
 memory=$(mktemp -d -p /dev/shm) && trap 'rm -rf "$scratch" "$memory"' EXIT && cd "$memory"
 
 export HOME=$PWD/home SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_SAVE_BIN_DIR=$PWD/bin
@@ -14,7 +14,7 @@ ln -s "$DIST/fonts" games/game-1.2/
 for folder in original/{saves,USA,mods/a,mods/b,reports}; do seq 1000 | split -l 1 -a 3 --additional-suffix .gci - $folder/; done
 
 in_use() { if [ -e games/data_location.json ]; then echo "$portable"; else echo "$user"; fi; }
-# What the launcher itself writes there doesn't count.
+# check FOLDER: it must hold all data. The files that the launcher itself writes there don't count.
 check() { diff -r -x logs -x cache -x 'launcher*' -x '*.ini' -x unused_folder.txt original "$1" || fail "data is missing in $1"; }
 
 for seconds in 0.8 0.6 0.4 0.3 0.25 0.2 0.15 0.1 0.05 0; do
@@ -41,7 +41,7 @@ for place in "$portable" "$user"; do
 done
 check bin/portable_1
 
-# Who chose "portable" at the first start finds nothing of that start in the way back.
+# A player who chose "portable" at the first start finds nothing of that start in the way back.
 rm -rf "$user"
 "$TESTKIT/make_fixtures" made
 ZORV_SETTINGS_DIR=$user ZORV_LAUNCHER_ASK_PRESET=1 ZORV_LAUNCHER_SCRIPT="update:no|wait:pictures|data:first=portable" \
@@ -50,7 +50,8 @@ ls "$user"/{settings.ini,updates/updater.ini}
 ZORV_SETTINGS_DIR=$portable ZORV_LAUNCHER_SCRIPT="data:move=yes|wait:data|data:restart" timeout 100 $launcher >moved 2>&1
 expect moved "data folder: moved to $user"
 
-# From a folder named by hand, with the settings in one of their own, which remember a disc that comes along.
+# The player moves the data out of a folder named by hand. The settings lie in a folder of their own, and remember a
+# disc that comes along.
 mv "$user" games/mine
 mv made/discs/game.iso games/mine
 echo '{"version": 1, "mode": "custom", "customPath": "../mine"}' >games/game-1.2/data_location.json

@@ -43,7 +43,7 @@ launch all save_backups/alone/zorv_launcher "data:export=$PWD/copies"
 expect all "data folder: Saved 6 copies"
 mv save_backups/alone .
 
-# What happens while a launcher waits for its game.
+# Things happen while a launcher waits for its game.
 make_games_program() { # FOLDER COMMANDS
   printf '#!/bin/sh\n%s\n' "$2" >"$1/zorv"
   chmod +x "$1/zorv"
@@ -102,7 +102,7 @@ mv pair/portable/game.iso .
 remove removed
 expect removed "data folder: remove all: done"
 
-# A disk on which nobody can make a trash.
+# Nobody can make a trash on this disk.
 second_disk() {
   mount -t tmpfs none disk
   touch "disk/.Trash-$(id -u)"
@@ -110,7 +110,7 @@ second_disk() {
   ZORV_DATA_FOLDER=$PWD/disk/data launch deleted alone/zorv_launcher "openslot:none|openslot:Trip|deleteslot"
   expect deleted 'Deleted "Trip" (it is in the trash as "s2")'
   [ ! -e disk/data/saves/s2 ]
-  # It is unplugged.
+  # The disk is unplugged.
   make_games_program alone "umount -l '$PWD/disk'"
   ZORV_DATA_FOLDER=$PWD/disk/data launch unplugged alone/zorv_launcher "$game|importslot:$rose"
   expect unplugged "refused: $PWD/disk/data was moved or deleted, or its disk was disconnected"

@@ -16,7 +16,7 @@ same() {
 }
 convert() { dolphin-tool convert -u user -i "$1" -o "$2" "${@:3}" >/dev/null; }
 
-# The digests are those that other programs find.
+# Other programs find the same digests.
 expect disc "$(sha1sum $disc | cut -d ' ' -f 1)"
 wit extract $disc --dest extracted -q
 find extracted -path '*/files/*' -type f -exec sha1sum {} + >extracted_sums
@@ -40,12 +40,12 @@ same x.ciso CISO disc
 wit copy $disc --wbfs --dest x.wbfs -q
 same x.wbfs WBFS disc
 
-# The same files on a Wii disc, which needs no key in these containers.
+# A Wii disc has the same files, and needs no key in these containers.
 mkdir -p wii/sys
 cp extracted/P-*/sys/{main.dol,apploader.img,bi2.bin} wii/sys
 cp -r extracted/P-*/files wii
 { printf RWNE01 && head -c 18 /dev/zero && printf '\x5D\x1C\x9E\xA3' && head -c 1060 /dev/zero; } >wii/sys/boot.bin
-printf 'disc-type = Wii\npart-offset = 0x50000\n' >wii/setup.txt # without the megabytes before the first partition
+printf 'disc-type = Wii\npart-offset = 0x50000\n' >wii/setup.txt # leaves out the megabytes before the first partition
 wit copy wii --iso --trunc --dest wii.iso -q
 wit copy wii.iso --wia --dest wii.wia -q
 same wii.wia WIA "disc|id"

@@ -3,7 +3,7 @@ gxdemo=$TESTKIT/gxdemo
 [ -x "$gxdemo" ] || skip "gxdemo needs Dawn"
 command -v xdotool >/dev/null || skip "xdotool isn't installed"
 
-# Each step, and what has to come of it.
+# The file has each step, and what has to come of it.
 cat >expected <<'END'
 > quiet on
 > wait window: focus gained
@@ -11,7 +11,7 @@ cat >expected <<'END'
 > axis leftx 0
 > quiet off
 
-# A real key, from the X server.
+# The X server sends a real key.
 > wait game: Keyboard key Z up
 menu: Keyboard key Z down
 game: Keyboard key Z down

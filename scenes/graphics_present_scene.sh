@@ -26,7 +26,7 @@ compare large.png area.png area
 [ "$place $differing" = "800x451 at 0,124 0" ] || fail "area scaling gave $place, $differing pixels off"
 compare large.png area.png
 [ "$differing" -gt 1000 ] || fail "area scaling looks like bilinear scaling"
-# Unscaled: between texels the GPU's rounding would turn the direction that FXAA finds.
+# FXAA is compared unscaled: between texels the GPU's rounding would turn the direction that it finds.
 compare small.png fxaa.png fxaa
 [ "$place $differing" = "640x480 at 80,0 0" ] || fail "FXAA gave $place, $differing pixels off"
 compare small.png fxaa.png

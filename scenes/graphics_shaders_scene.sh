@@ -2,7 +2,7 @@
 gxdemo=$TESTKIT/gxdemo
 [ -x "$gxdemo" ] || skip "gxdemo needs Dawn"
 
-# shoot NAME: with the caches of all earlier shots of that name.
+# shoot NAME: uses the caches of all earlier shots of that name.
 shoot() {
   mkdir -p "$1"
   "$gxdemo" shot "$1" "$1.png" "$1" >said 2>log || fail "$1 looks wrong: $(cat said log)"

@@ -42,7 +42,7 @@ END
 sed -n 's/^> //p' story >steps
 grep -v '^>' story >expected
 
-# With a GPU, and with SDL's renderer in its place.
+# The game draws with a GPU, and with SDL's renderer in its place.
 for backend in vulkan ""; do
   on_a_screen 1400x1100 "$gxdemo" input steps $backend >heard
   grep -E '^(clock|window: (paused|resumed|resized))' heard | diff expected - || fail "the game heard something else"

@@ -1,4 +1,5 @@
-# nuvo_models' full run by hand, on a few species: what it refuses, what it makes again, and how it recovers.
+# A player starts nuvo_models' full run by hand, on a few species: what it refuses, what it makes again, and how it
+# recovers.
 "$TESTKIT/make_fixtures" made >/dev/null
 cd made/converters
 export STAND_IN_SIZE=16
@@ -42,8 +43,8 @@ rm -r x/gen4/mine
 full --gen57-pack ""
 expect said "$already"
 
-# One damaged model, the other files as they were. It replaces nothing that is whole, and what it has left out is made
-# once there is a sound copy.
+# One model is damaged, the other files are as they were. It replaces nothing that is whole, and what it has left out is
+# made once there is a sound copy.
 cp -r x whole
 head -c 2048 /dev/zero >hole
 cp --sparse=always NUVO.3ds damaged.3ds
@@ -68,7 +69,7 @@ touch x/icons
 stopped 1 "x/icons/zibbdex"
 stopped 1 "x/icons/zibbdex"
 stages "base 0 8,tables 8 9,check 95 100"
-# Nothing of it stays when a list has changed since.
+# Once a list has changed, nothing that was made with the old one is used.
 sed -i 's/levels stand in/levels are made up/' lists/gen57_tables.json
 stopped 1 "x/icons/zibbdex"
 ! grep -F "$already" said || fail "models of other lists have passed for these"
@@ -100,7 +101,7 @@ grep -qx "progress [12] 2 models n3_495" said || fail "a model isn't told"
 [ "$(ls x/icons/zibbdex | wc -l) $(ls x/zibbdex | wc -l)" = "1065 12" ] || fail "pictures or texts are missing"
 expect x/gen57/gen57.json $'"complete": false\r'
 
-# As if these two were all species. A complete pack gets only the pictures that it lacks.
+# Pretend that these two were all species. A complete pack gets only the pictures that it lacks.
 sed -i 's/"complete": false/"complete": true/' x/gen57/gen57.json
 full
 stages "base 0 8"
@@ -112,12 +113,12 @@ expect said "done 0 0 0"
 for picture in 7 8; do expect x/icons/zibbdex/vorling_$picture.png IEND; done
 expect x/icons/zibbdex/own.png damaged
 
-# It isn't complete with a Gen 4 pack that has lost its faces.
+# The pack isn't complete with a Gen 4 pack that has lost its faces.
 rm -r x/gen4
 stopped 1 "tables could not be read" --gen57-only "" --data-mods-exe /bin/false
 
-# Nor with another Gen 4 pack. Some of the models don't pass for all. Without the game there are no faces, and that is no
-# failure.
+# The pack isn't complete with another Gen 4 pack either. Some of the models don't pass for all. Without the game there
+# are no faces, and that is no failure.
 rm -r x/gen4
 stopped 1 "needs species 494, which --only or --packs has left out" --gen57-only "" --only 1,387
 sed -i 's/"gen4_toc": "/&0/' x/gen57/gen57.json
@@ -127,7 +128,7 @@ expect said "progress 1 1 faces (not drawn: zorv was not found)"
 expect said "done 314 6 "
 expect x/gen57/gen57.json '"complete": true'
 
-# The delivered lists give no such pack, so nothing that it was made with is replaced.
+# The delivered lists give no Gen 5-7 pack, so nothing that the pack was made with is replaced.
 cp NUVO.3ds other.3ds && echo >>other.3ds
 delivered=(--gen57-only "" --data "$REPOSITORY/games/zorv/converters/nuvo_models/lists")
 two "${delivered[@]}"

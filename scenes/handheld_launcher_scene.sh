@@ -1,5 +1,5 @@
-# A player has the launcher make everything from a handheld dump: in one go, and stopped in every stage. Then the same
-# with the lists that are delivered, which give no Gen 5-7 pack.
+# A player has the launcher make everything from a handheld dump: in one go, and stopped in every stage. The lists that
+# are delivered give no Gen 5-7 pack.
 "$TESTKIT/make_fixtures" made --large >/dev/null
 made=$PWD/made/converters
 mkdir program tmp
@@ -30,8 +30,8 @@ expect $pack/faces.json '"494": "box icon (render missing)"'
 [ "$(cat $pack/data*/02_species.json | grep -c '"face": "textures/faces/')" = $((6 * 314)) ] || fail "faces have no row"
 expect whole/extra_assets/nuvo_gen4/data/02_species.json '"face": "textures/faces/387.png"'
 
-# Each start takes a line of `holds`: a stage, where it begins and ends, and after how many of its lines the converter is
-# frozen. One that got beyond that stage before is frozen at once.
+# Each start takes a line of `holds`: a stage, where it begins and ends, and after how many of its lines the converter
+# is frozen. A converter that got beyond that stage before is frozen at once.
 cat >held <<'END'
 #!/bin/bash
 [ "$1" != --version ] && [ -s "$HOLDS" ] || exec "$CONVERTER" "$@"
@@ -57,7 +57,7 @@ ZORV_NUVO_MODELS_EXE=$PWD/held launch stopped "${stops}extraconfirm:nuvo|wait:ex
 [ "$(grep -c "extra: nuvo: cancelled (Stopped. " log)" = 9 ] || fail "a stage wasn't stopped: $(cat log)"
 expect log "$ready not made yet (unfinished work kept)"
 expect log "$ready ready (314 species)"
-# These two tell how long the work took.
+# The two files left out tell how long the work took.
 diff -r -x nuvo_report.json -x conversion_log.txt {whole,stopped}/extra_assets || fail "the stops have changed the packs"
 diff -r {whole,stopped}/icons/zibbdex || fail "the stops have changed the pictures"
 

@@ -21,7 +21,7 @@ expect report '"status": "partial"'
 expect report "missing: dancing"
 [ "$(ls t | wc -l)" = 12 ] || fail "entry texts are missing"
 
-# load PACKS...: as mods, in this order.
+# load PACKS...: loads them as mods, in this order.
 load() {
   rm -rf mods && mkdir mods
   printf 'profile = main\n\n[profile main]\n' >mods.ini
@@ -37,7 +37,7 @@ load g p
 expect answer 'vorling_data "Mon0494" = species #520'
 expect answer 'waza_data "Move0468" = move #488'
 
-# The same bytes again, however the pack's folder is named.
+# A further run gives the same bytes again, however the pack's folder is named.
 is_as_before() { diff -r -x mod.json mods/p p || fail "$1"; }
 (cd g && data_only "${builder[@]}" --gen4-pack . --rom ../NUVO.3ds --pack-out ../p/) >said
 diff -r -x mod.json mods/g g || fail "a second run gives another Gen 4 pack"
@@ -47,7 +47,7 @@ is_as_before "the pack didn't replace itself"
 diff -r t entries || fail "the entry texts went elsewhere"
 [ "$(echo p*)" = p ] || fail "something is left beside the pack"
 
-# stopped SENTENCE ARGUMENTS...: these runs would make a pack without models.
+# stopped SENTENCE ARGUMENTS...: the run must end with the sentence. It would make a pack without models.
 stopped() {
   ! data_only --no-models --pack-out p "${@:2}" >said || fail "the run went through"
   expect said "$1"
@@ -66,7 +66,7 @@ stopped "error nuvo_gen4_plan.json: the row of species 387 has fewer than 2 elem
 cp -r lists bad_forms
 sed -i s/stone_copy/other/ bad_forms/gen57_forms.json
 stopped stone_copy --data bad_forms
-# A file grows too large: once that kills the program, once the write fails as on a full disk.
+# A file grows too large: the first time that kills the program, the second time the write fails as on a full disk.
 (set +x && ulimit -c 0 -f 600 && stopped "stage data") 2>&1 | cat
 (set +x && trap '' XFSZ && ulimit -f 600 && stopped "error cannot write") 2>&1 | cat
 

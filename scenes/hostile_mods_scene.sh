@@ -4,8 +4,8 @@ set +x
 "$TESTKIT/make_fixtures" fixtures >/dev/null
 disc=fixtures/discs/game.iso
 
-# limited OUTPUT COMMAND...: with 350 MB and 20 seconds of the processor. The sanitizers need more of both, and far more
-# addresses than memory.
+# limited OUTPUT COMMAND...: runs it with 350 MB and 20 seconds of the processor. The sanitizers need more of both, and
+# far more addresses than memory.
 limited() {
   code=0
   (
@@ -25,10 +25,10 @@ limited() {
 put() { mkdir -p "$(dirname "mods/bad/$1")" && cat >"mods/bad/$1"; }
 manifest() { echo "{\"id\": \"bad\", \"game\": \"zorv\", \"scripts\": true${1:-}}" | put mod.json; }
 script() { echo "on('battle.damage', function() $1 end)" | put scripts/a.luau; }
-# many COUNT FORMAT [SEPARATOR]: each %d becomes the number of its turn.
+# many COUNT FORMAT [SEPARATOR]: repeats the format. Each %d becomes the number of its turn.
 many() { awk -v n="$1" -v f="$2" -v s="${3-,}" 'BEGIN { for (i = 1; i <= n; ++i) printf (i > 1 ? s : "") f, i, i }'; }
 letters() { head -c "$1" /dev/zero | tr '\0' x; }
-# wav RATE SAMPLES, the rate in four bytes as printf writes them.
+# wav RATE SAMPLES: makes a sound file. The rate is four bytes as printf writes them.
 wav() { printf "RIFF....WAVEfmt \20\0\0\0\1\0\1\0$1....\2\0\20\0data\377\377\377\177" && head -c $((2 * $2)) /dev/zero; }
 
 junk() {
@@ -90,7 +90,7 @@ echo '{"moves": {"#2": {"pp": 7}}}' >mods/good/data/a.json
 echo 'on("battle.damage", function(event) return event.damage + 1 end)' >mods/good/scripts/a.luau
 printf '[default]\nbad = on\ngood = on\n' >mods.ini
 
-# The mod, and what the loader, the check and the host say of it.
+# Each line has the mod, and what the loader, the check and the host say of it.
 while IFS='|' read -r name of_loader of_check of_host; do
   rm -rf mods/bad
   manifest

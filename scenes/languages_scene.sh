@@ -1,7 +1,7 @@
 # The system's window libraries keep memory, which the address sanitizer would take for the launcher's.
 export ASAN_OPTIONS=detect_leaks=0 SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0
 
-# In each language the launcher shows its pages, tabs and windows, and misses no text.
+# The launcher shows its pages, tabs and windows in each language, and misses no text.
 languages="ge fr it sp jp"
 printf '%s\n' $languages | ZORV_LOCALE_LOG=1 xargs -P 5 -I ID "$REPOSITORY/scenes/contact_sheet" --language ID ID --logs-only
 for language in $languages; do
@@ -27,7 +27,7 @@ for log in first second; do
   done
 done
 
-# So do the lines about saves, backups and edits.
+# The lines about saves, backups and edits stay English too.
 "$TESTKIT/make_fixtures" made >/dev/null
 cp -r made/save_folder saves
 steps="wait:disc|slot:Trip|openslot:none|openslot:Trip|renameslot:Reise|backup:10|restorebackup|importslot:none.gci"

@@ -3,7 +3,7 @@
 shelf=fixtures/mod_shelf
 disc=fixtures/discs/game.iso
 
-# check CODE ARGUMENTS...: the report is in "report".
+# check CODE ARGUMENTS...: writes the report to "report".
 check() {
   code=0
   "$DIST/zorv_mod_pack" --check "${@:2}" >report || code=$?
@@ -22,7 +22,7 @@ check 1 $shelf/bad
 sed -nE 's/^  (PROBLEM|warning|note   )  ([^:]*): .* \[([a-z-]+)\]$/\3 \2/p' report | sed -E 's/ line [0-9]+$//' |
   LC_ALL=C sort | diff - <(LC_ALL=C sort $shelf/bad.faults) || fail "other faults than were planted"
 
-# What no repository can hold.
+# These faults can't be kept in a repository.
 ln -s /etc $shelf/bad/etc
 mkfifo $shelf/bad/pipe
 mkdir $shelf/bad/Foo.app

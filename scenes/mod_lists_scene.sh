@@ -23,8 +23,8 @@ done
   echo ']}'
 } >list.json
 
-# Of the first the player has a newer version, the second has a dead link, the third isn't wanted after all, and the last
-# was on when it was deleted.
+# The player has a newer version of the first mod, the second has a dead link, the third isn't wanted after all, and the
+# last was on when it was deleted.
 mod data/mods/newer newer 3.0
 printf '[profile default]\nlast = on\n' >data/mods.ini
 get="modupdate:get|wait:modupdate"

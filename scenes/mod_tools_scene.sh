@@ -13,8 +13,8 @@ echo '{"id": "needed", "name": "Needed", "author": "Ann", "description": "Is nee
 echo '{"id": "patch", "name": "Patch", "author": "Ann", "description": "Needs one.", "version": "1.0",
   "game": ["GQVE01", "tessiv"], "requires": ["needed"]}' >data/mods/patch/mod.json
 
-# All are ticked at once. What is clean goes on; for the rest the player decides, one after the other.
-# So it is with a mod that another one needs.
+# All mods are ticked at once. The clean ones go on; for the rest the player decides, one after the other. The same goes
+# for a mod that another one needs.
 launcher "modon:demo.good|modon:patch|modon:demo.bad|wait:modtools|shot:$PWD/warned.png|modtools:on|shot:$PWD/needs.png|modneeds:yes|wait:modtools|shot:$PWD/bad.png|modtools:keep|wait:modtools|modtools:on"
 expect log "switching on after the check: needed"
 expect log 'Checked "A Good Mod" before switching it on: nothing wrong found.'
@@ -22,7 +22,7 @@ expect log "turned on patch + 1 required"
 expect log "kept off after the check: demo.bad"
 for line in "demo.good = on" "needed = on" "patch = on" "demo.bad = off"; do expect data/mods.ini "$line"; done
 
-# With the disc, the game's own loader reads the mod.
+# The game's own loader reads the mod when there is a disc.
 disc=$PWD/fixtures/discs/game.iso
 launcher "disc:$disc|wait:disc|modcheck:demo.good|wait:modtools|shot:$PWD/check.png|modcheck:close|modpack:demo.good=$PWD/friend/my mod.zip|wait:modtools|shot:$PWD/pack.png"
 expect log "done: demo.good: Nothing wrong found"

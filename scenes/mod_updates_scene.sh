@@ -62,7 +62,7 @@ installed 1.0
 launcher "modupdate:check|wait:modupdate|modupdate:confirmkey|modupdate:get|wait:modupdate|modupdate:install|$back"
 expect log "(confirmed by the player)"
 
-# Without a signature, or with another zip than the signed one, nothing is installed.
+# Nothing is installed without a signature, or with another zip than the signed one.
 pack
 launcher "$get|modupdate:install"
 expect log "expected modupdate:"

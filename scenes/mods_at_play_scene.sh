@@ -10,7 +10,7 @@ play() { # STEPS before the game starts
   ZORV_LAUNCHER_SCRIPT="wait:disc|$1|play|wait:game|quit" \
     timeout 120 program/zorv_launcher --data-folder data --disc "$disc" >log 2>&1 || fail "the launcher ended with $?"
 }
-# in_order TEXT...: each stands in the log behind the one before.
+# in_order TEXT...: each text must stand in the log behind the one before.
 in_order() {
   local line=0 next
   for text in "$@"; do
@@ -22,7 +22,7 @@ in_order() {
 mkdir -p data/textures/GQVE01/Sharp
 cp "$DIST/icon.png" data/textures/GQVE01/Sharp/tex1_8x8_0123456789abcdef_14.png
 cp -r made/mod_shelf/good-1.0/demo.good data/mods
-# A song, so that the check isn't over at once: 32,000 samples each second, of two bytes.
+# The mod gets a song, so that the check isn't over at once: 32,000 samples each second, of two bytes.
 printf "RIFF....WAVEfmt \20\0\0\0\1\0\1\0\0\175\0\0....\2\0\20\0data\377\377\377\177" >data/mods/demo.good/sounds/a.wav
 head -c 6000000 /dev/zero >>data/mods/demo.good/sounds/a.wav
 echo '{"songs": [{"name": "a", "file": "a.wav"}]}' >data/mods/demo.good/sounds/songs.json
@@ -48,7 +48,7 @@ mod author needed "\"updates\": \"$link\""
 "$DIST/zorv_mod_pack" author --out server --url-base "$address" --key key
 mod data/mods/patch patch "\"requires\": [\"needed\"], \"links\": {\"needed\": \"$link\"}"
 get="modneeds:download|wait:modupdate|modupdate:get|wait:modupdate|modupdate:install"
-ln -s /gone/needed data/mods/needed # to a disk that isn't there
+ln -s /gone/needed data/mods/needed # its disk isn't there
 ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|wait:modtools|modtools:on|$get"
 in_order "play: starts once the mods are checked" "Couldn't install needed" "play: given up" "step: play" "started "
 rm data/mods/needed
@@ -63,8 +63,8 @@ play modtools:keep
 in_order "done: demo.good: Problems: " "kept off after the check: demo.good" "started "
 expect data/mods.ini "demo.good = off"
 
-# The save was begun with it, so the game goes on with it though it is off. Its files are new again: they are checked, and
-# nobody is asked.
+# The save was begun with the mod, so the game goes on with it though it is off. Its files are new again: they are
+# checked, and nobody is asked.
 cp -r made/save_folder/{USA,saves} data
 sed -i 's/made\.up/demo.good/' data/saves/s2/playthroughs/"Card A"/*.json
 rm -r data/mods/demo.good

@@ -8,7 +8,7 @@ everything() { find fixtures guide -type f -printf '%T@ ' -exec sha1sum {} + | s
 
 mkdir -p guide/mods/moss-king/data
 guide=$(dirname "$scene")/../docs/modding/data-mods.md
-# block NUMBER [LANGUAGE]: one of the guide's examples.
+# block NUMBER [LANGUAGE]: prints one of the guide's examples.
 block() {
   awk -v wanted="$1" -v start='```'"${2:-json}" '/^```/ { inside = $0 == start; n += inside; next } inside && n == wanted' "$guide"
 }
@@ -57,7 +57,7 @@ expect answer '"id": 415, "row": 415, "copy_of": 2, "label": "species:ann.moss/m
 
 everything | diff before - || fail "the tool wrote something"
 
-# The examples of the second guide, beside the first one's mod.
+# The examples of the second guide work beside the first one's mod.
 guide=$REPOSITORY/docs/modding/mod-folder.md
 mkdir -p guide/mods/moss-queen/battle
 block 1 >guide/mods/moss-queen/mod.json

@@ -11,7 +11,7 @@ expect first "opening.bnr: 300 bytes, $(sha1sum <mods/banner/files/Opening.bnr |
 cmp mods.ini list_before || fail "the list has changed"
 "$TESTKIT/play_mods" discs/game.iso mods mods.ini | cmp - first || fail "the second start differs"
 
-# Without a list every mod is off, and the new list says so.
+# Every mod is off when there is no list, and the new list says so.
 "$TESTKIT/play_mods" discs/game.iso mods new/mods.ini >second
 expect second 'note: New mod found: "New Banner" (banner). It is off; to use it, set "banner = on" in mods.ini.'
 expect new/mods.ini "banner = off"

@@ -35,7 +35,7 @@ expect launcher.log "Exported to $PWD/r.zip"
 expect launcher.log "Saved $PWD/s.zip"
 for zip in r s; do
   unzip -q $zip.zip -d $zip
-  # Lower case, so that "ann" finds her however she is written.
+  # Search in lower case, so that "ann" finds her however she is written.
   ! grep -rniIE "(^|[^a-z])ann([^a-z]|$)" $zip || fail "$zip.zip names Ann"
   [ -z "$(find $zip -iname '*.dmp*' -o -name 'core*')" ] || fail "the crash dump is in $zip.zip"
 done
@@ -49,14 +49,14 @@ sed "s#$HOME#%USERPROFILE%#" $report/recording.txt | cmp - whole/"$(basename $re
 cmp r/settings.ini whole/"$(basename $report)"/settings.ini
 ! grep -q "this start is left out" "s/$(basename $log)" || fail "all of the log is in s.zip"
 
-# Neither takes the place of a save.
+# Neither report takes the place of a save.
 mkdir -p "data/USA/Card A"
 echo "her save" >"data/USA/Card A/a.gci"
 launcher "report:1|export:$PWD/data/USA/Card A/a.gci|session:1|savesession:$PWD/data/USA/Card A/a.gci|quit"
 [ "$(grep -c "That place lies in your data folder" launcher.log)" = 2 ] || fail "something was saved among the data"
 expect "data/USA/Card A/a.gci" "her save"
 
-# What can't be read isn't quietly left out, and an earlier export stays.
+# A file that can't be read isn't quietly left out, and an earlier export stays.
 cp r.zip earlier.zip
 ln -sf /proc/self/mem $report/log.txt
 launcher "report:1|export:$PWD/r.zip|deletereport|quit"

@@ -1,4 +1,4 @@
-# What the launcher tells of a save slot and of saves from elsewhere, with the names that the player's disc has.
+# The launcher describes a save slot and saves from elsewhere, with the names that the player's disc has.
 "$TESTKIT/make_fixtures" made >/dev/null
 export ZORV_DATA_FOLDER=$PWD/made/save_folder
 print() { "$TESTKIT/print_save" "$@" >answer 2>&1 || true; }

@@ -23,7 +23,8 @@ assert [slot["name"] for slot in index["slots"]] == ["Save 1", "Trip", "Later", 
 END
 python3 wanted.py
 
-# The oldest of ten backups: the save that it replaces becomes the newest, and another one on the card stays.
+# The player puts back the oldest of ten backups: the save that it replaces becomes the newest, and another one on the
+# card stays.
 cards=data/saves/s2/USA/"Card A"
 backups=data/saves/s2/save_backups/"Card A"
 cp "$cards/alex.gci" replaced.gci
@@ -36,15 +37,15 @@ cmp "$backups/$(ls "$backups" | tail -1)/alex.gci" replaced.gci
 cmp "$cards/rose.gci" fixtures/saves/rose.gci
 rm "$cards/rose.gci"
 
-# All copies at once, but not into the folder that they are to be saved from.
+# The player exports all copies at once, but not into the folder that they are to be saved from.
 launch exported "data:export=$PWD/copies|data:export=$PWD/data/copies|importslot:$PWD/copies/Trip.gci"
 expect exported "Saved 5 copies of your saves in $PWD/copies."
 cmp copies/Trip.gci oldest.gci
-diff -r data/saves/s2/playthroughs data/saves/s12/playthroughs --exclude='*.png' # how it is played
+diff -r data/saves/s2/playthroughs data/saves/s12/playthroughs --exclude='*.png' # these tell how it is played
 cmp "copies/Tessiv - Save 1.gci" data/tessiv/USA/"Card A"/alex.gci
 expect exported "That place lies in your data folder"
 
-# A game that another launcher started.
+# Another launcher has started a game.
 ZORV_DATA_FOLDER=$PWD/data STAND_IN_SLEEP=60000 "$TESTKIT/stand_in_game" >game &
 game=$!
 until grep -qs plays game; do sleep 0.1; done

@@ -58,7 +58,7 @@ for _ in $(seq 9); do
   "$TESTKIT/play_scripts" mods mods.ini | cmp - first || fail "another player sees another game"
 done
 
-# Both of two mods that wait for the same event count. The launcher switches a new pack of pictures on by itself; a mod
+# Two mods may wait for the same event, and both count. The launcher switches a new pack of pictures on by itself; a mod
 # that then takes the pack's name doesn't come with it.
 rm -r mods mods.ini
 more() { mod "$1" <<<'on("battle.damage", function(event) return event.damage + 5 end)'; }

@@ -1,5 +1,5 @@
 # The launcher is killed in the middle of Make, and started again. No second run gets at the files of one that goes on,
-# whoever started the two.
+# whoever started them.
 "$TESTKIT/make_fixtures" made --large >/dev/null
 made=$PWD/made/converters assets=$PWD/data/extra_assets
 mkdir program
@@ -10,7 +10,8 @@ cp "$TESTKIT/stand_in_game" program/zorv
 export ASAN_OPTIONS=detect_leaks=0 SDL_VIDEO_DRIVER=offscreen SDL_RENDER_DRIVER=software ZORV_LAUNCHER_RENDER=0
 export ZORV_SETTINGS_DIR=$PWD/data STAND_IN_SIZE=16
 
-# The converter itself, frozen at the first line that begins with $HOLD. A pipe of one page keeps it from running ahead.
+# This script runs the converter, and freezes it at the first line that begins with $HOLD. A pipe of one page keeps it
+# from running ahead.
 cat >converter <<'END'
 #!/bin/bash
 if [ "$1" != --version ]; then
@@ -41,7 +42,7 @@ launcher() { # SCRIPT
 }
 launch() { launcher "$1|quit" >log 2>&1; }
 by_hand() { ./converter "${arguments[@]}" --out "$assets/$source" --zorv-disc "$game"; }
-# But for the files that tell how long the work took.
+# same_as FOLDER: the assets must be the same, but for the files that tell how long the work took.
 same_as() { diff -r -x nuvo_report.json -x conversion_log.txt -x '*.converter-run.*' "$1" "$assets"; }
 in_use="These files are still being made by another run"
 
@@ -61,7 +62,7 @@ play() { # HOLD
   [ "$(grep -c "extra: $in_use" log)" = 2 ] || fail "the player isn't told why he has to wait: $(cat log)"
   same_as earlier || fail "a second run has changed something"
 
-  kill -KILL "$(cut -d' ' -f4 "/proc/$frozen/stat")" # its parent
+  kill -KILL "$(cut -d' ' -f4 "/proc/$frozen/stat")" # the parent of the frozen converter
   within 20 has_ended "$frozen"
   same_as earlier || fail "the earlier files have gone with the launcher"
   launch "extraconfirm:$source|wait:extra"

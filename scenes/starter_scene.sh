@@ -1,4 +1,4 @@
-# What the player opens starts the version that the updater names, and "game" when there is no such version.
+# The player opens the starter. It starts the version that the updater names, or "game" when there is no such version.
 mkdir -p "my games"/{game,game-0.8.0,game-0.9}
 for folder in "my games"/*; do
   printf '#!/bin/sh\necho "%s:$*"\n' "$(basename "$folder")" >"$folder/zorv_launcher"
@@ -7,7 +7,7 @@ for folder in "my games"/*; do
 done
 cp "$TESTKIT/../player_folder/Vorling ZORV Launcher.sh" "my games"
 
-# starts FOLDER TEXT: with this text in game_folder.txt
+# starts FOLDER TEXT: the starter must start this folder when game_folder.txt has this text.
 starts() {
   printf "$2" >"my games/game_folder.txt"
   started=$("my games/Vorling ZORV Launcher.sh" --save "My try")

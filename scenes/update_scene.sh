@@ -36,7 +36,7 @@ launcher() { ZORV_LAUNCHER_SCRIPT="$1|quit" starter 2>log; }
 starts() { starter --version >version; expect version "$1"; }
 
 starts 0.7.3
-# One that lacks a library here would leave the player without a launcher.
+# This version lacks a library here, and would leave the player without a launcher.
 publish 0.8.0 "exit 127"
 launcher "update:check|wait:update|update:now|wait:update"
 expect log "updates: The update couldn't be installed: the new version doesn't start on this PC."
@@ -70,7 +70,7 @@ expect "$games/game-0.8.0/portable/save" save
 starts 0.7.3
 [ -z "$(ls data/updates | grep -v updater.ini)" ] || fail "a package is left"
 
-# The player keeps his data in a version's own folder, that of other runs in another, and copies of saves in others.
+# The player keeps his data in a version's own folder, the data of other runs in another, and copies of saves in others.
 # Updates come and go.
 make_game 0.7.1 "$games/game-0.7.1"
 mkdir "$games/game-0.7.1/stored"
