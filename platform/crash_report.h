@@ -8,7 +8,7 @@
 
 inline constexpr int kPortCrashExitCode = 3;
 
-// What the program's own report function is told. The record stays valid until that function returns.
+// The data for the program's own report function. It stays valid until that function returns.
 struct PortCrashJob {
   const char* kind; // "crash", "stop" or "stuck"
   const char* text; // one line

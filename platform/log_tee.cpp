@@ -38,7 +38,7 @@ constexpr auto kLongestFlush = std::chrono::seconds(1);
 struct Stream {
   int readFd = -1;
   std::atomic<int> fd = -1;     // 1 or 2; -1 when it isn't redirected
-  std::atomic<int> origFd = -1; // the file where the output went before
+  std::atomic<int> origFd = -1; // a copy of the descriptor from before
   std::atomic<std::uint64_t> markersSent = 0;
   std::atomic<std::uint64_t> markersSeen = 0;
 };

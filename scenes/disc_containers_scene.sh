@@ -1,4 +1,4 @@
-# One disc in every container that two common tools can write: each has the same id, files and digests.
+# One disc goes into every container that two common tools can write. It has the same id, files and digests in each.
 PATH=$PATH:/usr/games
 command -v wit || skip "wit is not installed"
 command -v dolphin-tool || skip "dolphin-tool is not installed"

@@ -7,7 +7,7 @@ namespace testkit {
 
 enum class Interruption {
   kKilled,   // the process dies before a system call that would change a file or folder
-  kDiskFull, // from a system call on, nothing new can be written
+  kDiskFull, // nothing new can be written from a system call on
   kBadSector // one read of a place in a file fails
 };
 

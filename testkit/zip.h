@@ -18,7 +18,7 @@ struct ZipFile {
   std::string content;
   bool deflated = true;
   std::uint32_t made_by = kUnix;
-  std::uint32_t mode = kRegularMode; // the rights on Unix
+  std::uint32_t mode = kRegularMode; // the kind and the rights on Unix
   std::uint16_t flags = 0;
   // These fields replace the true ones.
   std::optional<std::uint16_t> method;

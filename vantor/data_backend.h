@@ -7,7 +7,7 @@
 
 namespace vantor::data::detail {
 
-// What the system says about its folders. A path that it doesn't tell is empty.
+// The system's answers about its folders. A path that it doesn't tell is empty.
 struct Environment {
   std::filesystem::path preference_path{};
   std::filesystem::path base_path{}; // the program's own folder

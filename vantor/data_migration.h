@@ -20,7 +20,8 @@ struct MigrationStats {
   bool complete() const { return existing_skipped == 0 && failures == 0; }
 };
 
-// What can't be moved stays where it is, counted and logged. The emptied source goes too, unless it is `keep_root`.
+// Moves the data that the rules select. Whatever can't be moved stays where it is, counted and logged. The emptied
+// source goes too, unless it is `keep_root`.
 MigrationStats migrate_directory(const std::filesystem::path& source, const std::filesystem::path& target,
                                  const std::filesystem::path& keep_root, const MigrationRules& rules);
 

@@ -149,7 +149,7 @@ struct State {
   void update_min_level() const;
 };
 
-// Never destroyed: threads and exit handlers log to the very end.
+// This object is never destroyed: threads and exit handlers log to the very end.
 State& state() {
   static State& instance = *new State;
   return instance;

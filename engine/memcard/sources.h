@@ -9,7 +9,7 @@ namespace engine::memcard::sources {
 
 enum class Platform : std::int32_t { kWindows, kLinux, kMac };
 
-// What the search asks the system. Without `get` every variable is empty.
+// The answers that the search needs from the system. Without `get` every variable is empty.
 struct Environment {
   Platform platform = Platform::kLinux;
   std::function<std::string(const char*)> get;

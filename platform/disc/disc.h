@@ -28,8 +28,8 @@ const uint8_t* PortDisc_Dol(size_t* size);
 // Shows `callback` every file in the order of the disc's file table, with its path as the disc spells it.
 void PortDisc_ListFiles(void (*callback)(const char* path, uint32_t size, void* user), void* user);
 
-// Where the file's content lies on the disc, as its file table says it. Letter case and leading slashes don't matter.
-// Answers from the last disc that was opened, also after closing it.
+// Finds where the file's content lies on the disc, by the disc's file table. Letter case and leading slashes don't
+// matter. Answers from the last disc that was opened, also after closing it.
 bool PortDisc_FileDiscOffset(const char* path, uint32_t* offset);
 
 // Reads a whole file as it is on the disc; free it with `PortDisc_Free`. Null when it is no file of the disc or can't

@@ -70,7 +70,7 @@ public:
 private:
   struct Part {
     int descriptor;
-    std::uint64_t end; // where the next part begins
+    std::uint64_t end; // the offset at which the next part begins
   };
 
   std::vector<Part> parts_;

@@ -7,7 +7,7 @@ namespace disc_image {
 
 enum class Packing : std::uint32_t { kNone, kPurge, kBzip2, kLzma, kLzma2, kZstd };
 
-// What the decoder has to know about the packing.
+// The facts about the packing that the decoder needs.
 struct Codec {
   Packing packing = Packing::kNone;
   base::Bytes properties;

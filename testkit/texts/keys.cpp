@@ -72,7 +72,7 @@ std::vector<Token> TokensOf(std::string_view code) {
   return tokens;
 }
 
-// What the literals in a bracket mean.
+// The meaning of the literals in a bracket.
 enum class Bracket { kOther, kKey, kKeyAndArguments };
 
 // The kind of the bracket that opens at `i`.

@@ -87,7 +87,7 @@ void ReadAll(const disc_image::Disc& disc) {
 class HostileImages : public testing::Test {
 protected:
   void TearDown() override {
-    constexpr long kMegabyte = 1024; // in kilobytes
+    constexpr long kMegabyte = 1024; // `ru_maxrss` counts kilobytes
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     EXPECT_LT(usage.ru_maxrss, 1000 * kMegabyte);
