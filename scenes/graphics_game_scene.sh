@@ -28,5 +28,8 @@ for game in game_in_c game_in_cpp; do
 done
 
 unset DISPLAY WAYLAND_DISPLAY # no message box may wait for somebody
-VK_ICD_FILENAMES=/nonexistent "$TESTKIT/game_without_window" 2>log && fail "it doesn't say that there is no driver"
+# SDL forks for a message box, and a fork can wait for ever for a lock of the address sanitizer.
+if ! readelf -d "$TESTKIT/game_without_window" | grep -q libasan; then
+  VK_ICD_FILENAMES=/nonexistent "$TESTKIT/game_without_window" 2>log && fail "it doesn't say that there is no driver"
+fi
 "$TESTKIT/game_without_window" 2>log || fail "it can't do without a screen: $(cat log)"
