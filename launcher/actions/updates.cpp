@@ -90,6 +90,7 @@ void App::TakeUpdateResults() {
     update_manifest = std::move(news.manifest);
     update_message = std::move(news.message);
     open_offer |= news.offer;
+    tell_failure = false;
     if (update_state != UpdateState::kInstalled) return;
     FindVersions();
     restart_message = {};
@@ -97,6 +98,7 @@ void App::TakeUpdateResults() {
   const auto failed = [this](const Text& sentence) {
     update_state = UpdateState::kFailed;
     update_message = sentence;
+    open_offer |= std::exchange(tell_failure, false);
     Log("updates: " + sentence.English());
   };
   update_job.Take(done, failed, [&] {
@@ -184,6 +186,7 @@ void App::AnswerUpdateQuestion(bool check_at_start) {
   updates_asked = true;
   SaveUpdaterState();
   Log(std::string("updates: check at start: ") + (check_at_start ? "yes" : "no"));
+  tell_failure = check_at_start;
   if (check_at_start) StartUpdateCheck(false);
 }
 

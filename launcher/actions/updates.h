@@ -34,6 +34,7 @@ struct VersionsState {
   bool updates_asked = false;
   bool ask_updates = false; // requests to open a window
   bool open_offer = false;
+  bool tell_failure = false; // to a player who has just said yes to checks
   bool open_go_back = false;
   std::string skipped_version;
   std::string update_folder;

@@ -174,7 +174,9 @@ void DrawOffer(App& app, const Manifest& manifest) {
 
 void DrawResult(App& app, const Offer& offer) {
   const bool installed = offer.state == UpdateState::kInstalled;
-  Heading(app, installed ? Tr("Update installed") : Tr("The update was not installed"));
+  if (!offer.manifest.version.empty()) { // otherwise the check failed, and found nothing to install
+    Heading(app, installed ? Tr("Update installed") : Tr("The update was not installed"));
+  }
   Paragraph(app, offer.state == UpdateState::kFailed ? kWarn : kText, offer.message.Words());
   ImGui::Spacing();
   if (installed && app.layout.ok && !app.game_running) {

@@ -168,6 +168,22 @@ TEST_F(WindowsTest, TheOfferOfAnUpdateOutlastsTheChoiceOfAFolder) {
         [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("offer"))); }});
 }
 
+TEST_F(WindowsTest, APlayerWhoSaysYesToUpdatesHearsOnceWhyNoneCanBeFound) {
+  HaveUpdates();
+  info_.updates.feed = "http://127.0.0.1:1/";
+  SetVariable("PATH", folder_ / "without-curl");
+  const auto finish_check = [&] {
+    while (app_.update_job.Running()) app_.TakeUpdateResults();
+    EXPECT_EQ(app_.update_state, UpdateState::kFailed);
+  };
+  Play({[&] { app_.AnswerUpdateQuestion(true), finish_check(); },
+        [&] {
+          EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("offer")));
+          Escape();
+        },
+        [&] { app_.StartUpdateCheck(false), finish_check(); }, [] { EXPECT_THAT(OpenWindows(), IsEmpty()); }});
+}
+
 TEST_F(WindowsTest, AKeyIsMeantForThePageThatIsSeen) {
   info_.register_settings = [standard = info_.register_settings](engine::settings::Registry& registry) {
     standard(registry);
