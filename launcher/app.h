@@ -207,6 +207,7 @@ public:
   bool ImportPick(const std::string& text);
   bool ImportConfirm(int edition);
   bool ImportSlot(const std::string& file);
+  std::string ImportName(const std::filesystem::path& file, const GameInfo::ImportCheck& check) const;
   bool ImportCommit(const std::filesystem::path& file, const GameInfo::ImportCheck& check);
   bool TradePick(const std::string& slot, const std::string& path);
   bool TradeConfirm();

@@ -159,11 +159,19 @@ bool App::ImportSlot(const std::string& file) {
   return ImportCommit(file, check);
 }
 
+// Names the save after its trainer, and after its file too when another save bears that name.
+std::string App::ImportName(const fs::path& file, const GameInfo::ImportCheck& check) const {
+  const std::string trainer = store::CleanName(check.trainer);
+  if (trainer.empty()) return store::NextName(slots);
+  const bool taken = std::ranges::count(slots.slots, trainer, &store::Slot::name) != 0;
+  return taken ? trainer + " (" + file.stem().string() + ")" : trainer;
+}
+
 bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check) {
   if (Text why; !TakeSaves(why)) return SlotDone(false, why);
   LookAtSlots(true);
   const fs::path folder = SavesFolder();
-  const std::string name = store::CleanName(check.trainer).empty() ? store::NextName(slots) : check.trainer;
+  const std::string name = ImportName(file, check);
   std::string id, error;
   const bool stored = check.gci.empty()
                           ? store::Import(folder, file, name, check.folder, check.file_name, id, error)

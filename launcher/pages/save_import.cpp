@@ -55,19 +55,18 @@ void DrawConfirmation(App& app, const GameInfo::ImportCheck& check) {
   }
 }
 
-void DrawContents(App& app, const GameInfo::ImportCheck& check, bool locked) {
-  namespace slots = engine::memcard::slots;
-  const std::string name = slots::CleanName(check.trainer).empty() ? slots::NextName(app.slots) : check.trainer;
+void DrawContents(App& app, const GameInfo::ImportOffer& offer, bool locked) {
   ImGui::BeginGroup();
   ImGui::Spacing();
   ImGui::Separator();
   ImGui::BeginDisabled(locked);
-  DrawConfirmation(app, check);
+  DrawConfirmation(app, offer.check);
   ImGui::EndDisabled();
   ImGui::SameLine();
-  WrappedText(kDim, "It will be called \"" + name + "\" (rename it afterwards if you like).");
+  WrappedText(kDim, "It will be called \"" + app.ImportName(offer.path, offer.check) +
+                        "\" (rename it afterwards if you like).");
   WrappedText(app.fonts.heading, kText, "What is in it");
-  app.DrawSaveContents(check.summary);
+  app.DrawSaveContents(offer.check.summary);
   ImGui::Separator();
   ImGui::EndGroup();
 }
@@ -103,7 +102,7 @@ void DrawImportPanel(App& app, bool locked) {
     if (DrawChoice("##file", text, app.import_choice == App::kImportFile)) Choose(app, App::kImportFile);
   }
   if (const std::optional<GameInfo::ImportOffer> offer = app.ChosenImport()) {
-    DrawContents(app, offer->check, locked);
+    DrawContents(app, *offer, locked);
   }
   if (app.import_error.empty()) app.ShowIfNew(Answer::kImport);
   ImGui::PopID();

@@ -275,6 +275,8 @@ TEST_F(SavesTest, HowASaveIsPlayedGoesAlongWithItsCopies) {
   EXPECT_EQ(folder_.Files()["data/saves/s2/USA/Card A/ALEX.json"], "randomizer");
   ASSERT_TRUE(app.ImportSlot(main_)) << "as out of another data folder: " << app.slot_message.English();
   EXPECT_EQ(folder_.Files()["data/saves/s3/USA/Card A/ALEX.json"], "randomizer");
+  ASSERT_TRUE(app.ImportSlot(folder_ / "copies/Save 1.gci")) << app.slot_message.English();
+  EXPECT_EQ(app.slots.Active().name, "ALEX (Save 1)") << "told apart from the first ALEX";
 
   folder_.Write("trip.json", std::string("a mod list"));
   ASSERT_TRUE(app.ExportSlot("main", folder_ / "trip")) << app.slot_message.English();
