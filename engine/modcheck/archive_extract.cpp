@@ -17,7 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Writes a new file that takes no more bytes than it was promised, and sums up what it took.
+// Writes a new file that takes no more bytes than it was promised, and knows the checksum of what it took.
 class Output {
 public:
   Output(const fs::path& path, std::uint64_t most) : file_(std::fopen(path.c_str(), "wbxe")), most_(most) {}

@@ -14,8 +14,8 @@ bool IsPathByte(char c) {
   return kNameEnds.find(c) != std::string_view::npos || c == '.' || c == '/' || c == '$' || c == '-';
 }
 
-// Gives the path at the start of the text, if it begins with one of a mod's folders: as far as `is_part` takes the
-// letters.
+// Gives the path with which the text begins, as far as `is_part` takes its letters. Empty when the text doesn't begin
+// with one of a mod's folders.
 template <typename IsPart>
 std::string_view PathAt(std::string_view text, IsPart is_part) {
   const bool is_start = std::any_of(std::begin(kFolders), std::end(kFolders),

@@ -154,7 +154,7 @@ private:
   }
 
   void Keep(const Message& message) {
-    constexpr std::size_t kPlaceWithin = 600; // from the mod's name on; more takes too long
+    constexpr std::size_t kPlaceWithin = 600; // the place stands near the start, and searching more takes too long
     const MessagePlace place = FindPlace(std::string_view(message.text).substr(0, kPlaceWithin));
     report_.Add(SeverityOf(message.level), "game-loader", place.path, place.line,
                 "the game's loader says: " + message.text, Category::checks);

@@ -31,7 +31,7 @@ struct Finding {
   std::size_t left_out = 0; // only of "and 12 more", which stands for so many findings of its file, weight and category
 };
 
-// Names something that the mod can do. The codes show what an update can do beyond that.
+// Names something that the mod can do. By the codes, an update is compared with the installed mod.
 struct Permission {
   std::string code;
   std::string text;

@@ -139,7 +139,7 @@ struct LoadResult {
   std::vector<AppliesVerdict> verdicts; // one for each of `active`
   std::vector<Replacement> replacements;
   std::vector<Message> messages;
-  bool complete = true; // all mods that are on are used, and nothing of them was left out
+  bool complete = true; // false when a mod that is on is missing, or a problem kept something of it from being used
   bool list_written = false;
   bool list_left = false; // the list would have been written, but for `read_only`
   std::vector<DataChange> changes;

@@ -13,7 +13,7 @@ namespace engine::mods {
 // When a mod's changes take effect.
 enum class Applies : std::int32_t { AnyTime, Restart, NewPlaythrough };
 
-// Gives the word in `mod.json`, and the next the English name that players see.
+// These two give the word in `mod.json`, and the English name that players see.
 const char* AppliesId(Applies applies);
 const char* AppliesName(Applies applies);
 bool ParseApplies(std::string_view word, Applies& out);

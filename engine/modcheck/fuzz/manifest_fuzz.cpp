@@ -1,4 +1,4 @@
-// Tries each `mod.json` that could break the checker.
+// Tries texts of a `mod.json` that were made to break the checker.
 #include "engine/modcheck/internal.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
