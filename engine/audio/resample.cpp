@@ -12,7 +12,7 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double kZeroCrossings = 24; // on either side of the filter
+constexpr double kZeroCrossings = 24; // on either side of the filter's centre
 constexpr std::size_t kLeastOutputsPerThread = 4096;
 constexpr std::size_t kBlock = 128;
 

@@ -24,7 +24,7 @@ constexpr int HexDigit(char c) {
   return -1;
 }
 
-// Gives the whole number that the digits stand for. Where they have a dot or an exponent, `number` was read from them.
+// Gives the whole number that the digits stand for, if it fits. With a dot or an exponent in them, `number` tells it.
 std::optional<std::int64_t> WholeNumber(const char* first, const char* last, double number) {
   constexpr double kLimit = 9223372036854775808.0;
   std::int64_t whole = 0;

@@ -181,7 +181,7 @@ int LuaStoryFunction(lua_State* state) {
   return 0;
 }
 
-// The function's place in the host's list is this function's upvalue.
+// Calls a function of the game. The upvalue is the place of that function in the host's list.
 int ApiThunk(lua_State* state) {
   const StateUd& ud = Ud(state);
   const auto index = static_cast<std::size_t>(lua_tointeger(state, lua_upvalueindex(1)));

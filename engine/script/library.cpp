@@ -231,7 +231,7 @@ int TestBits(lua_State* state) {
   return 1;
 }
 
-// Writes a negative number for "%x" and its like, which Lua refuses, as 64 bits do. `directive` is without its letter.
+// Writes a negative number, which Lua refuses for "%x" and its like, as its 64 bits. `directive` is without its letter.
 std::string AsUnsigned(lua_State* state, const std::string& directive, char letter, double number) {
   constexpr std::size_t kMostFlags = 5, kMostDigits = 2;
   const auto skip = [&](std::size_t from, const char* bytes, std::size_t most) {

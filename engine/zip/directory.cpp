@@ -42,7 +42,7 @@ Entry ReadEntry(const base::LittleEndian& in) {
 
 std::optional<std::string> OtherName(base::ByteView extra, std::string_view name) {
   constexpr std::uint16_t kUnicodeName = 0x7075;
-  constexpr std::uint64_t kFieldHeader = 4, kBeforeName = 5; // behind the version and the checksum of the usual name
+  constexpr std::uint64_t kFieldHeader = 4, kBeforeName = 5; // a version and the checksum of the usual name come first
   for (base::LittleEndian in(extra); in.Holds(0, kFieldHeader); in = base::LittleEndian(extra)) {
     const base::LittleEndian field(in.Slice(kFieldHeader, in.U16(2)));
     extra = in.Slice(kFieldHeader + in.U16(2));
