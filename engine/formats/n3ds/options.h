@@ -21,7 +21,7 @@ struct Opts {
   SizeMode size_mode = kSizeOfIdleMean;
   double size_figure = 0;       // counts when above 0
   bool hover_from_idle = false; // the creature floats when its own idle motion does
-  // It also floats when the template's body does; without both flags, when the template's boxes do.
+  // Without `hover_from_idle` the template decides: by its body when this is set, or else by its boxes.
   bool hover_from_zorv = true;
   bool drop_fire_meshes = false;
   double key_tolerance = 1;

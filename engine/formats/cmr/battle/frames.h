@@ -18,7 +18,7 @@ int frames_in(double seconds);
 // Gives the frame in which the last of its joints stops; 0 without joints.
 int length_in_frames(const Animation& animation);
 
-// A posed node takes some 500 bytes a frame, and a vertex 70: so many values is a node.
+// A posed node takes some 500 bytes a frame, and a vertex 70, so a node counts as this many vertices.
 inline constexpr std::size_t kValuesPerNode = 7;
 
 // Throws when an animation is longer than a model file can hold, or when `values_per_frame` for each of its frames are
