@@ -3,8 +3,8 @@
 
 namespace duvire {
 
-// Call this once all that the layer needs is there. From then on `shut_down` runs once, at `end_running` or as the
-// process ends.
+// Call this once all that the layer needs is there. From then on `shut_down` runs once: at `end_running`, or as this
+// thread ends the process.
 void begin_running(void (*shut_down)());
 void end_running();
 bool is_running();

@@ -19,9 +19,9 @@ void request_fallback_adapter(bool fallback);
 void initialize();
 void shutdown();
 
-// Call these in order for each frame, `frame_end` after the submission of its commands.
-void worker_begin();
+// Call these in order for each frame: with its new encoder, then before and after its commands are submitted.
 void frame_begin(const wgpu::CommandEncoder& encoder);
+void worker_begin();
 void frame_end();
 void after_submit();
 

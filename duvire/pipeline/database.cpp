@@ -4,7 +4,7 @@
 #include <cstring>
 #include <optional>
 
-#define XXH_INLINE_ALL // the hash of a pipeline is taken at each draw
+#define XXH_INLINE_ALL // a pipeline is hashed whenever the state of the draws changes
 #include <xxhash.h>
 
 #include "duvire/os/config.h"

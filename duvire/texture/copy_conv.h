@@ -28,7 +28,7 @@ struct ConvRequest {
 void initialize();
 void shutdown();
 
-// No depth format needs it on a device without core features.
+// Returns false for a depth format on a device without core features, which can't copy depth at all.
 bool needs_conversion(std::uint32_t format);
 void run(const wgpu::CommandEncoder& encoder, const ConvRequest& request);
 // Makes a scaled copy in the EFB's format.

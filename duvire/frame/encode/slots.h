@@ -12,7 +12,7 @@ namespace duvire::gfx {
 // Sets how many frames are in flight from the next frame on: two, as at the start, or three.
 void set_frame_slots(std::uint32_t count);
 
-// Both wait without a limit: they report every five seconds, and end the process when the device stays lost.
+// These three wait without a limit: they report every five seconds, and end the process when the device stays lost.
 std::size_t acquire_frame_slot();
 // Returns nothing when the mapping was cancelled.
 std::optional<std::size_t> acquire_mapped_staging_buffer();

@@ -37,7 +37,7 @@ namespace duvire::gx::readback {
 bool capture_peeks(std::uint64_t stream, const DuvireReadbackPeekRequest* requests, std::uint32_t count,
                    GXAlphaReadMode alpha);
 bool capture_copies(std::uint64_t stream, const DuvireReadbackCopySrc* sources, std::uint32_t count);
-// Captures the whole target, as rows of RGBA.
+// Captures the displayed part of the target, as rows of RGBA.
 bool capture_color_in_stream(std::uint64_t stream, std::uint64_t key);
 
 // Fills the destinations from the stream's newest result. Returns false when it fills none.

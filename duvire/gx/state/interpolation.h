@@ -36,8 +36,8 @@ bool interp_recording();
 // Call these before and after a draw. An id of 0 is none; the loose id leaves out where the arrays lie.
 void interp_set_draw(std::uint64_t id, std::uint64_t loose, bool direct);
 void interp_draw_done(std::uint16_t matrix_bits);
-// Asked for each uniform block. Returns the matrices of the picture before and how far to go from them, or null to use
-// the state's.
+// Call this for each uniform block. It returns the matrices of the picture before and how far to go from them, or null
+// to use the state's.
 const InterpMatrices* interp_for_uniform(float* blend);
 // Call this at every display copy. It does nothing unless recording.
 void interp_end_picture();

@@ -37,7 +37,7 @@ struct TextureStats {
   std::uint64_t copy_hits = 0;
   std::uint64_t copies_created = 0;
   std::uint64_t copies_retired = 0;
-  std::uint64_t copy_pinned_bytes = 0;
+  std::uint64_t copy_pinned_bytes = 0; // held now
   // These tell of the replacements' last step.
   std::uint64_t replacements_pending = 0;
   std::uint64_t replacements_published = 0;

@@ -48,7 +48,7 @@ inline bool has_color_channel(const TevStage& stage) {
   return stage.channel != kNotSet && stage.channel != GX_COLOR_ZERO && !has_bump_alpha(stage);
 }
 
-// A stage that an indirect texture moves counts its coordinate in texels, where others have it in 0..1.
+// A stage whose coordinate is moved counts it in texels, where others have it in 0..1.
 inline bool works_in_texels(const TevStage& stage) { return stage.indMtx != 0 || stage.addPrev; }
 inline bool has_indirect_wrap(const TevStage& stage) { return stage.indWrapS != 0 || stage.indWrapT != 0; }
 inline bool has_indirect_work(const TevStage& stage) { return works_in_texels(stage) || has_indirect_wrap(stage); }
