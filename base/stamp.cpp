@@ -13,14 +13,16 @@ struct stat StatusOf(const std::filesystem::path& file) {
   return status;
 }
 
+std::string SizeAndTimeOf(const struct stat& status) {
+  return base::Fmt("%jd %jd.%ld", std::intmax_t{status.st_size}, std::intmax_t{status.st_ctim.tv_sec},
+                   status.st_ctim.tv_nsec);
+}
+
 } // namespace
 
 std::string base::StampOf(const std::filesystem::path& file) {
-  return Fmt("%ju ", std::uintmax_t{StatusOf(file).st_ino}) + LastingStampOf(file);
+  const struct stat status = StatusOf(file);
+  return Fmt("%ju ", std::uintmax_t{status.st_ino}) + SizeAndTimeOf(status);
 }
 
-std::string base::LastingStampOf(const std::filesystem::path& file) {
-  const struct stat status = StatusOf(file);
-  return Fmt("%jd %jd.%ld", std::intmax_t{status.st_size}, std::intmax_t{status.st_ctim.tv_sec},
-             status.st_ctim.tv_nsec);
-}
+std::string base::LastingStampOf(const std::filesystem::path& file) { return SizeAndTimeOf(StatusOf(file)); }
