@@ -97,7 +97,7 @@ private:
   void NoteUnread(const fs::path& folder, std::error_code error) {
     const std::string name = folder.filename();
     if (name == "lost+found" || name.starts_with(".Trash")) return; // only their owner may read these
-    // Go through the folder once more: its files can be listed and yet be out of reach.
+    // The files of a folder can be listed and yet be out of reach. A path through the folder shows that.
     std::error_code unreached;
     const fs::directory_iterator reached(folder / ".", unreached);
     if (!error) error = unreached;

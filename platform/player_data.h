@@ -13,8 +13,8 @@ public:
   // game, and in ZORV_SETTINGS_DIR.
   static PlayerData Of(const char* name);
 
-  // Finds what says in a program's own folder where its data is, and what no other copy of the program will find:
-  // "portable", in which the data lies, or else the file that names another place. Empty when there is neither.
+  // Finds the entry of a program's own folder that says where its data is: "portable", in which the data lies, or else
+  // the file that names another place. No other copy of the program will find it. Empty when there is neither.
   static std::filesystem::path ChoiceIn(const std::filesystem::path& program_folder);
 
   void Add(const std::filesystem::path& folder_in_use); // ignores an empty path

@@ -6,7 +6,7 @@
 struct Places {
   std::filesystem::path programFolder; // empty when it can't be found
   std::filesystem::path aboveFolder;   // empty when there is none
-  std::filesystem::path baseFolder;    // the folder for portable data
+  std::filesystem::path baseFolder;    // the folder in which "portable" lies
   bool inAppBundle = false;
 };
 

@@ -8,13 +8,13 @@
 
 namespace engine::playthrough {
 
-// Writes English, with the starters and options. Other programs look for "Randomizer " in it.
+// Writes English, with the starters and options. The list of saves looks for "Randomizer " in it.
 std::string Label(const Setup& setup);
 
 // Writes the player's language, without the starters and options.
 std::string DisplayLabel(const Setup& setup);
 
-// Names a save without a record, in English.
+// Gives the line for a save without a record, in English.
 std::string UnknownLabel();
 
 std::vector<std::string> WorldModIds(const Setup& setup);

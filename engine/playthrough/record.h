@@ -39,7 +39,7 @@ struct AddedRowRef {
 };
 
 struct Randomizer {
-  std::string name; // empty when it has none
+  std::string name; // empty when the game isn't randomized
   std::string version;
   std::string seed;
 };

@@ -105,8 +105,8 @@ void UnlockAll(const std::vector<LockFile>& files) {
   for (const LockFile& file : files) Unlock(file);
 }
 
-// Locks the files, and leaves out those that can't be made. Waits first for the process `before` to end, unless that is
-// 0. Returns nothing when somebody else holds a file, or when one is there and can't be opened. If no file can be made,
+// Locks the files, and leaves out those that can't be made. Returns nothing when one is held by somebody else, or is
+// there and can't be opened; but first waits for the process `before` to end, unless that is 0. If no file can be made,
 // as on a read-only system, no program can keep another away, and each works as if it were alone.
 std::optional<std::vector<LockFile>> LockAll(const std::vector<std::string>& paths, pid_t before = 0) {
   std::vector<LockFile> locked;

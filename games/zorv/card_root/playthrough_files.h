@@ -32,8 +32,8 @@ std::filesystem::path SetupFolder();
 // Whether a file of a memory card is the game's save, of whatever region.
 bool IsSave(const engine::memcard::CardFile& file);
 
-// The first file of a card folder that `takes` accepts; empty when there is none. They go by their names without the
-// endings: "save.gci" comes before "save (copy).gci".
+// The first file of a card folder that `takes` accepts; empty when there is none. Files are in order of their names
+// without the endings, so that "save.gci" comes before "save (copy).gci".
 using FileTest = std::function<bool(const std::filesystem::path& file, base::ByteView content)>;
 std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, const FileTest& takes);
 
