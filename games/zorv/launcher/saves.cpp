@@ -210,7 +210,9 @@ fs::path SaveFileOf(const fs::path& slot) {
 std::vector<fs::path> SetupFilesOf(const fs::path& save_file) {
   const fs::path folder = save_file.parent_path(), two_above = folder.parent_path().parent_path();
   const bool is_backup = memcard::backups::IsBackup(folder);
-  const CardRootScope scope(is_backup ? two_above.parent_path() : two_above);
+  // Saves on the card and backups of trades lie two folders below the card root, other backups three.
+  const bool is_further_in = two_above.filename() == memcard::backups::FolderFor({});
+  const CardRootScope scope(is_further_in ? two_above.parent_path() : two_above);
   base::Bytes content, data;
   if (!memcard::ReadWholeFile(save_file, content) || !playthrough::SaveIn(content, data)) return {};
   const playthrough::SaveId id = playthrough::SaveIdOf(data);

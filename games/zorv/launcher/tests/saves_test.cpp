@@ -78,9 +78,11 @@ TEST_F(SavesTest, AreListedWithTheirPlaythrough) {
   UseTessivSaves(false);
 
   EXPECT_EQ(SetupFilesOf(slot_ / "USA/Card A/a.gci")[0], slot_ / kRecord);
-  const std::filesystem::path backup = slot_ / "save_backups/Card A/2024-05-01_13-45-10";
-  slot_.Write(backup / "a.gci", MakeGci(MakeSaveFile()));
-  EXPECT_THAT(SetupFilesOf(backup / "a.gci"), ElementsAre(slot_ / kRecord, backup / "pt_12345678_aa87f4c5.ext"));
+  for (const char* const name : {"Card A/2024-05-01_13-45-10", "online_trade_20240501_134510"}) {
+    const std::filesystem::path backup = slot_ / "save_backups" / name;
+    slot_.Write(backup / "a.gci", MakeGci(MakeSaveFile()));
+    EXPECT_THAT(SetupFilesOf(backup / "a.gci"), ElementsAre(slot_ / kRecord, backup / "pt_12345678_aa87f4c5.ext"));
+  }
   slot_.Write(kRecord, std::string("{"));
   EXPECT_EQ(SaveRowOf(slot_.path()).setup.English(), "its setup file can't be read");
 }
