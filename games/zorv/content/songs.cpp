@@ -126,16 +126,17 @@ private:
   // Takes the song's archive from an earlier load, or encodes the song.
   std::optional<MadeSong> ArchiveOf(const Song& song, std::string& error) {
     const std::string name = MadeSongs::NameOf(song.file, SettingsOf(*song.entry, archives_.NextId()));
-    std::optional<MadeSong> made = made_songs_.Find(name);
     SoundBudget& budget = budgets_.Of(song.entry->mod);
     std::string reason;
-    const std::optional<SoundFile> sound = made ? std::nullopt : budget.Read(song.file, reason);
-    if (made ? !budget.Count(made->length, reason) : !sound) {
-      error = Fmt(Tr("the file can't be used (%s)."), reason.c_str());
-      return std::nullopt;
+    if (std::optional<MadeSong> kept = made_songs_.Find(name)) {
+      if (budget.Count(kept->length, reason)) return kept;
+    } else if (const std::optional<SoundFile> sound = budget.Read(song.file, reason)) {
+      std::optional<MadeSong> made = Encode(song, *sound, error);
+      if (made) made_songs_.Keep(name, *made);
+      return made;
     }
-    if (!made && (made = Encode(song, *sound, error))) made_songs_.Keep(name, *made);
-    return made;
+    error = Fmt(Tr("the file can't be used (%s)."), reason.c_str());
+    return std::nullopt;
   }
 
   std::optional<MadeSong> Encode(const Song& song, const SoundFile& sound, std::string& error) const {
