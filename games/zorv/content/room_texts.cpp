@@ -30,7 +30,7 @@ constexpr std::size_t kBankHeader = 8; // this much of a bank tells its language
 
 using Texts = std::vector<std::pair<std::uint32_t, std::string>>;
 
-// Takes only the files at the top of the mod, since texts are for every game.
+// Looks into the folder at the top of the mod alone, and not into those for one game: texts are for every game.
 std::vector<fs::path> TextFiles(const fs::path& mod) {
   std::vector<fs::path> files;
   for (const fs::directory_entry& entry : base::ListFolder(mod / "texts")) {

@@ -24,7 +24,7 @@ public:
 
   bool operator()(const std::string& kind, const std::string& name, std::int64_t& number) {
     number = kind == "move" ? moves_.try_emplace(name, static_cast<std::int64_t>(moves_.size()) + 1).first->second : 1;
-    const bool is_name = name.find_first_of("#:") == std::string::npos; // and neither a number nor a label
+    const bool is_name = name.find_first_of("#:") == std::string::npos; // "#12" is a number, "move:base/tackle" a label
     return kind != "move" || !is_name || known_.empty() || known_.contains(engine::mods::NameKey(name));
   }
 

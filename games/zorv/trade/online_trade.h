@@ -39,7 +39,7 @@ public:
   int offeredIndex() const { return offered_index_; } // -1: none
   std::string connectionText() const;
   Card friendCard() const;
-  // Returns null before a start, and before the friend is there.
+  // There is a connection from the start on, and a session once the friend is there. Before that they are null.
   const zorvnet::Connection* connection() const { return connection_.get(); }
   const zorvnet::trade::TradeSession* tradeSession() const { return session_.get(); }
 

@@ -142,7 +142,7 @@ TEST_F(ContentMods, LeaveADamagedDiscAsItIs) {
        }) {
     EXPECT_THAT(Told(), testing::Contains(HasSubstr(text)));
   }
-  // The other rows are those of the data files, the marks and the animation.
+  // Only the rows of the data files, the marks and the animation are left.
   EXPECT_EQ(result_.added_rows.size(), 9U);
   EXPECT_EQ(U32(Rows("floordata")[0], 44), 301U);
 }

@@ -37,7 +37,8 @@ int Report(const std::exception& failure, int status) {
 } // namespace
 
 int main(int argc, char** argv) {
-  std::signal(SIGCHLD, SIG_DFL); // a parent that ignores it passes that on, and then no program's end can be told
+  // A parent that ignores this signal passes that on, and then the end of no started program can be told.
+  std::signal(SIGCHLD, SIG_DFL);
   UsePlacesOfGame();
   const port_disc::DiscLease lease = port_disc::DiscLease::Take();
   n3ds::use_deterministic_maths();

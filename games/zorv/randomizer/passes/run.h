@@ -35,7 +35,7 @@ struct TeamEntry {
   std::uint32_t row = 0;
   std::uint32_t trainer = 0; // the first who has it
 };
-// Lists each team row with a creature that is no Shadow once.
+// Lists the team rows with a creature that is no Shadow, each only once.
 std::vector<TeamEntry> NormalEntries(const Tables& tables, const StoryTeams& teams);
 
 struct Run {
