@@ -8,7 +8,7 @@ sox -R -D spoken.wav -r 32000 -b 16 speech.wav gain -n -3
 sox -R -D -n -r 32000 -c 2 -b 16 music.wav synth 20 pluck A2 pluck E3 pluck C4 pluck A4 tremolo 3 40 gain -n -3
 
 ratio() { sed -n 's/^signal-to-noise ratio: \(.*\) dB$/\1/p' "$1"; }
-# listen NAME LEAST: the sound must reach at least so many dB, and the other decoder within 1.5 dB of that.
+# listen NAME LEAST: our decoder must reach at least so many dB, and the other one must come within 1.5 dB of ours.
 listen() {
   "$TESTKIT/sound_check" encode "$1.wav" "$1.genh" >ours
   ffmpeg -v error -y -i "$1.genh" "$1_back.wav"

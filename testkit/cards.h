@@ -14,7 +14,7 @@ namespace testkit {
 engine::memcard::CardFile MakeCardFile(std::string_view game_code, std::string_view file_name, base::Bytes data,
                                        std::string_view comment = {});
 
-// Overwrites bytes of the entry. Its parsed members follow them.
+// Overwrites bytes of the entry, and parses its members anew.
 void SetEntry(engine::memcard::CardFile& file, std::size_t offset, std::string_view bytes);
 
 struct PlacedFile {

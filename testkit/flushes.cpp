@@ -22,7 +22,7 @@ int Flush(int descriptor, long call) {
 
 } // namespace
 
-// A program with a `FlushWatch` calls these in place of the system's.
+// Every program that this library is linked into calls these in place of the system's.
 extern "C" int fsync(int descriptor) { return Flush(descriptor, SYS_fsync); }
 extern "C" int syncfs(int descriptor) noexcept { return Flush(descriptor, SYS_syncfs); }
 

@@ -21,7 +21,7 @@ public:
     while (!places_.empty() && places_.back() == kAbsent) places_.pop_back();
   }
 
-  // Finds the disc's size. False when the image has no disc header or lacks a block that it promises.
+  // Finds the disc's size. False when the image lacks a block that it promises, or can't be read.
   bool FindSize() {
     const auto missing = [&](std::uint64_t place) { return place != kAbsent && place >= file_->size(); };
     if (std::ranges::any_of(places_, missing)) return Fail("the image is cut short");

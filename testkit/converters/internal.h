@@ -1,4 +1,4 @@
-// The function that the makers of the converters' two discs share.
+// The parts that the makers of the converters' two discs share.
 #pragma once
 
 #include "base/bytes.h"

@@ -7,7 +7,7 @@
 
 namespace testkit {
 
-// A DDS file's header has these numbers here.
+// The offsets of these numbers in a DDS file.
 inline constexpr std::size_t kDdsHeight = 12, kDdsWidth = 16, kDdsLevels = 28, kDdsFourCc = 84, kDdsCaps = 108;
 
 // Makes a picture in BC1 of one RGB565 colour.

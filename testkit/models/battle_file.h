@@ -30,7 +30,7 @@ struct Layer {
   Offset animation = 0;
 };
 
-// A skin whose first vertices follow one joint, and share the others with a second.
+// A skin whose first vertices follow one joint alone. The others follow two.
 struct Skin {
   struct Shared {
     std::uint16_t first, second;

@@ -4,7 +4,7 @@
 //
 // The orders may also come from the environment:
 //   STAND_IN_PRINT=N      prints N bytes more, in lines
-//   STAND_IN_MESSAGE=TEXT  plays until the player closes a window with this text
+//   STAND_IN_MESSAGE=TEXT plays until the player closes a window with this text
 //   STAND_IN_SLEEP=N      stays for N milliseconds
 //   STAND_IN_LANGUAGE=de  changes the language in settings.ini
 //   STAND_IN_DONE=FILE    writes this file as its last deed
