@@ -64,7 +64,7 @@ void Updates::AnswerCheck(bool yes, bool always) {
   if (was_asked && yes) StartCheck();
 }
 
-void Updates::Skip(const Item item) { // its list may go
+void Updates::Skip(const Item item) { // a copy, since `GoOn` may replace the list that the item is in
   choices_.skip[item.id] = item.offer.file.version;
   SaveChoices();
   desk_.Log("skip " + item.id + " " + item.offer.file.version);

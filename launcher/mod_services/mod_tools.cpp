@@ -57,7 +57,7 @@ std::vector<std::string> RemarksIn(const engine::modcheck::Report& report) {
     if (!NeedsDisc(finding.code)) lines.insert(finding.code + " " + finding.path + " " + std::to_string(finding.line));
   }
   std::vector<std::string> remarks = {engine::update::Sha256Hex(base::Join(lines, "\n"))};
-  if (loader_warns) { // whose places are found in such texts, so only their number is the same everywhere
+  if (loader_warns) { // these differ in nothing but their texts, so their number has to do
     lines.insert(std::to_string(report.Count(Severity::warning)));
     remarks.push_back(engine::update::Sha256Hex(base::Join(lines, "\n")));
   }

@@ -73,11 +73,11 @@ public:
   };
   using Checked = std::function<void(bool may_be_used)>;
   // Both check a mod and ask the player if anything is found: one that he switches on, or one that the next game will
-  // use. `done` learns the answer, perhaps at once.
+  // use. `done` learns the answer, perhaps at once. That of `BeforePlay` hears nothing if the player gives up playing.
   void BeforeOn(const std::string& id, Checked done) { CheckFirst({id, true, std::move(done)}); }
   void BeforePlay(const std::string& id, Checked done) { CheckFirst({id, false, std::move(done)}); }
-  bool HasPending() const { return !waiting_.empty(); }          // until each `done` was called
-  std::optional<Use> UseOfPending(const std::string& id) const;  // nothing for a mod that no `done` waits for
+  bool HasPending() const { return !waiting_.empty(); }          // while any `done` waits for its answer
+  std::optional<Use> UseOfPending(const std::string& id) const;  // nothing when no answer about the mod is needed
   std::optional<Use> UseInNextGame(const std::string& id) const; // nothing for a mod that it leaves out
 
   // Remembers that the player has read these remarks and wants the mod all the same. The same remarks on the same files
@@ -91,6 +91,8 @@ public:
   bool WasChecked(const engine::mods::ModFolder& mod) const;
 
 private:
+  // `CheckFirst` puts a mod in the queue, `CheckNextWaiting` starts its check, `TakeResult` opens the window if the
+  // player has to be asked, and `Answer` calls `done`.
   struct Waiting {
     std::string id;
     bool is_switched_on = false; // by the player; if not, it is for the next game

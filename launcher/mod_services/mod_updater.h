@@ -31,7 +31,8 @@ public:
 
   // Checks a mod and turns it on in the list that is active now, with what it needs.
   void BeginTurnOn(const std::string& id) { switch_.Begin(id); }
-  bool TurnsOn() const; // until every mod that is to go on is on, or the player has kept it off
+  // True while a mod that is to go on, or that the next game will use, waits for its check, its download or an answer.
+  bool TurnsOn() const;
   // Tells whether each mod that the game will use was checked as it is now. If not, starts the checks; `TurnsOn` is
   // true until they are done.
   bool ReadyToPlay() { return !TurnsOn() && play_check_.IsDone(); }

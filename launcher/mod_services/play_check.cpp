@@ -16,7 +16,7 @@ bool PlayCheck::IsDone() {
   return true;
 }
 
-// Finds those that are on, and those with which the playthrough goes on whatever the list says.
+// Looks at the mods that are on, and at those with which the playthrough goes on whatever the list says.
 std::vector<std::string> PlayCheck::UncheckedMods() const {
   const std::string target = desk_.target();
   std::vector<engine::mods::Message> unused;

@@ -9,10 +9,13 @@ namespace launcher::modupd {
 
 using engine::modupdate::PreviousInfo;
 
+// An update goes from `StartAsking` by way of `TakeOffers`, `StartDownload` and `TakeOutcome` to `FinishInstall`. The
+// player says yes before the download and before the install. However it ends, `GoOn` tells whoever wanted the mod.
+//
 // All of it belongs to the UI thread; jobs get copies.
 class Updates {
 public:
-  // The player's aim while a mod is fetched.
+  // The player's aim with what is asked for or downloaded. `GoOn` ends it.
   struct Errand {
     bool asked = false;   // by the player, who waits for what comes of it
     std::string name;     // of the mod that is fetched

@@ -96,7 +96,7 @@ TEST_F(ModTools, KnowAModByItsFiles) {
   next.Init({.mods = &mods_, .checked_file = folder_ / "checked.txt"});
   EXPECT_TRUE(next.WasChecked(mod));
 
-  // A file of the same length and time, as a packed mod can bring it.
+  // A packed mod can bring a file of the same length and time.
   const std::filesystem::path file = mod.folder / "data/a.json";
   const auto time = last_write_time(file);
   folder_.Write("mods/a/data/a.json", std::string("{\"text\": {\"#1\": \"Ho\"}}"));

@@ -17,7 +17,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-// A player with mods whose author has a server.
+// Has a player with mods, and a server of their author.
 class ModUpdater : public testing::Test {
 protected:
   ModUpdater() {
@@ -59,7 +59,7 @@ protected:
 
   std::string Address(const std::string& id) const { return server_.Address("/" + id + ".update.json"); }
 
-  // The checker has nothing to say about it.
+  // Writes a mod about which the checker has nothing to say.
   void WriteClean(const std::string& folder, const std::string& id, const std::string& more = R"(, "version": "1")") {
     const std::string about = R"(", "game": "zorv", "name": "N", "author": "A", "description": "D")";
     folder_.Write(folder + "/mod.json", R"({"id": ")" + id + about + more + "}");
@@ -78,7 +78,7 @@ protected:
     ASSERT_TRUE(packed.ok) << packed.Format();
   }
 
-  // As a script does.
+  // Does a step as a script would, and waits for what comes of it.
   void Do(const std::string& name, const std::string& argument) {
     bool known = true;
     name == "modtools" ? tools_.DoStep(name, argument, known) : updater_.DoStep(name, argument, known);
@@ -102,7 +102,7 @@ protected:
     return ids;
   }
 
-  // Since the last time.
+  // Returns the mods that were checked since the last call.
   std::vector<std::string> Checked() {
     std::vector<std::string> ids;
     const std::string start = "modtools: check before switching on ";
@@ -166,7 +166,7 @@ TEST_F(ModUpdater, InstallsWhatWasDownloadedWhateverWasAskedSince) {
   EXPECT_FALSE(updater_.Offers("B", version, nullptr));
 }
 
-// Another launcher has installed it, or the player has unpacked it there.
+// Another launcher has installed the newer version, or the player has unpacked it there.
 TEST_F(ModUpdater, PutsNoPreparedUpdateOverANewerVersion) {
   Write("mods/a", "a", R"(, "version": "1")");
   Publish("a");
@@ -200,7 +200,7 @@ TEST_F(ModUpdater, ChangesNoModThatAGameReads) {
   expect_change({"rollbackyes"}, "2", "1");
 }
 
-// Its folder is a link to a disk that isn't there just now.
+// The mod's folder is a link to a disk that isn't there just now.
 TEST_F(ModUpdater, LeavesAModOnThatCouldNotBeInstalled) {
   Write("mods/a", "a", R"(, "version": "1")");
   Publish("a");
@@ -334,7 +334,7 @@ TEST_F(ModUpdater, AsksNobodyAgainAboutAVersionWhoseRemarksWereAccepted) {
   }
 }
 
-// The game uses it whatever the list says. Who leaves it out is asked again before the next game.
+// The game uses the mod whatever the list says. A player who leaves it out is asked again before the next game.
 TEST_F(ModUpdater, ChecksWhatThePlaythroughGoesOnWithThoughItIsOff) {
   for (const std::string id : {"a", "b"}) WriteClean("mods/" + id, id);
   playthrough_mods_ = {"A", "gone"};
@@ -352,7 +352,8 @@ TEST_F(ModUpdater, ChecksWhatThePlaythroughGoesOnWithThoughItIsOff) {
   for (const char* answer : {"keep", "keep", "on"}) EXPECT_THAT(play(answer), ElementsAre("a")) << answer;
   EXPECT_THAT(play(""), ElementsAre());
 
-  // Switched off while it is asked about, it is still that of the playthrough. Another save goes on without it.
+  // The playthrough needs the mod even if that is switched off while the player is asked about it. Another save goes on
+  // without the mod.
   folder_.Write("mods/a/run.exe", std::string("ZM"));
   list_.Active().entries = {{"a", true}};
   EXPECT_FALSE(updater_.ReadyToPlay());
@@ -416,7 +417,7 @@ TEST_F(ModUpdater, LeavesTheTickAsThePlayerSetItWhilePlayChecksTheMod) {
   EXPECT_TRUE(updater_.ReadyToPlay());
 }
 
-// The loader reads what lies there.
+// The game's loader reads what lies behind links, too.
 TEST_F(ModUpdater, ChecksAgainWhatIsNewBehindALink) {
   WriteClean("mods/a", "a");
   std::filesystem::create_directories(folder_ / "elsewhere/deeper");
@@ -431,8 +432,8 @@ TEST_F(ModUpdater, ChecksAgainWhatIsNewBehindALink) {
   }
 }
 
-// Of a friend's list: the player has a newer version, the link is dead, the player doesn't want it, and at last one
-// that comes. It was on before it was deleted.
+// A friend's list has four mods: the player has a newer version of the first, the second one's link is dead, the player
+// doesn't want the third, and the last one comes. That was on before it was deleted.
 TEST_F(ModUpdater, FetchesTheModsOfAListWhateverBecomesOfEach) {
   Write("mods/newer", "newer", R"(, "version": "3")");
   for (const char* id : {"newer", "unwanted", "last"}) Publish(id);
@@ -496,7 +497,7 @@ TEST_F(ModUpdater, ForgetsWhatWaitedForACancelledDownload) {
   EXPECT_FALSE(updater_.TurnsOn());
 }
 
-// Whoever only doesn't want the mod that is needed plays without both.
+// A player who just doesn't want the mod that is needed plays without both.
 TEST_F(ModUpdater, GivesUpPlayWhenAModThatIsNeededCannotBeHad) {
   Write("mods/patch", "patch",
         R"(, "version": "1", "requires": ["library"], "links": {"library": ")" + Address("library") + "\"}");
