@@ -23,7 +23,7 @@ protected:
 TEST_F(DataMoveTest, WaitsForOtherWork) {
   App app(info_);
   const auto before = folder_.Files();
-  app.remove_state = RemoveState::kAsked; // it began after the questions
+  app.remove_state = RemoveState::kAsked; // the update begins after the questions
   app.data_state = DataState::kAsked;
   app.update_job.Start([](const StopFlag&) { return JobStopped{}; });
   for (const auto act : {&App::StartMoveData, &App::RemoveAllData}) {
@@ -55,7 +55,8 @@ TEST_F(DataMoveTest, WaitsForTheConverterOfAnotherLauncher) {
   EXPECT_EQ(folder_.Files(), before);
 }
 
-// Even one that stands still in the middle of the change. One that stood still before it changes nothing any more.
+// The other launcher may stand still in the middle of its change. If it stood still before that, and the data has moved
+// since, it changes nothing.
 TEST_F(DataMoveTest, WaitsForAChangeOfSavesInAnotherLauncher) {
   info_.name = "Data Move Test, saves";
   App app(info_), other(info_);
@@ -73,7 +74,7 @@ TEST_F(DataMoveTest, WaitsForAChangeOfSavesInAnotherLauncher) {
   EXPECT_FALSE(other.TakeSaves(reason));
 }
 
-// Nor does another launcher change the saves.
+// Other launchers don't change the saves meanwhile either.
 TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
   const fs::path folder = PortUser_Folder(info_.name.c_str());
   App app(info_), other(info_);

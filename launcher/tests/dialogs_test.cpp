@@ -29,7 +29,7 @@ protected:
     std::filesystem::permissions(folder_ / "zenity", std::filesystem::perms::owner_all);
   }
 
-  // What the player chose, once the launcher has heard of it.
+  // Returns what the player chose, once the launcher has heard of it.
   std::string Choose(App& app) {
     std::string chosen;
 #ifdef __SANITIZE_ADDRESS__

@@ -6,11 +6,11 @@
 
 namespace launcher {
 
-// The text in place of whatever `file` held.
+// Writes the text in place of whatever `file` held.
 void WriteMadeUpSave(const std::filesystem::path& file, const std::string& text);
 std::string ReadMadeUpSave(const std::filesystem::path& file);
 
-// Slots below `folder`; trades, copies and edits are written into the save files.
+// Adds slots below `folder`. Trades, copies and edits are written into the save files.
 void AddMadeUpSaves(GameInfo& info, const std::filesystem::path& folder);
 
 } // namespace launcher

@@ -66,7 +66,8 @@ TEST_F(PagesTest, LeadFromTheFirstQuestionToTheGame) {
 TEST_F(PagesTest, CanBeUsedWithTheKeyboardAlone) {
   App app(info_);
   Steps steps;
-  // The two questions; then the focus shows up at the pages' names, and goes on to the button that chooses a disc.
+  // These keys answer the two questions. Then the focus shows up at the pages' names, and goes on to the button that
+  // chooses a disc.
   for (const SDL_Scancode key :
        {SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RIGHT, SDL_SCANCODE_RIGHT, SDL_SCANCODE_RETURN}) {
     steps.push_back([key] {

@@ -55,7 +55,6 @@ TEST_F(ReportsPageTest, StaysWithAReportUntilItIsDeleted) {
   EXPECT_TRUE(std::filesystem::is_empty(folder_ / "reports"));
 }
 
-// The controller's way from the session's window to a file and back.
 TEST_F(ReportsPageTest, ChoosesAFileInFrontOfTheSession) {
   EXPECT_THAT(Run("size:1280x900|padmode:on|session:1|wait:none|pad:down:3|pad:a|wait:none|padwhere|quit"),
               HasSubstr("pad focus: window \"###filebrowser"));

@@ -70,7 +70,7 @@ protected:
     return Run(app, script);
   }
   std::string Run(App& app, const std::string& script) {
-    // Not by variables: SDL knows those that there were when the process first asked it for something.
+    // Variables don't do: SDL knows only those that were set when the process first asked it for something.
     SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
     SDL_SetHint(SDL_HINT_RENDER_DRIVER, SDL_SOFTWARE_RENDERER);
     info_.launcher_script = script;
@@ -87,7 +87,7 @@ protected:
 
   using Steps = std::vector<std::function<void()>>;
 
-  // The same, with the next of the steps done whenever the launcher has come to rest, however long that takes.
+  // Runs the launcher, and does the next of the steps whenever it has come to rest, however long that takes.
   std::string Play(App& app, const Steps& steps) {
     constexpr int kFramesToRest = 6;
     int frames = 0;

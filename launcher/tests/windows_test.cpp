@@ -55,7 +55,7 @@ protected:
     return (*page)->Scroll.y;
   }
 
-  // Where they end.
+  // Returns where the editor's rows end.
   static float EditorsRows() {
     const auto rows = std::ranges::find_if(GImGui->Windows, [](const ImGuiWindow* window) {
       return window->Active && std::string_view(window->Name).find("##editbody") != std::string_view::npos;
@@ -198,7 +198,7 @@ TEST_F(WindowsTest, AKeyIsMeantForThePageThatIsSeen) {
   EXPECT_THAT(Settings(), testing::Not(testing::HasSubstr("= f9\n")));
 }
 
-// The next click goes where the player has seen something.
+// If rows moved, the player's next click would hit another one.
 TEST_F(WindowsTest, TheEditorsRowsKeepTheirPlaces) {
   float rows = 0;
   const auto are_there = [&] { EXPECT_EQ(EditorsRows(), rows); };
