@@ -21,8 +21,8 @@ using i18n::Text;
 using modcheck::PathText;
 
 // An update never moves the only copy of anything. It copies the mod to where versions are kept, and the new version to
-// where the mods are. Then these two change places in one step. Wherever that is broken off, there is a mod, and
-// whatever is left beside it is a copy.
+// a folder beside the mods. Then that copy and the mod change places in one step. Wherever this is broken off, there is
+// a mod, and whatever is left beside it is a copy.
 
 // Makes the folders writable. Those that were copied from a disc can neither be moved nor emptied.
 void MakeWritable(const fs::path& folder) {

@@ -35,7 +35,7 @@ struct TrustVerdict {
   std::string new_key;
 };
 
-// Judges who signed the update file. `mod_id` is empty for a mod that isn't installed, the keys are when none is known.
+// Judges who signed the update file. It may be for any mod if `mod_id` is empty. A key is empty when none is known.
 TrustVerdict EvaluateTrust(const modcheck::UpdateFile& file, const std::string& mod_id, const std::string& pinned_key,
                            const std::string& author_key);
 

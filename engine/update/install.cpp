@@ -157,7 +157,7 @@ void RemoveOldVersions(const InstallRequest& request, const std::string& new_nam
     if (name == new_name || name == request.layout.running || name == kFirstGameFolder) continue;
     const std::size_t end = std::min(name.find(kUnfinished), name.size());
     if (!base::IsFolder(entry) || !IsGameFolderName(name.substr(0, end))) continue;
-    const std::string rest = name.substr(end); // an interrupted update has left it
+    const std::string rest = name.substr(end); // empty unless an interrupted update has left the folder
     if (rest == kUnfinished || rest == std::string(kUnfinished).append(detail::kInner)) MakeRoom(request, entry);
     if (rest.empty() || rest.starts_with(std::string(kUnfinished).append(kAside))) Discard(request, entry);
   }

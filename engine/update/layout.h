@@ -44,7 +44,7 @@ struct InstallRequest {
 // Takes "game", or "game-" and a version.
 bool IsGameFolderName(std::string_view name);
 
-// Both read and write which game folder the starter opens.
+// The pointer names the game folder that the starter opens, and the one before it.
 bool ReadPointer(const std::filesystem::path& player_folder, std::string& current, std::string& previous);
 bool WritePointer(const std::filesystem::path& player_folder, const std::string& current, const std::string& previous,
                   std::string& error);

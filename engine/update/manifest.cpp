@@ -20,7 +20,7 @@ constexpr std::size_t kLongestText = 65536;
 constexpr std::int64_t kLargestPackage = std::int64_t{1} << 31;
 constexpr std::string_view kSection = "##VERSION "; // a version's notes begin with it in the history
 
-// This is the one kind of manifest whose package isn't listed by system.
+// A manifest without a list of systems describes the package of this one.
 constexpr std::string_view kSystemOfPlainManifests = "windows";
 
 // Reads a text. Returns false when the member is something else, or is required and missing.

@@ -1,4 +1,5 @@
-// Reads hexadecimal texts and Ed25519 signatures, for updates of the program and of mods.
+// Makes and checks Ed25519 signatures, and turns bytes into hexadecimal texts and back, for updates of the program and
+// of mods.
 #pragma once
 
 #include "base/bytes.h"
