@@ -1,7 +1,8 @@
 #include "engine/update/layout.h"
-#include "base/fail.h"
 
+#include "base/fail.h"
 #include "base/files.h"
+#include "base/folders.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/internal.h"
@@ -19,11 +20,6 @@ constexpr char kFirstGameFolder[] = "game"; // came with the player's folder
 constexpr char kPointerFile[] = "game_folder.txt";
 constexpr std::uint64_t kLongestText = 1 << 16;
 constexpr int kMostSuggestions = 99;
-
-bool IsFile(const fs::path& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
 
 std::vector<std::string> Pieces(std::string_view text, char separator) {
   std::vector<std::string> pieces;
@@ -93,9 +89,8 @@ std::string FolderVersion(const fs::path& folder) {
 }
 
 bool FolderUsable(const fs::path& folder, const std::vector<std::string>& files) {
-  std::error_code error;
-  return fs::is_directory(folder, error) &&
-         std::ranges::all_of(files, [&](const std::string& name) { return IsFile(folder / name); });
+  return base::IsFolder(folder) &&
+         std::ranges::all_of(files, [&](const std::string& name) { return base::IsFile(folder / name); });
 }
 
 Layout FindLayout(const fs::path& program_folder, std::string_view starter_names) {
@@ -107,7 +102,8 @@ Layout FindLayout(const fs::path& program_folder, std::string_view starter_names
   Layout layout;
   layout.starter_names = Pieces(starter_names, '|');
   const fs::path above = folder.parent_path();
-  const auto starter = std::ranges::find_if(layout.starter_names, [&](auto& name) { return IsFile(above / name); });
+  const auto starter =
+      std::ranges::find_if(layout.starter_names, [&](auto& name) { return base::IsFile(above / name); });
   const std::string running = folder.filename().string();
   if (starter == layout.starter_names.end() || !IsGameFolderName(running)) {
     const std::string wanted = layout.starter_names.empty() ? std::string(starter_names) : layout.starter_names[0];

@@ -1,18 +1,16 @@
 #include "engine/update/mac.h"
-#include "base/fail.h"
 
+#include "base/fail.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "base/new_process.h"
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "engine/update/internal.h"
 
 #include <cstdlib>
 #include <fcntl.h>
-#include <spawn.h>
 #include <unistd.h>
-
-extern char** environ;
 
 namespace engine::update {
 namespace {
@@ -37,21 +35,13 @@ std::string Quote(const std::string& text) {
 
 // Starts the script in a session of its own, so that it outlives the launcher.
 bool StartScript(const fs::path& script) {
-  posix_spawn_file_actions_t files;
-  posix_spawn_file_actions_init(&files);
-  for (const int file : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) {
-    posix_spawn_file_actions_addopen(&files, file, "/dev/null", O_RDWR, 0);
-  }
-  posix_spawnattr_t attributes;
-  posix_spawnattr_init(&attributes);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
-  std::string name = "sh", path = script.string();
-  char* const arguments[] = {name.data(), path.data(), nullptr};
-  pid_t process = 0;
-  const int error = posix_spawn(&process, "/bin/sh", &files, &attributes, arguments, environ);
-  posix_spawnattr_destroy(&attributes);
-  posix_spawn_file_actions_destroy(&files);
-  return error == 0;
+  const int nowhere = open("/dev/null", O_RDWR | O_CLOEXEC);
+  base::StartFailure unused;
+  const pid_t process = base::StartProcess(
+      {.words = {"/bin/sh", script.string()}, .standard_files = {nowhere, nowhere, nowhere}, .own_session = true},
+      unused);
+  close(nowhere);
+  return process != 0;
 }
 
 } // namespace
