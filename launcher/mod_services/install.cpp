@@ -2,7 +2,6 @@
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
 #include "launcher/mod_services/updates.h"
-#include "platform/claim/folder_claim.h"
 
 #include <algorithm>
 
@@ -22,23 +21,6 @@ std::string KeyChange(const TrustVerdict& trust) {
 }
 
 } // namespace
-
-void Updates::Init() {
-  if (!desk_.read_only) {
-    FindTempFolder();
-    engine::modupdate::FinishBrokenOff(Folders());
-  }
-  choices_ = engine::modupdate::LoadChoices(Folders());
-}
-
-// Finds a folder for downloads that no other open launcher uses, and removes what was never installed from it.
-void Updates::FindTempFolder() {
-  for (int number = 2; !PortFolderClaim_Take(Folders().Temp().c_str()); ++number) {
-    temp_folder_ = "tmp-" + std::to_string(number);
-  }
-  std::error_code unused;
-  std::filesystem::remove_all(Folders().Temp(), unused);
-}
 
 void Updates::SaveChoices() const {
   if (!desk_.read_only) engine::modupdate::SaveChoices(Folders(), choices_);

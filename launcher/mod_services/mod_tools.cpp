@@ -135,7 +135,7 @@ bool Tools::WasChecked(const engine::mods::ModFolder& mod) const {
 
 // Starts the check of the next mod that waits for one, unless the launcher is busy with another.
 void Tools::CheckNextWaiting() {
-  while (!Busy() && !window_open_ && !waiting_.empty()) {
+  while (!job_.Running() && !window_open_ && !waiting_.empty()) {
     const std::string id = waiting_.front().id;
     const engine::mods::ModFolder* const mod = host_.FindMod(id);
     if (mod == nullptr) {

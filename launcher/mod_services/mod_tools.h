@@ -117,7 +117,7 @@ private:
   void Close(bool may_be_used);
   void GiveUpPlay();
   void UseScriptAnswer();
-  void DrawButtons(const modupd::Ui& ui);
+  void DrawButtons(const modupd::Ui& ui, Use use);
 
   ModHost host_;
   Task running_;

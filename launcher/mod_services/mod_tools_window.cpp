@@ -170,18 +170,16 @@ void Tools::Draw(const modupd::Ui& ui) {
     WrappedText(kBad, result_.failure);
   }
   window.Buttons();
-  if (window_open_) DrawButtons(ui);
+  if (window_open_) DrawButtons(ui, use);
   if (!window_open_) ImGui::CloseCurrentPopup();
 }
 
-void Tools::DrawButtons(const modupd::Ui& ui) {
-  const bool asks = AsksAboutUse();
-  const Use use = UseOfPending(result_.task.id).value_or(Use::kSwitchOn);
+void Tools::DrawButtons(const modupd::Ui& ui, Use use) {
   const bool has_problems = result_.report.Count(Severity::problem) > 0;
   const Answers& answers = use == Use::kIsOn ? kMayStayOn : use == Use::kPlaythrough ? kMayBeUsed : kMayGoOn;
   bool may_be_used = false;
   bool close = false;
-  if (!asks) {
+  if (!AsksAboutUse()) {
     close = ui.Primary(TrLbl("Close"));
   } else if (has_problems) { // each answer keeps its place, whichever is the main one
     may_be_used = ui.Button(TrLbl(answers.yes_anyway));
@@ -200,7 +198,7 @@ void Tools::DrawButtons(const modupd::Ui& ui) {
   }
   if (close || may_be_used) return Close(may_be_used);
   if (!ui.BackPressed() && !ui.close_requested) return;
-  if (asks && use != Use::kSwitchOn) return GiveUpPlay();
+  if (use != Use::kSwitchOn) return GiveUpPlay();
   Close(false);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "engine/i18n/i18n.h"
+#include "platform/claim/folder_claim.h"
 
 #include <algorithm>
 
@@ -41,6 +42,23 @@ std::string Updates::Item::WhyNothing() const {
   if (!offer.newer) return Fmt(Tr("%s %s: you have the newest version."), label.c_str(), version.c_str());
   if (offer.trust.kind == TrustVerdict::refused) return Missed(label, offer.trust.text);
   return {};
+}
+
+void Updates::Init() {
+  if (!desk_.read_only) {
+    FindTempFolder();
+    engine::modupdate::FinishBrokenOff(Folders());
+  }
+  choices_ = engine::modupdate::LoadChoices(Folders());
+}
+
+// Finds a folder for downloads that no other open launcher uses, and removes what was never installed from it.
+void Updates::FindTempFolder() {
+  for (int number = 2; !PortFolderClaim_Take(Folders().Temp().c_str()); ++number) {
+    temp_folder_ = "tmp-" + std::to_string(number);
+  }
+  std::error_code unused;
+  std::filesystem::remove_all(Folders().Temp(), unused);
 }
 
 void Updates::StartCheck() {
