@@ -73,7 +73,9 @@ bool IsSave(const memcard::CardFile& file) {
 
 fs::path FindCardFile(const fs::path& card_folder, const FileTest& takes) {
   std::vector<fs::directory_entry> entries = base::ListFolder(card_folder);
-  std::ranges::stable_sort(entries, {}, [](const fs::directory_entry& entry) { return entry.path().stem(); });
+  std::ranges::stable_sort(entries, {}, [](const fs::directory_entry& entry) {
+    return std::pair(entry.path().stem(), entry.path().extension() != ".gci");
+  });
   for (const fs::directory_entry& entry : entries) {
     if (!memcard::HoldsCardFiles(entry)) continue;
     if (base::Bytes bytes; memcard::ReadWholeFile(entry, bytes) && takes(entry, bytes)) return entry;

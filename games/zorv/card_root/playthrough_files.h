@@ -33,7 +33,7 @@ std::filesystem::path SetupFolder();
 bool IsSave(const engine::memcard::CardFile& file);
 
 // The first file of a card folder that `takes` accepts; empty when there is none. Files are in order of their names
-// without the endings, so that "save.gci" comes before "save (copy).gci".
+// without the endings, and of one name the `.gci` file comes first: "save.gci", "save.bak", "save (copy).gci".
 using FileTest = std::function<bool(const std::filesystem::path& file, base::ByteView content)>;
 std::filesystem::path FindCardFile(const std::filesystem::path& card_folder, const FileTest& takes);
 

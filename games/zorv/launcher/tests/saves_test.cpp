@@ -127,16 +127,16 @@ TEST_F(SavesTest, AreNotTakenForMissingWhenTheirFileWasCutShort) {
   }
 }
 
-// The copies are named as file managers and sync clients do it.
+// The copies are named as players, file managers and sync clients do it.
 TEST_F(SavesTest, AreLoadedBeforeTheirCopies) {
-  for (const char* copy : {"a (copy)", "a - Copy", "a (Deck's conflicted copy)"}) {
-    slot_.Write("USA/Card A/" + std::string(copy) + ".gci", MakeGci(MakeSaveFile()));
+  for (const char* copy : {"a.bak", "a (copy).gci", "a - Copy.gci", "a (Deck's conflicted copy).gci"}) {
+    slot_.Write(std::string("USA/Card A/") + copy, MakeGci(MakeSaveFile()));
   }
   slot_.Write("USA/Card A/a (1).gci", MakeGci(testkit::MakeCardFile("GXXE", "other_game", {})));
   WriteSave();
   EXPECT_EQ(SaveFileOf(slot_.path()), slot_ / "USA/Card A/a.gci");
   EXPECT_THAT(ReadSaveOf(slot_.path(), "", stop_).notes,
-              Contains(Says("The memory card's folder holds several saves. The game loads a.gci, and not a "
+              Contains(Says("The memory card's folder holds several saves. The game loads a.gci, and not a.bak, a "
                             "(Deck's conflicted copy).gci, a (copy).gci, a - Copy.gci.")));
 }
 
