@@ -212,8 +212,9 @@ bool App::ExportSlot(const std::string& id, const std::string& path) {
   const bool has_setup =
       std::ranges::any_of(SetupFiles(file, target), [](const auto& each) { return base::IsFile(each.second); });
   if (!has_setup) return SlotDone(true, saved);
-  return SlotDone(true,
-                  Text::Joined({saved, Text("How it is played is kept beside it: keep the files together.")}, " "));
+  return SlotDone(
+      true,
+      Text::Joined({saved, Text("How it is played is kept beside it: move and rename the files only together.")}, " "));
 }
 
 } // namespace launcher

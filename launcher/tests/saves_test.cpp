@@ -268,7 +268,7 @@ TEST_F(SavesTest, HowASaveIsPlayedGoesAlongWithItsCopies) {
   folder_.Write("data/USA/Card A/ALEX.json", std::string("randomizer"));
   App app(info_);
   ASSERT_TRUE(app.ExportSlot("main", folder_ / "a.gci")) << app.slot_message.English();
-  EXPECT_THAT(app.slot_message.English(), HasSubstr("keep the files together"));
+  EXPECT_THAT(app.slot_message.English(), HasSubstr("rename the files only together"));
   app.ExportAllSaves(folder_ / "copies");
   EXPECT_THAT(Names("copies/"), ElementsAre("Save 1.gci", "Save 1.gci.json"));
   ASSERT_TRUE(app.ImportSlot(folder_ / "a.gci")) << app.slot_message.English();
