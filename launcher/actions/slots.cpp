@@ -39,11 +39,7 @@ std::string NameOf(const SlotListState& list, const std::string& id, const std::
 void StopReaders(App& app, bool also_active) {
   app.summary_job.Drop();
   app.open_summary_stale = true;
-  if (!also_active) return;
-  Background& work = app.background;
-  const bool busy = work.phase != DiscPhase::kDone;
-  app.StopWorker();
-  work.verdict_ready &= !busy;
+  if (also_active) app.StopWorker();
 }
 
 Text TellDeleted(const App& app, const store::Slot& slot, bool was_active, bool had_files) {

@@ -126,8 +126,6 @@ void App::StartWorker(const std::string& disc) {
 }
 
 void DiscState::StartDiscWork() {
-  background.work.Drop();
-  background.phase = DiscPhase::kReading;
   background.to_prepare = true;
   ReadActiveSave();
 }
@@ -142,6 +140,8 @@ void DiscState::StopWorker() {
   background.save.Drop();
   background.work.Drop();
   background.to_prepare = false;
+  // Work that is stopped half way begins anew when somebody next asks for the active save.
+  background.verdict_ready &= background.phase == DiscPhase::kDone;
   background.phase = DiscPhase::kDone;
 }
 

@@ -123,6 +123,18 @@ TEST_F(JobsTest, ReadTheSaveAnewWhilePicturesAreDrawn) {
   EXPECT_THAT(TakeReads(), ElementsAre("active with plain.iso", "active with plain.iso"));
 }
 
+TEST_F(JobsTest, BeginAnewWhenTheyWereStoppedHalfWay) {
+  std::atomic<int> runs = 0;
+  info_.render_pictures = [&](const auto&...) { return ++runs > 0; };
+  app_.settings.SetText("system.disc_path", "plain.iso");
+  app_.StartWorker("plain.iso");
+  while (app_.Verdict() == nullptr) app_.TakeWorkerEnd();
+  app_.StopWorker();
+  app_.RereadSave();
+  Finish();
+  EXPECT_EQ(runs, 1);
+}
+
 TEST_F(JobsTest, InstallAnUpdateOnlyWhereAndWhileTheyCan) {
   info_.updates.state_folder = folder_ / "updates";
   info_.updates.program_files = {"launcher"};
