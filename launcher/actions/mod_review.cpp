@@ -32,15 +32,13 @@ std::string TellNeeds(const App& app, const ModFolder& mod, const std::vector<st
   return base::Join(needs, " ");
 }
 
-std::string TellApplies(App& app, const ModFolder& mod) {
-  const engine::mods::AppliesVerdict verdict = engine::mods::CheckApplies(mod, app.info.looks_or_sound, nullptr);
-  const bool at_new_game = verdict.effective == engine::mods::Applies::NewPlaythrough;
-  if (at_new_game) app.review_at_new_game.insert(mod.manifest.id);
+std::string TellApplies(const engine::mods::AppliesVerdict& verdict) {
   const char* const effective = Tr(engine::mods::AppliesName(verdict.effective));
   if (verdict.declared != verdict.effective) {
     return Fmt(Tr("Applies: %s (it says %s, but %s)"), effective, Tr(engine::mods::AppliesName(verdict.declared)),
                verdict.why.c_str());
   }
+  const bool at_new_game = verdict.effective == engine::mods::Applies::NewPlaythrough;
   return Fmt(at_new_game ? Tr("Applies: %s (chosen at New Game)") : Tr("Applies: %s"), effective);
 }
 
@@ -48,7 +46,9 @@ std::string TellApplies(App& app, const ModFolder& mod) {
 void ReadFolders(App& app) {
   for (const ModFolder& mod : app.mod_folders) {
     const std::string& id = mod.manifest.id;
-    app.review_applies[id] = TellApplies(app, mod);
+    const engine::mods::AppliesVerdict verdict = engine::mods::CheckApplies(mod, app.info.looks_or_sound, nullptr);
+    app.review_applies[id] = TellApplies(verdict);
+    if (verdict.effective == engine::mods::Applies::NewPlaythrough) app.review_at_new_game.insert(id);
     if (mod.texture_pack) continue;
     app.review_support[id] = engine::mods::SupportText(engine::mods::SupportOf(mod.folder, mod.manifest), true);
   }
