@@ -114,8 +114,8 @@ bool Registry::LoadFile(const std::filesystem::path& file) {
   loading = true;
   std::error_code error;
   const std::optional<std::string> text = base::ReadTextFile(file, kLongestFile, error);
-  // A file with zero bytes was saved as UTF-16. Read as it is, every line would be dropped, and then the player's
-  // settings with them.
+  // A zero byte shows that the file was saved as UTF-16. Read as it is, every line would be dropped, and then the
+  // player's settings with them.
   const bool is_utf16 = text && text->find('\0') != std::string::npos;
   if (is_utf16) error = std::make_error_code(std::errc::illegal_byte_sequence);
   if (text && !is_utf16) {
