@@ -3,7 +3,6 @@
 
 #include "base/files.h"
 #include "base/folders.h"
-#include "base/links.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 #include "vantor/data_paths.h"

@@ -68,7 +68,7 @@ struct AllSaves {
   std::vector<fs::path> unread; // folders that may hold more, and links that may lead to more
 };
 
-// Finds links that converters and mods make to their own files: it doesn't matter if these can't be read.
+// Tells whether the path is a link that leads a converter or mod to its own files: those needn't be readable.
 bool IsLinkOfMods(const fs::path& path, const fs::path& settings_folder) {
   std::error_code error;
   return fs::is_symlink(path, error) &&
@@ -166,7 +166,7 @@ private:
 SaveCount PlayerFilesState::CountSaves() const {
   const fs::path folder = normalized_path(PortUser_Folder(info.name.c_str()));
   const AllSaves saves = FindAllSaves(*this);
-  // A link goes alone.
+  // What lies behind a link isn't deleted with the folder.
   const auto goes_along = [&](const fs::path& path) { return lies_within(normalized_path(path), folder); };
   SaveCount count;
   count.found = static_cast<int>(std::ranges::count_if(saves.files, goes_along));

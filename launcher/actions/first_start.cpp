@@ -89,7 +89,7 @@ void App::RestartForData(const std::vector<std::string>& arguments) {
   quit = true;
   if (!script.empty()) return Log("data folder: a script is running, not starting again");
   std::string error;
-  // In this launcher's working folder: the arguments may name files from there.
+  // It gets this launcher's working folder, since the arguments may name files from there.
   sys::Process* const launcher = sys::StartProgram({.program = sys::ProgramFile().string(),
                                                     .arguments = arguments,
                                                     .inherit_output = true,

@@ -10,8 +10,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Whether it is time for another look; this one then counts from now. Each look reads files, or holds folders for an
-// instant in which a game would find them taken.
+// Tells whether it is time for another look, and remembers this one. Looks are rare, since each reads files, or holds
+// folders for an instant in which a game would find them taken.
 bool LooksAgain(std::uint64_t& seen_at) {
   constexpr std::uint64_t kPause = 500; // milliseconds
   const std::uint64_t now = std::max<std::uint64_t>(SDL_GetTicks(), 1);
@@ -22,12 +22,12 @@ bool LooksAgain(std::uint64_t& seen_at) {
 
 fs::path DataFolder(const PlayerFilesState& files) { return PortUser_Folder(files.info.name.c_str()); }
 
-// A name that nothing bears. Who moves or removes all of the data holds it besides what a game holds: by that the
-// others tell the two apart. Who changes saves holds only this.
+// Launchers claim this name, which no folder has, so that others can tell them from a game. A launcher that changes
+// saves claims nothing else. One that moves or removes all of the data also claims the folders of games.
 fs::path WorkOnAllDataIn(const fs::path& folder) { return folder / "(all of the data)"; }
 fs::path WorkOnAllData(const PlayerFilesState& files) { return WorkOnAllDataIn(DataFolder(files)); }
 
-// All that a game may hold while it plays, whichever edition it is.
+// Lists all folders that a game of any edition may claim while it runs.
 std::vector<fs::path> FoldersOfGames(const PlayerFilesState& files) {
   const GameInfo::Saves& saves = files.info.saves;
   std::vector<fs::path> folders = {DataFolder(files)};

@@ -54,7 +54,7 @@ bool App::UseSavesOfDisc() {
   OpenSlotIs("");
   Set(TradeState{});
   Set(MonsState{});
-  // They were checked for the other game.
+  // The saves that were found for the import panel were checked for the other edition.
   import_job.Drop();
   Set(ImportState{});
   if (!edit_slot.empty()) EditClose();

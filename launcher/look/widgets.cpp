@@ -119,7 +119,7 @@ void Explain(const std::string& text) {
   // Of the mouse and the cursor, the one that has moved last counts: only one text is shown at a time.
   const bool is_chosen = ItemHasCursor() && ImGui::GetCurrentContext()->NavDisableMouseHover;
   if (text.empty() || !(ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) || is_chosen)) return;
-  // Above the item, as the answer to a button stands below it.
+  // The text stands above the item, so that it doesn't cover the answer to a button, which stands below.
   const ImRect& item = ImGui::GetCurrentContext()->LastItemData.Rect;
   const bool is_right = item.GetCenter().x > ImGui::GetMainViewport()->GetCenter().x;
   const ImGuiStyle& style = ImGui::GetStyle();

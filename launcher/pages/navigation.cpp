@@ -22,7 +22,7 @@ constexpr ImVec4 kCurrentItem = Rgb(46, 35, 80);
 constexpr ImVec4 kLitItem = Rgb(36, 27, 57);
 constexpr ImVec4 kLitText = Rgb(217, 210, 236);
 constexpr ImVec4 kLitIcon = Rgb(197, 181, 236);
-constexpr int kFramesToPage = 3; // from a press to the step into the page, where the press would also move the focus
+constexpr int kFramesToPage = 3; // from a press to the step into the page: sooner, the press would move the focus there
 
 // Leaves out the pages that the game has no use for.
 std::vector<PageName> PagesOf(const GameInfo& info) {

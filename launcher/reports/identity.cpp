@@ -57,7 +57,7 @@ std::size_t WholeWord(std::string_view text, std::size_t start, std::size_t end)
   return StartsWord(text, start) && EndsWord(text, end) ? end : 0;
 }
 
-// Does the same in a text of 16-bit characters, where a zero stands between any two letters.
+// Does what `WholeWord` does, for a text of 16-bit characters, where a zero stands between any two letters.
 std::size_t WholeWideWord(std::string_view text, std::size_t start, std::size_t end) {
   const bool goes_on =
       (start >= 2 && IsLetterOrDigit(text[start - 2])) || (end + 1 < text.size() && IsLetterOrDigit(text[end + 1]));
@@ -113,7 +113,7 @@ std::string ShortName(const std::string& user) {
   return name.substr(0, kKept) + "~";
 }
 
-// Finds the files that the game program plays again. Their words and numbers may look like anybody's name.
+// Tells whether the game program can play the file again. Its words and numbers may look like anybody's name.
 bool IsRecording(const std::string& file) {
   return IsSessionRecording(file) || base::SameIgnoringCase(file.substr(file.rfind('/') + 1), "recording.txt");
 }

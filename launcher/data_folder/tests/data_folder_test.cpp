@@ -43,7 +43,7 @@ protected:
   std::string error_;
 };
 
-// Without this test's rights to everything, while it lives.
+// Takes away the test's rights to everything during its lifetime, but for the folders `own`.
 struct OrdinaryUser {
   explicit OrdinaryUser(std::initializer_list<fs::path> own) {
     for (const fs::path& folder : own) fs::permissions(folder, fs::perms::all);

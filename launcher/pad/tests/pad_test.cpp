@@ -24,8 +24,8 @@ protected:
     input_.last_device = Device::kXbox;
   }
 
-  // In the order of the launcher's main loop. Each frame takes as long as any other, however busy the machine is: what
-  // is held for long repeats.
+  // Does the steps of the launcher's main loop, in its order. Each frame takes as long as any other, however busy the
+  // machine is, since a button that is held for long repeats.
   void Frame() {
     constexpr int kMilliseconds = 16;
     now_ += kMilliseconds;
@@ -48,7 +48,7 @@ protected:
     for (int i = 0; i < count; ++i) Frame();
   }
 
-  // As long as a hand holds a button.
+  // Holds each button as long as a hand would.
   void Press(const std::vector<Btn>& buttons) {
     for (const Btn button : buttons) {
       input_.forced_frames[Input::Index(button)] = 6;
