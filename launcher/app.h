@@ -199,7 +199,6 @@ public:
   void DrawBackups(bool compact);
 
   // ---- Imports, trades and creatures of other saves (actions/imports.cpp, actions/trades.cpp, pages/save_*.cpp)
-  // Pass the slot for which a file was chosen: another may be open by then.
   void ImportFind();
   void TakeImportOffers(); // once a frame
   void ImportClose();
@@ -209,6 +208,7 @@ public:
   bool ImportSlot(const std::string& file);
   std::string ImportName(const std::filesystem::path& file, const GameInfo::ImportCheck& check) const;
   bool ImportCommit(const std::filesystem::path& file, const GameInfo::ImportCheck& check);
+  // Pass the slot for which a file was chosen: another may be open by then.
   bool TradePick(const std::string& slot, const std::string& path);
   bool TradeConfirm();
   bool MonsPick(const std::string& slot, MonsMode mode, const std::string& path);

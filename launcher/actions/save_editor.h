@@ -21,7 +21,7 @@ struct SaveEditorState {
   bool edit_discard_wanted = false;
   std::function<void()> after_discard;
 
-  // By the rows' keys: the text in each row's field, and the value that the editor had when the field was filled.
+  // These hold, by the rows' keys, the text in each row's field and the value that the editor had when it was filled.
   std::map<std::string, std::string> edit_typed;
   std::map<std::string, std::string> edit_seen;
   std::string edit_choice_key; // of the row whose choices are shown, with those that match `edit_filter`

@@ -9,7 +9,7 @@ if(EXISTS ${inter})
   configure_file(/usr/share/doc/fonts-inter/copyright ${fonts}/Inter-LICENSE.txt COPYONLY)
 endif()
 
-# Of the Japanese font only the characters that the launcher can show: kana, and those of the translation.
+# The Japanese font is cut to the characters that the launcher can show: kana, and those of the translation.
 set(gothic /usr/share/fonts/truetype/vlgothic/VL-PGothic-Regular.ttf)
 find_program(PYFTSUBSET pyftsubset)
 if(EXISTS ${gothic} AND PYFTSUBSET)

@@ -132,7 +132,7 @@ TEST_F(DataFolderTest, LeavesNothingBehindWhenItFails) {
   };
   expect_failure("Stopped. Nothing was moved", true);
 
-  // As on a full disk.
+  // Writing fails after five bytes, as on a full disk.
   std::signal(SIGXFSZ, SIG_IGN);
   rlimit limit{};
   getrlimit(RLIMIT_FSIZE, &limit);
