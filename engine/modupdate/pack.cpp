@@ -232,6 +232,8 @@ std::string SignUpdate(const UpdateFile& file, const PackOptions& options, const
   return text;
 }
 
+std::string UpdateFileName(const mods::Manifest& manifest) { return SafeFileStem(manifest.id) + ".update.json"; }
+
 // Returns the text of the update file, or nothing when the mod has no address for its updates.
 std::string UpdateText(const PackOptions& options, const Signer& signer, PackResult& result) {
   const mods::Manifest& manifest = result.report.manifest;
@@ -252,6 +254,10 @@ std::string UpdateText(const PackOptions& options, const Signer& signer, PackRes
       file.permissions.push_back(permission.code);
     }
   }
+  if (const std::string name = UpdateFileName(manifest); !manifest.updates.ends_with("/" + name)) {
+    result.notes.push_back("Launchers look for the update file at " + manifest.updates + ": rename " + name +
+                           " to match before you upload it.");
+  }
   if (!options.key_file.empty()) return SignUpdate(file, options, signer, result.notes);
   result.notes.push_back("The update file is NOT signed (no --key): the launcher will not install updates from it. "
                          "Players can still install the zip by hand.");
@@ -259,7 +265,7 @@ std::string UpdateText(const PackOptions& options, const Signer& signer, PackRes
 }
 
 void WriteUpdateFile(const std::string& text, PackResult& result) {
-  const fs::path path = result.zip.parent_path() / (SafeFileStem(result.report.manifest.id) + ".update.json");
+  const fs::path path = result.zip.parent_path() / UpdateFileName(result.report.manifest);
   if (const std::error_code error = base::ReplaceFile(path, text)) {
     // The other notes were about the update file.
     result.notes = {"The update file could not be written to " + PathText(path) + ": " + error.message() + "."};

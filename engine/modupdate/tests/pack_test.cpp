@@ -113,6 +113,14 @@ TEST_F(Pack, MakesAZipAndASignedUpdateFile) {
   EXPECT_THAT(file.permissions, testing::Contains("scripts"));
 }
 
+TEST_F(Pack, TellsWhenLaunchersLookForAnUpdateFileOfAnotherName) {
+  const auto told = Contains(HasSubstr("rename demo.good.update.json"));
+  EXPECT_THAT(PackMod(options_).notes, Not(told));
+  const std::string manifest = R"({"id": "demo.good", "game": "zorv", "updates": "https://a.example/my.update.json"})";
+  folder_.Write("demo/mod.json", manifest);
+  EXPECT_THAT(PackMod(options_).notes, told);
+}
+
 TEST_F(Pack, RefusesFilesThatNobodyMayShare) {
   std::string key, error;
   ASSERT_TRUE(MakeKeyFile(folder_ / "demo/docs/key.txt", key, error));
