@@ -8,5 +8,6 @@ for program in $(find "$DIST" -type f -perm -u+x -printf '%P\n'); do
     *) missing+=" $program needs $library;" ;;
     esac
   done
+  [[ $(readelf -V "$DIST/$program") != *GLIBC_2.3[6-9]* ]] || missing+=" $program needs a newer glibc than README says;"
 done
 [ -z "$missing" ] || fail "$missing"

@@ -12,7 +12,7 @@
 #include <fstream>
 #include <mutex>
 #include <optional>
-#include <random>
+#include <unistd.h>
 
 namespace n3ds {
 namespace {
@@ -94,8 +94,8 @@ void Drawing::draw(std::size_t run, const Share& share, const fs::path& workplac
 std::optional<std::string> draw_all(const Drawing& drawing, const std::vector<Share>& shares,
                                     const std::function<void()>& report) {
   std::error_code error;
-  const fs::path workplace = fs::temp_directory_path(error) / ("dexpics_" + std::to_string(std::time(nullptr)) + "_" +
-                                                               std::to_string(std::random_device()()));
+  const fs::path workplace = fs::temp_directory_path(error) /
+                             ("dexpics_" + std::to_string(std::time(nullptr)) + "_" + std::to_string(getpid()));
   if (error && !shares.empty()) return "no temporary folder: " + error.message();
 
   std::mutex mutex;
