@@ -100,8 +100,10 @@ echo '{"version": 1, "mode": "portable"}' >own/data_location.json
 expect log "Your saves and settings are kept in $PWD/own/portable, where this update would lose them"
 [ "$(ls own)" = "$(printf 'data_location.json\ngame\nportable')" ] || fail "a new folder was set up"
 
-# "Restart now" goes through the starter, and this launcher ends, with its script.
+# An older version that the player opens itself names the starter. "Restart now" goes through that, and this launcher
+# ends, with its script.
 printf '#!/bin/sh\necho "$PWD, script: $ZORV_LAUNCHER_SCRIPT." >restarted\n' >"$games/Vorling ZORV Launcher.sh"
-ZORV_LAUNCHER_SCRIPT=update:restart timeout 60 "$games/game-0.7.3/zorv_launcher" || fail "the launcher didn't end"
+ZORV_LAUNCHER_SCRIPT=update:restart timeout 60 "$games/game-0.7.3/zorv_launcher" 2>log || fail "the launcher didn't end"
+expect log "Version 0.11.0 is installed. It starts the next time you open $games/Vorling ZORV Launcher.sh."
 for _ in {1..100}; do [ -s "$games/restarted" ] && break; sleep 0.1; done
 expect "$games/restarted" "$games, script: ."

@@ -77,6 +77,15 @@ void App::StartUpdates() {
   if (!error.empty()) Log("updates: " + error);
   if (!info.updates.Available()) return;
   ReadUpdaterState();
+  if (const std::string newest = NewestInstalled(); newest != info.updates.version) {
+    // The player has opened an older version itself. Without a word he would do so for ever.
+    update_state = UpdateState::kInstalled;
+    update_message =
+        Text("Version %s is installed. It starts the next time you open %s.", newest, Starter(*this).string());
+    Log("updates: " + update_message.English());
+    open_offer = true;
+    return;
+  }
   ask_updates = !updates_asked;
   if (updates_asked && settings.Bool("system.update_check")) StartUpdateCheck(false);
 }
