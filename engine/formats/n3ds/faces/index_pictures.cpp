@@ -1,6 +1,7 @@
 #include "engine/formats/n3ds/faces/index_pictures.h"
 
 #include "base/environment.h"
+#include "base/private_folder.h"
 #include "base/text.h"
 #include "engine/formats/n3ds/data/numbering.h"
 #include "engine/formats/n3ds/packs/files.h"
@@ -8,11 +9,9 @@
 
 #include <algorithm>
 #include <chrono>
-#include <ctime>
 #include <fstream>
 #include <mutex>
 #include <optional>
-#include <unistd.h>
 
 namespace n3ds {
 namespace {
@@ -93,23 +92,20 @@ void Drawing::draw(std::size_t run, const Share& share, const fs::path& workplac
 // Returns why a run couldn't start, if one couldn't. The others go on.
 std::optional<std::string> draw_all(const Drawing& drawing, const std::vector<Share>& shares,
                                     const std::function<void()>& report) {
-  std::error_code error;
-  const fs::path workplace = fs::temp_directory_path(error) /
-                             ("dexpics_" + std::to_string(std::time(nullptr)) + "_" + std::to_string(getpid()));
-  if (error && !shares.empty()) return "no temporary folder: " + error.message();
+  const base::PrivateFolder workplace;
+  if (workplace.problem() && !shares.empty()) return "no temporary folder: " + workplace.problem().message();
 
   std::mutex mutex;
   std::optional<std::string> complaint;
   const auto draw = [&](std::size_t run, const Share& share) {
     try {
-      drawing.draw(run, share, workplace);
+      drawing.draw(run, share, workplace.path());
     } catch (const std::exception& failure) {
       const std::lock_guard lock(mutex);
       complaint = failure.what();
     }
   };
   draw_shares(shares, draw, report);
-  fs::remove_all(workplace, error);
   return complaint;
 }
 

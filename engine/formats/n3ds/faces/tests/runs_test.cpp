@@ -343,6 +343,7 @@ TEST_F(IndexPictures, AGameThatFailsLeavesPicturesMissing) {
                            "again to draw them"}));
 
   fs::remove(folder_ / "temporary");
+  fs::create_directory_symlink("/proc", folder_ / "temporary"); // where nobody can make a folder
   make();
   EXPECT_THAT(lines_, Contains(StartsWith("pictures MISSING: 1 of 1073 (")));
 }
