@@ -33,6 +33,11 @@ bool PressedBack() {
   return ImGui::IsKeyPressed(ImGuiKey_GamepadFaceRight, false) || ImGui::IsKeyPressed(ImGuiKey_Escape, false);
 }
 
+// Tells whether the mouse ends a double click, whose first half has opened the folder under it.
+bool EndsDoubleClick() {
+  return ImGui::IsMouseReleased(ImGuiMouseButton_Left) && ImGui::GetIO().MouseClickedLastCount[0] > 1;
+}
+
 // Begins a window with a rim and round corners, which ImGui gives only to small popups.
 bool BeginModal(const char* id) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, ImGui::GetStyle().PopupRounding);
@@ -188,7 +193,7 @@ private:
     for (const FileBrowser::Entry& entry : browser_.entries) {
       const bool chosen = Row("/" + entry.name, entry.name, entry.folder ? Icon::kFolder : Icon::kFile,
                               entry.folder ? "" : SizeText(entry.size));
-      if (chosen) Choose(entry);
+      if (chosen && !EndsDoubleClick()) Choose(entry);
       const bool is_meant =
           browser_.highlight.empty() ? &entry == browser_.entries.data() : entry.name == browser_.highlight;
       if (gives_focus && is_meant) {
