@@ -87,6 +87,7 @@ private:
     DrawArrow(open);
     ImGui::SameLine();
     const bool has_cursor = DrawName(slot);
+    extend();
     ImGui::TableNextColumn();
     if (!is_narrow_ && !row.picture.empty()) {
       app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);
@@ -132,24 +133,25 @@ private:
   // Draws the name. Returns true when the cursor of the keyboard or controller is on it.
   bool DrawName(const store::Slot& slot) {
     constexpr ImGuiSelectableFlags kFlags = ImGuiSelectableFlags_SpanAllColumns | ImGuiSelectableFlags_AllowOverlap;
-    const std::string shown = Shortened(slot.name, ImGui::GetContentRegionAvail().x);
+    const float room = ImGui::GetContentRegionAvail().x;
+    const float padding = ImGui::GetStyle().FramePadding.y;
+    const float height = ImGui::CalcTextSize(slot.name.c_str(), nullptr, false, room).y + 2 * padding;
     ImVec2 corner = ImGui::GetCursorScreenPos();
-    corner.y += ImGui::GetStyle().FramePadding.y;
-    ImGui::SetCursorPosY(ImGui::GetCursorPosY() - ImGui::GetStyle().FramePadding.y); // in line with the circle
-    // The whole row lights up in place of this item, which is only as high as a line.
+    corner.y += padding;
+    ImGui::SetCursorPosY(ImGui::GetCursorPosY() - padding); // in line with the circle
+    // The whole row lights up in place of this item, which is only as high as the name.
     for (const ImGuiCol colour : {ImGuiCol_HeaderHovered, ImGuiCol_HeaderActive, ImGuiCol_NavHighlight}) {
       ImGui::PushStyleColor(colour, 0);
     }
-    if (ImGui::Selectable("##name", false, kFlags, {0, ImGui::GetFrameHeight()})) open_ = slot.id;
+    if (ImGui::Selectable("##name", false, kFlags, {0, height})) open_ = slot.id;
     ImGui::PopStyleColor(3);
     // The name isn't the item's label, since ImGui cuts that at "##".
-    ImGui::GetWindowDrawList()->AddText(corner, ImGui::GetColorU32(kText), shown.c_str());
+    ImGui::GetWindowDrawList()->AddText(ImGui::GetFont(), ImGui::GetFontSize(), corner, ImGui::GetColorU32(kText),
+                                        slot.name.c_str(), nullptr, room);
     if (ItemIsLit()) {
       ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg1, ImGui::GetColorU32(ImGuiCol_HeaderHovered, 0.6F));
     }
-    const bool has_cursor = ItemHasCursor();
-    if (shown != slot.name) Explain(slot.name);
-    return has_cursor;
+    return ItemHasCursor();
   }
 
   void DrawOutline(float top, float bottom) const {
