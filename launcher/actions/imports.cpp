@@ -164,7 +164,7 @@ std::string App::ImportName(const fs::path& file, const GameInfo::ImportCheck& c
   const std::string trainer = store::CleanName(check.trainer);
   if (trainer.empty()) return store::NextName(slots);
   const bool taken = std::ranges::count(slots.slots, trainer, &store::Slot::name) != 0;
-  return taken ? trainer + " (" + file.stem().string() + ")" : trainer;
+  return taken ? store::CleanName(trainer + " (" + file.stem().string() + ")") : trainer;
 }
 
 bool App::ImportCommit(const fs::path& file, const GameInfo::ImportCheck& check) {
