@@ -143,7 +143,9 @@ void DrawConfirmation(App& app, bool locked) {
 
 // Draws the buttons below the rows. Returns true when the player wants to leave.
 bool DrawButtons(App& app, bool locked) {
-  const bool changed = !app.edit.changes.empty();
+  // What is still being typed becomes a change by the click on a button, which must find that button ready.
+  const bool is_typing = ImGui::GetIO().WantTextInput && app.edit_typed != app.edit_seen;
+  const bool changed = is_typing || !app.edit.changes.empty();
   ButtonRow row;
   const bool back = row.Button(Lbl(changed ? Tr("Discard changes and go back") : Tr("Back##to the saves"), "editback"));
   ImGui::BeginDisabled(!changed || locked);
