@@ -215,7 +215,7 @@ void DrawLanguageRow(const Bar& bar) {
   bar.Begin(TrLater("LANGUAGE"));
   const std::string language = DrawLanguages(bar);
   ImGui::SameLine();
-  if (app.language_changed) return OfferNewLanguage(bar);
+  if (app.language_changed && app.play_refusal.empty()) return OfferNewLanguage(bar);
 
   const std::vector<Labelled> available = app.info.extra.languages();
   const bool has_texts = available.empty()
