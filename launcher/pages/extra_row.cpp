@@ -53,6 +53,8 @@ public:
     DrawFileCheck();
     Gap(4 * app_.scale);
     const bool running = state_.job.running();
+    // A button that is pressed below is answered in the next frame.
+    const bool has_answer = std::exchange(state_.show_answer, false);
     ImGui::BeginGroup();
     if (running) {
       DrawRun();
@@ -61,7 +63,7 @@ public:
     }
     if (!state_.make_message.empty()) WrappedText(kWarn, state_.make_message);
     ImGui::EndGroup();
-    if (std::exchange(state_.show_answer, false)) ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY);
+    if (has_answer) ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY);
     DrawUse();
     DrawLookAndRemove(running);
   }
