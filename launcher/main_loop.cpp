@@ -95,7 +95,14 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
   case SDL_EVENT_MOUSE_MOTION:
     if (std::abs(event.motion.xrel) + std::abs(event.motion.yrel) >= kLeastMouseMove) LeaveControllerMode();
     break;
-  case SDL_EVENT_MOUSE_BUTTON_DOWN:
+  case SDL_EVENT_MOUSE_BUTTON_DOWN: {
+    LeaveControllerMode();
+    // The second half of a double click isn't meant for what lies behind the window that the first has closed.
+    const int windows = ImGui::GetCurrentContext()->OpenPopupStack.Size;
+    if (event.button.clicks > 1 && windows < windows_at_click_) return;
+    windows_at_click_ = windows;
+    break;
+  }
   case SDL_EVENT_MOUSE_WHEEL:
     LeaveControllerMode();
     break;

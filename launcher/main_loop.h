@@ -27,8 +27,9 @@ private:
 
   App& app_;
   Display& display_;
-  bool close_asked_ = false;          // by the window's button or the system
-  bool escape_pressed_ = false;       // on a real keyboard; the one on the screen uses Escape to end the typing
+  bool close_asked_ = false;    // by the window's button or the system
+  bool escape_pressed_ = false; // on a real keyboard; the one on the screen uses Escape to end the typing
+  int windows_at_click_ = 0;
   int settling_frames_ = 0;           // a layout takes some to find its sizes
   std::uint64_t capture_started_ = 0; // 0: nothing is captured
 };

@@ -35,6 +35,16 @@ protected:
   static void Escape() { Press(SDL_SCANCODE_ESCAPE); }
   static void Enter() { Press(SDL_SCANCODE_RETURN); }
 
+  void PressMouse(std::uint8_t clicks) {
+    SDL_Event event{};
+    event.button = {.type = SDL_EVENT_MOUSE_BUTTON_DOWN,
+                    .windowID = SDL_GetWindowID(app_.window),
+                    .button = SDL_BUTTON_LEFT,
+                    .down = true,
+                    .clicks = clicks};
+    SDL_PushEvent(&event);
+  }
+
   static void CloseWindow() {
     SDL_Event event{};
     event.type = SDL_EVENT_WINDOW_CLOSE_REQUESTED;
@@ -166,6 +176,20 @@ TEST_F(WindowsTest, TheOfferOfAnUpdateOutlastsTheChoiceOfAFolder) {
           app_.browser.Finish((folder_ / "copies").string());
         },
         [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("offer"))); }});
+}
+
+TEST_F(WindowsTest, ADoubleClickOnAFileDoesNotReachThePageBehind) {
+  const auto ignore = [](const std::string&) {};
+  Play({[&] {
+          app_.DoStep("padmode:on"), app_.BrowseFor({.mode = pad::FileBrowser::Mode::OpenFile, .title = ""}, ignore);
+        },
+        [&] { PressMouse(1); },
+        [&] {
+          EXPECT_TRUE(ImGui::IsMouseDown(ImGuiMouseButton_Left));
+          ImGui::GetIO().AddMouseButtonEvent(ImGuiMouseButton_Left, false);
+          app_.browser.Finish("disc.iso");
+        },
+        [&] { PressMouse(2); }, [] { EXPECT_FALSE(ImGui::IsMouseDown(ImGuiMouseButton_Left)); }});
 }
 
 TEST_F(WindowsTest, APlayerWhoSaysYesToUpdatesHearsOnceWhyNoneCanBeFound) {
