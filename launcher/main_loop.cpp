@@ -97,10 +97,10 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
     break;
   case SDL_EVENT_MOUSE_BUTTON_DOWN: {
     LeaveControllerMode();
-    // The second half of a double click isn't meant for what lies behind the window that the first has closed.
-    const int windows = ImGui::GetCurrentContext()->OpenPopupStack.Size;
-    if (event.button.clicks > 1 && windows < windows_at_click_) return;
-    windows_at_click_ = windows;
+    // The second half of a double click isn't meant for a window that the first half has opened, nor for what lies
+    // behind one that it has closed.
+    const ImGuiWindow* const window = ImGui::GetTopMostPopupModal();
+    if (std::exchange(window_at_click_, window) != window && event.button.clicks > 1) return;
     break;
   }
   case SDL_EVENT_MOUSE_WHEEL:

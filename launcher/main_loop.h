@@ -4,6 +4,8 @@
 #include "launcher/app.h"
 #include "launcher/look/display.h"
 
+struct ImGuiWindow;
+
 namespace launcher {
 
 class MainLoop {
@@ -29,7 +31,7 @@ private:
   Display& display_;
   bool close_asked_ = false;    // by the window's button or the system
   bool escape_pressed_ = false; // on a real keyboard; the one on the screen uses Escape to end the typing
-  int windows_at_click_ = 0;
+  const ImGuiWindow* window_at_click_ = nullptr;
   int settling_frames_ = 0;           // a layout takes some to find its sizes
   std::uint64_t capture_started_ = 0; // 0: nothing is captured
 };

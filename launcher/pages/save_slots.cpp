@@ -87,7 +87,7 @@ private:
     DrawArrow(open);
     ImGui::SameLine();
     const bool has_cursor = DrawName(slot);
-    extend();
+    bottom = std::max(bottom, ImGui::GetItemRectMax().y - ImGui::GetStyle().ItemSpacing.y / 2); // without the gap
     ImGui::TableNextColumn();
     if (!is_narrow_ && !row.picture.empty()) {
       app_.DrawThumbnail(row.picture, 36 * app_.scale, 62 * app_.scale);

@@ -174,7 +174,7 @@ void DrawOffer(App& app, const Manifest& manifest) {
 
 void DrawResult(App& app, const Offer& offer) {
   const bool installed = offer.state == UpdateState::kInstalled;
-  if (!offer.manifest.version.empty()) { // otherwise the check failed, and found nothing to install
+  if (installed || !offer.manifest.version.empty()) { // otherwise the check failed, and found nothing to install
     Heading(app, installed ? Tr("Update installed") : Tr("The update was not installed"));
   }
   Paragraph(app, offer.state == UpdateState::kFailed ? kWarn : kText, offer.message.Words());
