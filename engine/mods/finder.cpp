@@ -54,8 +54,13 @@ public:
   }
 
   void AddFile(const std::filesystem::path& file) {
-    if (!IsPackedFile(file)) return;
     const std::string name = file.filename().string();
+    if (name == kManifestFile) {
+      return Say(Message::Warning, Text("A mod was unpacked without a folder of its own: make a new folder in the mods "
+                                        "folder, and move %s and the mod's other files into it.",
+                                        name));
+    }
+    if (!IsPackedFile(file)) return;
     Say(Message::Warning, Text("\"%s\" in the mods folder is a packed file: unpack it into its own folder there (the "
                                "folder with mod.json in it).",
                                name));

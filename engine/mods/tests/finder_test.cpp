@@ -24,6 +24,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
   Write("mods/A-mod/mod.json", R"({"id": "twice", "game": "zorv"})");
   Write("mods/b-mod/mod.json", R"({"id": "TWICE", "game": "zorv"})");
   Write("mods/broken/mod.json", R"({"id": "a")");
+  Write("mods/mod.json", R"({"id": "loose", "game": "zorv"})");
   Write("mods/nested/inner/mod.json");
   Write("mods/no-file/mod.json/x");
   Write("mods/notepad/Mod.json.txt");
@@ -42,6 +43,7 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
       R"(1 "Pack.ZIP" in the mods folder is a packed file: unpack it into its own folder there (the folder with mod.json in it).
 2 The folders "A-mod" and "b-mod" both hold a mod with the id "TWICE"; only "A-mod" is used. Remove one of them.
 2 The mod in "broken" can't be used: its mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?)).
+1 A mod was unpacked without a folder of its own: make a new folder in the mods folder, and move mod.json and the mod's other files into it.
 1 The folder "nested" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "no-file" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "notepad" in the mods folder isn't used yet: rename the file "Mod.json.txt" in it to mod.json.
