@@ -11,7 +11,7 @@
 
 namespace launcher {
 
-enum class Answer { kNone, kSlots, kImport, kBackups, kData, kMods };
+enum class Answer { kNone, kSlots, kImport, kBackups, kData, kMods, kOtherSave };
 
 struct WindowState {
   struct Thumb {

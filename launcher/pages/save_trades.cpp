@@ -19,7 +19,10 @@ bool DrawFileButtons(App& app, bool locked, const std::string& choose, const pad
   if (row.Button(choose)) {
     app.BrowseFor(
         {.mode = pad::FileBrowser::Mode::OpenFile, .title = {}, .filters = {files, {"All files", {}}}, .start = {}},
-        ForTheseSlots(app, done));
+        ForTheseSlots(app, [&app, done](const std::string& path) {
+          done(path);
+          app.Answered(Answer::kOtherSave);
+        }));
   }
   ImGui::EndDisabled();
   return row.Button("Close");
@@ -114,6 +117,7 @@ void DrawMonsView(App& app, bool locked) {
 
 void App::DrawTrade(const Slot& slot, bool locked) {
   ImGui::PushID("trade");
+  ImGui::BeginGroup();
   ImGui::Spacing();
   ImGui::Separator();
   WrappedText(fonts.heading, kText, info.saves.trade_label);
@@ -124,12 +128,15 @@ void App::DrawTrade(const Slot& slot, bool locked) {
   }
   if (!trade_error.empty()) WrappedText(kBad, trade_error);
   if (trade_loaded) DrawTradeView(*this, locked);
+  ImGui::EndGroup();
+  ShowIfNew(Answer::kOtherSave);
   ImGui::PopID();
 }
 
 void App::DrawMons(const Slot& slot, bool locked) {
   const MonsTexts texts = TextsOf(*this);
   ImGui::PushID("mons");
+  ImGui::BeginGroup();
   ImGui::Spacing();
   ImGui::Separator();
   WrappedText(fonts.heading, kText, texts.title);
@@ -140,6 +147,8 @@ void App::DrawMons(const Slot& slot, bool locked) {
   }
   if (!mons_error.empty()) WrappedText(kBad, mons_error);
   if (mons_loaded) DrawMonsView(*this, locked);
+  ImGui::EndGroup();
+  ShowIfNew(Answer::kOtherSave);
   ImGui::PopID();
 }
 
