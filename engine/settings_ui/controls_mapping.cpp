@@ -4,6 +4,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/settings_ui/internal.h"
+#include "platform/ui/double_click.h"
 
 #include <algorithm>
 #include <cmath>
@@ -183,7 +184,7 @@ private:
     ImGui::PopStyleColor(captured ? 2 : 1);
 
     if (clicked && captured) {
-      panel_.ClearCapture();
+      if (!platform::ui::EndsDoubleClick()) panel_.ClearCapture();
     } else if (clicked) {
       cell.StartCapture(panel_, false);
     }

@@ -4,6 +4,7 @@
 #include "launcher/look/widgets.h"
 #include "launcher/pad/drawing.h"
 #include "launcher/pad/pad.h"
+#include "platform/ui/double_click.h"
 
 #include <imgui_internal.h>
 
@@ -31,11 +32,6 @@ std::string SizeText(std::uint64_t bytes) {
 
 bool PressedBack() {
   return ImGui::IsKeyPressed(ImGuiKey_GamepadFaceRight, false) || ImGui::IsKeyPressed(ImGuiKey_Escape, false);
-}
-
-// Tells whether the mouse ends a double click, whose first half has opened the folder under it.
-bool EndsDoubleClick() {
-  return ImGui::IsMouseReleased(ImGuiMouseButton_Left) && ImGui::GetIO().MouseClickedLastCount[0] > 1;
 }
 
 // Begins a window with a rim and round corners, which ImGui gives only to small popups.
@@ -193,7 +189,7 @@ private:
     for (const FileBrowser::Entry& entry : browser_.entries) {
       const bool chosen = Row("/" + entry.name, entry.name, entry.folder ? Icon::kFolder : Icon::kFile,
                               entry.folder ? "" : SizeText(entry.size));
-      if (chosen && !EndsDoubleClick()) Choose(entry);
+      if (chosen && !platform::ui::EndsDoubleClick()) Choose(entry);
       const bool is_meant =
           browser_.highlight.empty() ? &entry == browser_.entries.data() : entry.name == browser_.highlight;
       if (gives_focus && is_meant) {

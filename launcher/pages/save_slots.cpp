@@ -7,6 +7,7 @@
 #include "launcher/pages/question.h"
 #include "launcher/pages/save_pages.h"
 #include "launcher/sys/text.h"
+#include "platform/ui/double_click.h"
 
 #include <algorithm>
 
@@ -143,7 +144,7 @@ private:
     for (const ImGuiCol colour : {ImGuiCol_HeaderHovered, ImGuiCol_HeaderActive, ImGuiCol_NavHighlight}) {
       ImGui::PushStyleColor(colour, 0);
     }
-    if (ImGui::Selectable("##name", false, kFlags, {0, height})) open_ = slot.id;
+    if (ImGui::Selectable("##name", false, kFlags, {0, height}) && !platform::ui::EndsDoubleClick()) open_ = slot.id;
     ImGui::PopStyleColor(3);
     // The name isn't the item's label, since ImGui cuts that at "##".
     ImGui::GetWindowDrawList()->AddText(ImGui::GetFont(), ImGui::GetFontSize(), corner, ImGui::GetColorU32(kText),
