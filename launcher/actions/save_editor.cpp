@@ -53,6 +53,7 @@ void App::EditSet(const std::string& key, const std::string& value) {
   if (!info.saves.edit_set) return;
   edit_message = info.saves.edit_set(key, value, edit);
   edit_message_ok = edit_message.empty();
+  show_edit_message = !edit_message_ok;
   if (!edit_message_ok) Log("edit: refused " + key + "=" + value + ": " + edit_message.English());
   ForgetTyped(*this);
 }
@@ -73,6 +74,7 @@ void App::EditSaveNow() {
   }
   edit_message_ok = result.ok;
   edit_message = result.text;
+  show_edit_message = true;
   Log(std::string("edit: save ") + (result.ok ? "ok: " : "FAILED: ") + result.text.English());
   ForgetTyped(*this);
   edit_confirm_wanted = edit_understood = false;

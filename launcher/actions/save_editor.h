@@ -15,6 +15,7 @@ struct SaveEditorState {
   GameInfo::Saves::EditView edit;
   Text edit_message;
   bool edit_message_ok = false;
+  bool show_edit_message = false; // the rows scroll to it
 
   bool edit_confirm_wanted = false;
   bool edit_understood = false;

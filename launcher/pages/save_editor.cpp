@@ -63,11 +63,14 @@ void DrawTabs(SaveEditorState& state) {
 
 // Tells what came of the last change, or what saving would do. The room is kept while there is nothing to say: if the
 // rows below moved, the next click would hit another one.
-void DrawNote(const App& app) {
+void DrawNote(App& app) {
   const float below =
       ImGui::GetCursorPosY() + Lines(app) * ImGui::GetTextLineHeight() + ImGui::GetStyle().ItemSpacing.y;
   if (!app.edit_message.empty()) {
     WrappedText(app.edit_message_ok ? kGood : kBad, app.edit_message);
+    if (std::exchange(app.show_edit_message, false)) {
+      ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY | ImGuiScrollFlags_NoScrollParent);
+    }
   } else if (!app.edit.changes.empty()) {
     WrappedText(kDim, app.edit.mark_note);
   }
@@ -178,9 +181,7 @@ void App::DrawEditSave() {
                                 "changes, and a backup of the save as it is goes first."));
   DrawHead(*this, slot->name, locked, why);
   DrawTabs(*this);
-  if (is_low && ImGui::IsWindowAppearing()) {
-    ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleCenterY | ImGuiScrollFlags_NoScrollParent);
-  }
+  if (is_low && ImGui::IsWindowAppearing()) ImGui::SetScrollHereY(0);
   DrawNote(*this);
   if (!is_low) begin_area();
   DrawSections(*this, locked);
