@@ -205,7 +205,8 @@ bool AskName(App& app, const NameQuestion& question) {
   WrappedText(kText, Tr(question.text));
   ImGui::SetNextItemWidth(360 * app.scale);
   if (ImGui::IsWindowAppearing()) ImGui::SetKeyboardFocusHere();
-  const bool entered = pad::InputText("##slotname", &app.slot_name, ImGuiInputTextFlags_EnterReturnsTrue);
+  const bool entered = pad::InputText("##slotname", &app.slot_name,
+                                      ImGuiInputTextFlags_EnterReturnsTrue | ImGuiInputTextFlags_AutoSelectAll);
   if (question.note != nullptr) WrappedText(kDim, Tr(question.note));
   ImGui::Spacing();
   const bool valid = !store::CleanName(app.slot_name).empty();
