@@ -25,10 +25,13 @@ choose_key() {
     ! grep -q "= f9" data/settings.ini || break
   done
   xdotool mousemove 2 2
+  press() { xdotool keydown "$1" sleep 0.12 keyup "$1" sleep 0.2; }
   for key in F2 F3 F4; do
-    for press in Down space $key; do xdotool keydown $press sleep 0.12 keyup $press sleep 0.2; done
+    press Down
+    press space
+    # On a busy machine the launcher may not wait for the key yet.
+    until grep -q "= ${key,,}" data/settings.ini; do press $key; done
   done
-  until grep -q "= f4" data/settings.ini; do sleep 0.1; done
   kill "$launcher"
   wait "$launcher"
 }
