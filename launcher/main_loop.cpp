@@ -95,14 +95,13 @@ void MainLoop::HandleEvent(const SDL_Event& event) {
   case SDL_EVENT_MOUSE_MOTION:
     if (std::abs(event.motion.xrel) + std::abs(event.motion.yrel) >= kLeastMouseMove) LeaveControllerMode();
     break;
-  case SDL_EVENT_MOUSE_BUTTON_DOWN: {
+  case SDL_EVENT_MOUSE_BUTTON_DOWN:
     LeaveControllerMode();
-    // The second half of a double click isn't meant for a window that the first half has opened, nor for what lies
-    // behind one that it has closed.
-    const ImGuiWindow* const window = ImGui::GetTopMostPopupModal();
-    if (std::exchange(window_at_click_, window) != window && event.button.clicks > 1) return;
+    // The second half of a double click isn't meant for what the first half has brought under the mouse.
+    if (const ImGuiID first = std::exchange(pressed_item_, 0); event.button.clicks > 1 && first != 0) {
+      if (first != ImGui::GetCurrentContext()->HoveredId) return;
+    }
     break;
-  }
   case SDL_EVENT_MOUSE_WHEEL:
     LeaveControllerMode();
     break;
@@ -182,6 +181,7 @@ void MainLoop::DrawFrame() {
   ImGui::NewFrame();
   if (close_asked_) ImGui::ClearActiveID(); // what is being typed counts as entered
   app_.Frame();
+  if (ImGui::IsMouseClicked(ImGuiMouseButton_Left)) pressed_item_ = ImGui::GetActiveID();
   app_.script_close = false;
   ImGui::Render();
 

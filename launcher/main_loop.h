@@ -4,8 +4,6 @@
 #include "launcher/app.h"
 #include "launcher/look/display.h"
 
-struct ImGuiWindow;
-
 namespace launcher {
 
 class MainLoop {
@@ -29,9 +27,9 @@ private:
 
   App& app_;
   Display& display_;
-  bool close_asked_ = false;    // by the window's button or the system
-  bool escape_pressed_ = false; // on a real keyboard; the one on the screen uses Escape to end the typing
-  const ImGuiWindow* window_at_click_ = nullptr;
+  bool close_asked_ = false;          // by the window's button or the system
+  bool escape_pressed_ = false;       // on a real keyboard; the one on the screen uses Escape to end the typing
+  ImGuiID pressed_item_ = 0;          // by the last click
   int settling_frames_ = 0;           // a layout takes some to find its sizes
   std::uint64_t capture_started_ = 0; // 0: nothing is captured
 };

@@ -4,7 +4,6 @@
 #include "launcher/look/widgets.h"
 #include "launcher/pad/drawing.h"
 #include "launcher/pad/pad.h"
-#include "platform/ui/double_click.h"
 
 #include <imgui_internal.h>
 
@@ -189,7 +188,7 @@ private:
     for (const FileBrowser::Entry& entry : browser_.entries) {
       const bool chosen = Row("/" + entry.name, entry.name, entry.folder ? Icon::kFolder : Icon::kFile,
                               entry.folder ? "" : SizeText(entry.size));
-      if (chosen && !platform::ui::EndsDoubleClick()) Choose(entry);
+      if (chosen) Choose(entry);
       const bool is_meant =
           browser_.highlight.empty() ? &entry == browser_.entries.data() : entry.name == browser_.highlight;
       if (gives_focus && is_meant) {

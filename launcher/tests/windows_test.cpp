@@ -35,14 +35,33 @@ protected:
   static void Escape() { Press(SDL_SCANCODE_ESCAPE); }
   static void Enter() { Press(SDL_SCANCODE_RETURN); }
 
-  void PressMouse(std::uint8_t clicks) {
-    SDL_Event event{};
-    event.button = {.type = SDL_EVENT_MOUSE_BUTTON_DOWN,
-                    .windowID = SDL_GetWindowID(app_.window),
-                    .button = SDL_BUTTON_LEFT,
-                    .down = true,
-                    .clicks = clicks};
-    SDL_PushEvent(&event);
+  // Adds steps that click on the first file or folder of `folder` in the launcher's own file browser, and press again.
+  void AddDoubleClick(Steps& steps, const std::filesystem::path& folder) {
+    const auto send = [this](bool down, std::uint8_t clicks) {
+      SDL_Event event{};
+      event.button = {.type = down ? SDL_EVENT_MOUSE_BUTTON_DOWN : SDL_EVENT_MOUSE_BUTTON_UP,
+                      .windowID = SDL_GetWindowID(app_.window),
+                      .button = SDL_BUTTON_LEFT,
+                      .down = down,
+                      .clicks = clicks};
+      SDL_PushEvent(&event);
+    };
+    steps.insert(steps.end(),
+                 {[this, folder] {
+                    app_.DoStep("padmode:on");
+                    app_.BrowseFor({.mode = pad::FileBrowser::Mode::OpenFile, .title = "", .start = folder},
+                                   [](const std::string&) {});
+                  },
+                  [this] {
+                    app_.DoStep("padmode:off"); // the mouse does it too, and then the rows move
+                    ImGui::GetIO().AddMousePosEvent(1, 1);
+                  },
+                  [] {
+                    const ImVec2 row =
+                        ImGui::WindowRectRelToAbs(GImGui->NavWindow, GImGui->NavWindow->NavRectRel[0]).GetCenter();
+                    ImGui::GetIO().AddMousePosEvent(row.x, row.y);
+                  },
+                  [send] { send(true, 1); }, [send] { send(false, 1); }, [send] { send(true, 2); }});
   }
 
   static void CloseWindow() {
@@ -178,18 +197,14 @@ TEST_F(WindowsTest, TheOfferOfAnUpdateOutlastsTheChoiceOfAFolder) {
         [] { EXPECT_THAT(OpenWindows(), ElementsAre(EndsWith("offer"))); }});
 }
 
-TEST_F(WindowsTest, ADoubleClickOnAFileDoesNotReachThePageBehind) {
-  const auto ignore = [](const std::string&) {};
-  Play({[&] {
-          app_.DoStep("padmode:on"), app_.BrowseFor({.mode = pad::FileBrowser::Mode::OpenFile, .title = ""}, ignore);
-        },
-        [&] { PressMouse(1); },
-        [&] {
-          EXPECT_TRUE(ImGui::IsMouseDown(ImGuiMouseButton_Left));
-          ImGui::GetIO().AddMouseButtonEvent(ImGuiMouseButton_Left, false);
-          app_.browser.Finish("disc.iso");
-        },
-        [&] { PressMouse(2); }, [] { EXPECT_FALSE(ImGui::IsMouseDown(ImGuiMouseButton_Left)); }});
+TEST_F(WindowsTest, ADoubleClickDoesNotReachWhatItsFirstHalfBringsUnderTheMouse) {
+  const auto is_held_back = [] { EXPECT_FALSE(ImGui::IsMouseDown(ImGuiMouseButton_Left)); };
+  Steps steps;
+  AddDoubleClick(steps, folder_ / "data/USA/Card A");
+  steps.insert(steps.end(), {is_held_back, [] { EXPECT_THAT(OpenWindows(), IsEmpty()) << "a file was chosen"; }});
+  AddDoubleClick(steps, folder_ / "data");
+  steps.insert(steps.end(), {is_held_back, [&] { EXPECT_EQ(app_.browser.Where(), folder_ / "data/Tessiv"); }});
+  Play(steps);
 }
 
 TEST_F(WindowsTest, APlayerWhoSaysYesToUpdatesHearsOnceWhyNoneCanBeFound) {

@@ -7,7 +7,6 @@
 #include "testkit/scratch.h"
 
 #include <gmock/gmock.h>
-#include <imgui_internal.h>
 
 namespace launcher::pad {
 namespace {
@@ -204,18 +203,6 @@ TEST_F(BrowserTest, LeadsToTheSideToThePlacesAndDownToTheButtons) {
   Open(FileBrowser::Mode::OpenFile, folder_ / "discs/Alpha");
   Press({Btn::Left, Btn::A});
   EXPECT_EQ(browser_.Where(), folder_ / "Desktop") << "the place that had the focus before";
-}
-
-TEST_F(BrowserTest, OpensOneFolderAtADoubleClick) {
-  Open(FileBrowser::Mode::OpenFile, folder_.path());
-  ImGuiWindow* const panel = ImGui::GetCurrentContext()->NavWindow;
-  const ImVec2 row = ImGui::WindowRectRelToAbs(panel, panel->NavRectRel[0]).GetCenter();
-  for (const bool down : {true, false, true, false}) {
-    ImGui::GetIO().AddMousePosEvent(row.x, row.y);
-    ImGui::GetIO().AddMouseButtonEvent(ImGuiMouseButton_Left, down);
-    Frames(4);
-  }
-  EXPECT_EQ(browser_.Where(), folder_ / "discs");
 }
 
 TEST_F(BrowserTest, StaysAtTheTopAndGivesUpWithoutAFile) {
