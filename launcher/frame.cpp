@@ -225,7 +225,6 @@ void App::Frame() {
   if (controller_mode) DrawControllerMode(*this);
   ImGui::End();
   browser_drawn = false;
-  if (new_answer_frames > 0) --new_answer_frames;
 }
 
 void App::DrawBrowser() {
@@ -236,18 +235,6 @@ bool App::OpenByItself(const std::string& id) const {
   if (AnyPopupOpen() || ImGui::IsAnyItemActive() || controls.capturing) return false;
   ImGui::OpenPopup(Lbl("", id).c_str());
   return true;
-}
-
-void WindowState::Answered(Answer line) {
-  new_answer = line;
-  new_answer_frames = 3; // what is above the line may take a frame to find its height
-}
-
-void WindowState::ShowIfNew(Answer line) const {
-  if (line != new_answer || new_answer_frames == 0) return;
-  ImRect place(ImGui::GetItemRectMin(), ImGui::GetItemRectMax());
-  place.Expand({0, ImGui::GetTextLineHeight()}); // not at the very edge
-  ImGui::ScrollToRect(ImGui::GetCurrentWindow(), place, ImGuiScrollFlags_KeepVisibleEdgeY);
 }
 
 void WindowState::PageTitle(const char* title, const std::string& subtitle) const {

@@ -58,9 +58,7 @@ Text TellDeleted(const App& app, const store::Slot& slot, bool was_active, bool 
 } // namespace
 
 bool App::SlotDone(bool ok, const Text& text) {
-  slot_message_ok = ok;
-  slot_message = text;
-  Answered(Answer::kSlots);
+  slot_message.Say(ok, text);
   Log("saves: " + text.English());
   return ok;
 }

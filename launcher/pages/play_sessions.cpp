@@ -129,7 +129,7 @@ void ChooseTarget(App& app) {
 
 // Draws the buttons, with the last one's result above them. Returns true when the player closes the window.
 bool DrawButtons(App& app) {
-  if (!app.session_message.empty()) WrappedText(app.session_message_ok ? kGood : kBad, app.session_message);
+  app.session_message.Draw();
   ButtonRow row;
   if (!app.sessions.empty() && row.Button(TrLbl("Save..."))) ChooseTarget(app);
   return row.Button(TrLbl("Close"));

@@ -36,10 +36,6 @@ const ImVec4& ColourOf(Report::Kind kind) {
   return kBad;
 }
 
-void DrawMessage(const ReportsState& state) {
-  if (!state.report_message.empty()) WrappedText(state.report_message_ok ? kGood : kBad, state.report_message);
-}
-
 void DrawButtons(App& app) {
   ButtonRow row;
   if (row.Button(TrLbl("Open folder"))) {
@@ -66,7 +62,7 @@ void DrawNoReports(const App& app) {
                          "about itself, so a developer can see and replay that moment."));
     WrappedText(kDim, Tr("If the game crashes or stops responding, it makes a report by itself. Reports appear here."));
   }
-  DrawMessage(app);
+  app.report_message.Draw();
 }
 
 // ---- The list
@@ -196,7 +192,7 @@ void DrawReport(App& app, const Report& report) {
     const Panel panel(app.scale);
     DrawExportChoices(app, report, has_dump);
     if (AskToDelete(app, report)) return; // the report was in the list that has been read again
-    DrawMessage(app);
+    app.report_message.Draw();
   }
   Gap(6 * app.scale);
   DrawPicture(app, report, has_picture);

@@ -32,11 +32,11 @@ void DrawGameButtons(App& app, ButtonRow& row, const Slot& slot) {
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.sibling_import_open && row.Button(saves.sibling_import_label + "...")) {
     app.Set(MonsState{.mons_slot = slot.id, .mons_mode = MonsMode::kSibling});
-    app.Answered(Answer::kOtherSave);
+    app.other_save.Show();
   }
   if (saves.mod_extract_open && row.Button(saves.mod_extract_title + "...")) {
     app.Set(MonsState{.mons_slot = slot.id, .mons_mode = MonsMode::kModded});
-    app.Answered(Answer::kOtherSave);
+    app.other_save.Show();
   }
   if (saves.edit_open) {
     if (row.Button(TrLbl("Edit save..."))) app.EditOpen(slot);
@@ -45,7 +45,7 @@ void DrawGameButtons(App& app, ButtonRow& row, const Slot& slot) {
   }
   if (saves.trade_open && row.Button(saves.trade_label + "...")) {
     app.Set(TradeState{.trade_slot = slot.id});
-    app.Answered(Answer::kOtherSave);
+    app.other_save.Show();
   }
 }
 

@@ -67,10 +67,7 @@ void DrawNote(App& app) {
   const float below =
       ImGui::GetCursorPosY() + Lines(app) * ImGui::GetTextLineHeight() + ImGui::GetStyle().ItemSpacing.y;
   if (!app.edit_message.empty()) {
-    WrappedText(app.edit_message_ok ? kGood : kBad, app.edit_message);
-    if (std::exchange(app.show_edit_message, false)) {
-      ImGui::ScrollToItem(ImGuiScrollFlags_KeepVisibleEdgeY | ImGuiScrollFlags_NoScrollParent);
-    }
+    app.edit_message.Draw();
   } else if (!app.edit.changes.empty()) {
     WrappedText(kDim, app.edit.mark_note);
   }

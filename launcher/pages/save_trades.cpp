@@ -21,7 +21,7 @@ bool DrawFileButtons(App& app, bool locked, const std::string& choose, const pad
         {.mode = pad::FileBrowser::Mode::OpenFile, .title = {}, .filters = {files, {"All files", {}}}, .start = {}},
         ForTheseSlots(app, [&app, done](const std::string& path) {
           done(path);
-          app.Answered(Answer::kOtherSave);
+          app.other_save.Show();
         }));
   }
   ImGui::EndDisabled();
@@ -129,7 +129,7 @@ void App::DrawTrade(const Slot& slot, bool locked) {
   if (!trade_error.empty()) WrappedText(kBad, trade_error);
   if (trade_loaded) DrawTradeView(*this, locked);
   ImGui::EndGroup();
-  ShowIfNew(Answer::kOtherSave);
+  other_save.ScrollIfNew();
   ImGui::PopID();
 }
 
@@ -148,7 +148,7 @@ void App::DrawMons(const Slot& slot, bool locked) {
   if (!mons_error.empty()) WrappedText(kBad, mons_error);
   if (mons_loaded) DrawMonsView(*this, locked);
   ImGui::EndGroup();
-  ShowIfNew(Answer::kOtherSave);
+  other_save.ScrollIfNew();
   ImGui::PopID();
 }
 
