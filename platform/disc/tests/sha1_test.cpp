@@ -1,9 +1,7 @@
 #include "platform/disc/sha1.h"
-#include "platform/disc/sha1_blocks.h"
 
 #include <gtest/gtest.h>
 
-#include <array>
 #include <string>
 
 namespace {
@@ -35,18 +33,6 @@ TEST(Sha1, PiecesOfAnySizeGiveTheSameDigest) {
     PortSha1_FinishHex(&ctx, hex);
     EXPECT_EQ(hex, Sha1(text)) << piece;
   }
-}
-
-TEST(Sha1, EveryProcessorComputesTheSame) {
-  const port_sha1::AddBlocks by_instruction = port_sha1::AddBlocksByInstruction();
-  if (by_instruction == nullptr) GTEST_SKIP() << "this processor has no instructions for it";
-  std::array<std::uint8_t, 3 * port_sha1::kBlock> data;
-  for (std::size_t i = 0; i < data.size(); ++i) data[i] = static_cast<std::uint8_t>(i * i);
-  std::array<std::uint32_t, 5> one{1, 2, 3, 4, 5};
-  std::array<std::uint32_t, 5> other = one;
-  by_instruction(one.data(), data.data(), 3);
-  port_sha1::AddBlocksAnywhere(other.data(), data.data(), 3);
-  EXPECT_EQ(one, other);
 }
 
 } // namespace
