@@ -47,26 +47,30 @@ fs::path StagedFor(const CardSave& card) {
 }
 
 // The staged file has its own name from the first byte, so a game that ends here leaves nothing that nobody knows of.
-bool WriteStaged(const CardSave& card, base::ByteView gci) {
+bool WriteStaged(const CardSave& card, base::ByteView gci, std::string& reason) {
   const fs::path staged = StagedFor(card);
-  if (base::ReplaceFile(staged, gci, "")) return false;
+  if (const std::error_code problem = base::ReplaceFile(staged, gci, "")) return Fail(reason, problem.message());
   std::error_code unused; // a disk without permissions
   fs::permissions(staged, fs::status(card.file, unused).permissions() | fs::perms::owner_write, unused);
   return true;
 }
 
-bool BackUp(const CardSave& card) {
+// The friend reads the reason too, so it names no folder of this PC.
+bool BackUp(const CardSave& card, std::string& reason) {
   std::vector<memcard::backups::Companion> files;
-  engine::i18n::Text unused;
-  if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), card.gci, {}, files, unused)) return false;
+  engine::i18n::Text names_the_file;
+  if (!memcard::backups::FindCompanions(playthrough::SetupFolder(), card.gci, {}, files, names_the_file)) {
+    return Fail(reason, "the save's extension file can't be read");
+  }
   files.push_back({card.file.filename(), card.gci});
 
   const std::string name = std::string(memcard::backups::kOfTrade) + base::LocalTime("%Y%m%d_%H%M%S");
   const fs::path folder = memcard::backups::FolderFor(card.folder) / name;
-  const auto copy = [&](const memcard::backups::Companion& file) {
-    return !base::ReplaceFile(folder / file.name, file.data);
-  };
-  return !base::MakeFolders(folder) && std::ranges::all_of(files, copy);
+  std::error_code problem = base::MakeFolders(folder);
+  for (const memcard::backups::Companion& file : files) {
+    if (!problem) problem = base::ReplaceFile(folder / file.name, file.data);
+  }
+  return !problem || Fail(reason, problem.message());
 }
 
 bool IsStillOnCard(const CardSave& card, std::string& error) {
@@ -94,11 +98,10 @@ bool Stage(const CardSave& card, base::ByteView data, std::string& error) {
 
   const CardRootScope scope(CardRootOf(card));
   if (!IsStillOnCard(card, error)) return false;
-  if (!BackUp(card)) return Fail(error, "The backup copy of the save could not be made.");
-  reason.clear();
-  if (WriteStaged(card, gci) && playthrough::StageExtension(card.gci, gci, reason)) return true;
+  if (!BackUp(card, reason)) return Fail(error, "The backup copy of the save could not be made: " + reason + ".");
+  if (WriteStaged(card, gci, reason) && playthrough::StageExtension(card.gci, gci, reason)) return true;
   Drop(card);
-  return Fail(error, "The new save could not be written" + (reason.empty() ? "." : ": " + reason + "."));
+  return Fail(error, "The new save could not be written: " + reason + ".");
 }
 
 bool Commit(CardSave& card, std::string& error) {

@@ -142,8 +142,14 @@ TEST_F(TradedSave, StaysAsItIsWhileItsExtensionFileIsAway) {
   std::filesystem::create_symlink(root_ / "stick", extension);
   const auto files = root_.Files();
   EXPECT_FALSE(WriterFor(card_).stage(trader_.result(), error_));
-  EXPECT_EQ(error_, "The backup copy of the save could not be made.");
+  EXPECT_EQ(error_, "The backup copy of the save could not be made: the save's extension file can't be read.");
   EXPECT_TRUE(root_.Files() == files);
+}
+
+TEST_F(TradedSave, SaysWhyItHasNoBackup) {
+  root_.Write("USA/Card A/save_backups", std::string_view("no folder"));
+  EXPECT_FALSE(WriterFor(card_).stage(trader_.result(), error_));
+  EXPECT_EQ(error_, "The backup copy of the save could not be made: Not a directory.");
 }
 
 TEST_F(TradedSave, StaysAsItIsWithAnExtensionFileFromANewerVersion) {
