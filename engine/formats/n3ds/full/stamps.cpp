@@ -1,5 +1,6 @@
 #include "engine/formats/n3ds/full/stamps.h"
 
+#include "base/folders.h"
 #include "base/hash.h"
 #include "base/text.h"
 #include "engine/formats/n3ds/packs/files.h"
@@ -47,6 +48,16 @@ bool counts_some(const Json& record, std::string_view key) {
   return member != nullptr && member->kind == Json::Kind::integer && member->integer > 0;
 }
 
+// Whether the folder still has as many models as the record counts: files whose names begin with `start`.
+bool has_models(const fs::path& folder, std::string_view start, const Json* count) {
+  std::int64_t missing = count == nullptr ? 0 : count->integer;
+  base::VisitFilesBelow(folder, [&](const fs::directory_entry& file) {
+    if (file.path().filename().string().starts_with(start)) --missing;
+    return missing > 0;
+  });
+  return missing <= 0;
+}
+
 } // namespace
 
 Json read_record(const fs::path& file) {
@@ -89,14 +100,16 @@ Json maker_members(const Inputs& inputs) {
 bool models_are_current(const fs::path& models_mod, const Inputs& inputs) {
   const Json manifest = read_record(models_mod / "mod.json");
   return has(manifest, "version", kConverterVersion) && counts_some(manifest, "count") &&
-         !has(manifest, "complete", false) && fits_inputs(manifest, inputs);
+         !has(manifest, "complete", false) && fits_inputs(manifest, inputs) &&
+         has_models(models_mod / "fsys", "#", manifest.find("count"));
 }
 
 bool gen4_pack_is_current(const fs::path& gen4_pack, const fs::path& list_folder, const Inputs& inputs) {
   const Json description = read_record(gen4_pack / cmr::kGen4PackWork.file);
   const bool needs_cries = !read_record(list_folder / "gen57_cry_waves.json").members.empty();
   return has(description, "version", kGen4PackVersion) && has(description, "recipe", kGen4Recipe) &&
-         fits_inputs(description, inputs) && (!needs_cries || counts_some(description, "cries"));
+         fits_inputs(description, inputs) && (!needs_cries || counts_some(description, "cries")) &&
+         has_models(gen4_pack / "files", "pkx_", description.find("models"));
 }
 
 fs::path toc_of(const fs::path& gen4_pack) { return gen4_pack / "files" / toc_name_in(gen4_pack); }

@@ -54,6 +54,9 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
       EXPECT_EQ(is_current(), current) << members;
     }
   };
+  for (const char* const model : {"pkx_025.fsys/#0", "pkx_001.fsys/#0", "pkx_001.fsys/#1"}) {
+    folder.Write("fsys/"s + model, ""s);
+  }
   expect("mod.json", [&] { return models_are_current(here, kInputs); },
          {{R"("version": "0.2.0", "count": 3)", true},
           {R"("version": "0.2.0", "count": 3, "dump": "d")", true},
@@ -62,6 +65,7 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
           {R"("version": "0.2.0", "count": 3, "lists": "partial l")", false},
           {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "c")", true},
           {R"("version": "0.2.0", "count": 3, "detail": "1 failed", "contents": "damaged")", false},
+          {R"("version": "0.2.0", "count": 4)", false},
           {R"("version": "0.2.0", "count": 0)", false},
           {R"("version": "0.2.0", "count": 3.0)", false},
           {R"("version": "0.1.0", "count": 3)", false},
@@ -72,9 +76,12 @@ TEST(Stamps, SayWhatNeedNotBeMadeAgain) {
 
   const auto gen4 = [&] { return gen4_pack_is_current(here, here, kInputs); };
   folder.Write("gen57_cry_waves.json", "{}"s);
+  folder.Write("files/pkx_g4_387.fsys", ""s);
   expect("gen4.json", gen4,
          {{R"("version": 2, "recipe": 1, "cries": 0)", true},
           {R"("version": 2, "recipe": 1, "dump": "d", "lists": "l")", true},
+          {R"("version": 2, "recipe": 1, "models": 1)", true},
+          {R"("version": 2, "recipe": 1, "models": 2)", false},
           {R"("version": 2, "recipe": 1, "dump": "e", "lists": "l")", false},
           {R"("version": 2, "recipe": 1, "dump": "d", "lists": "m")", false},
           {R"("version": "2", "recipe": 1, "cries": 5)", false},
