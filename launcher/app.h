@@ -187,6 +187,7 @@ public:
 
   // ---- What a save holds (jobs/save_summary.cpp, pages/save_contents.cpp)
   void RereadSave();
+  std::filesystem::path ActiveRoot() const; // the card root of the save that the game loads
   bool OpenSummary(SaveSummary& out);
   void DrawSaveContents(const SaveSummary& summary);
 

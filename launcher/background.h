@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <optional>
 
 namespace launcher {
 
@@ -47,8 +48,8 @@ struct Background {
   Progress<std::uint64_t> check_progress;   // bytes
   Progress<std::uint32_t> shader_progress;
 
-  bool summary_ready = false;
-  SaveSummary summary;     // of the active save
+  std::optional<std::filesystem::path> summary_of; // a card root; unset until the first save is read
+  SaveSummary summary;
   bool to_prepare = false; // pictures and shaders, once the save is read
 
   std::mutex mutex; // guards what follows, up to the jobs

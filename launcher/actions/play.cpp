@@ -17,8 +17,7 @@ Text WrongSave(App& app) {
   const GameInfo::Saves& saves = app.info.saves;
   if (saves.saves_root.empty() || !saves.save_file_of || !saves.wrong_edition_of) return {};
   if (app.slots_key != app.background.verdict.edition) return {}; // the disc's own are judged once the editor is closed
-  const std::filesystem::path file =
-      saves.save_file_of(engine::memcard::slots::RootOf(app.SavesFolder(), app.slots.Active().id));
+  const std::filesystem::path file = saves.save_file_of(app.ActiveRoot());
   return file.empty() ? Text() : saves.wrong_edition_of(file);
 }
 

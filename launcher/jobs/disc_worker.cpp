@@ -109,7 +109,7 @@ void App::StartWorker(const std::string& disc) {
   StopWorker();
   background.disc = disc;
   background.disc_stamp = port_disc::StampOf(disc);
-  background.verdict_ready = background.summary_ready = false;
+  background.verdict_ready = false;
   background.check_progress.Reset();
   background.shader_progress.Reset();
   background.shader_reported = false;
@@ -131,7 +131,6 @@ void DiscState::StartDiscWork() {
 }
 
 void DiscState::ReadActiveSave() {
-  background.summary_ready = false;
   background.save.Start([this, disc = NamesDisc()](const StopFlag& stop) { return info.read_save(disc, stop); });
 }
 
@@ -151,7 +150,7 @@ void App::TakeWorkerEnd() {
                         [this] { background.phase = DiscPhase::kDone; });
   const auto read = [this](SaveSummary summary) {
     background.summary = std::move(summary);
-    background.summary_ready = true;
+    background.summary_of = ActiveRoot();
   };
   const auto unreadable = [&](const Text& sentence) { read({.state = SaveSummary::kUnreadable, .message = sentence}); };
   if (background.save.Take(read, unreadable, [] {}) && std::exchange(background.to_prepare, false)) Prepare(*this);

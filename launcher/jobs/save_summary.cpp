@@ -10,6 +10,11 @@ void App::RereadSave() {
   ReadActiveSave();
 }
 
+std::filesystem::path App::ActiveRoot() const {
+  return engine::memcard::slots::RootOf(SavesFolder(), slots.Active().id);
+}
+
+// Until a new summary is there, the slot's last one serves, though it may have another disc's names.
 bool App::OpenSummary(SaveSummary& out) {
   const auto take = [this](SaveSummary summary) {
     open_summary = std::move(summary);
@@ -26,7 +31,7 @@ bool App::OpenSummary(SaveSummary& out) {
       Set(SummaryState{});
     }
     out = background.summary;
-    return background.summary_ready;
+    return background.summary_of == ActiveRoot();
   }
   const SummarySource source(engine::memcard::slots::RootOf(SavesFolder(), slot->id), NamesDisc());
   if (!summary_job.Running() && (source != open_summary_request || open_summary_stale)) {
@@ -35,7 +40,6 @@ bool App::OpenSummary(SaveSummary& out) {
     summary_job.Start(
         [this, source](const StopFlag& stop) { return info.saves.read_save_of(source.first, source.second, stop); });
   }
-  // Until the new summary is there, the slot's last one serves, though it may have another disc's names.
   if (open_summary_of != source.first) return false;
   out = open_summary;
   return true;

@@ -19,7 +19,8 @@ bool PicturesTaken(App& app) {
 
 bool SummaryRead(App& app) {
   SaveSummary summary;
-  return app.OpenSummary(summary) && !app.summary_job.Running() && !app.open_summary_stale;
+  return app.OpenSummary(summary) && !app.background.save.Running() && !app.summary_job.Running() &&
+         !app.open_summary_stale;
 }
 
 bool AllExtras(const App& app, const auto& test) {

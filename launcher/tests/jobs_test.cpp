@@ -71,7 +71,7 @@ TEST_F(JobsTest, JudgeTheDiscBeforeTheSaveIsRead) {
   };
   Work("");
   EXPECT_FALSE(app_.background.verdict_ready);
-  EXPECT_TRUE(app_.background.summary_ready);
+  EXPECT_TRUE(app_.background.summary_of);
   Work("plain.iso");
   EXPECT_TRUE(app_.DiscPlayable(reason));
   EXPECT_EQ(app_.RememberedPlainDisc(), "plain.iso");
@@ -115,7 +115,7 @@ TEST_F(JobsTest, ReadTheSaveAnewWhilePicturesAreDrawn) {
   app_.StartWorker("plain.iso");
   while (runs == 0) app_.TakeWorkerEnd();
   app_.RereadSave();
-  while (!app_.background.summary_ready) app_.TakeWorkerEnd();
+  while (app_.background.save.Running()) app_.TakeWorkerEnd();
   EXPECT_EQ(app_.background.phase, DiscPhase::kPictures);
   drawn = true;
   Finish();
@@ -208,7 +208,12 @@ TEST_F(JobsTest, ReadTheSaveOfAnotherSlotOnceAsked) {
   EXPECT_TRUE(app_.OpenSummary(summary)); // the old one until the new one is there
   Finish();
   EXPECT_THAT(TakeReads(), ElementsAre("s2 with plain.iso"));
-  app_.RereadSave();
+
+  app_.StartWorker("plain.iso"); // as at the game's end
+  app_.open_slot = "s1";
+  EXPECT_TRUE(app_.OpenSummary(summary));
+  app_.slots.active = app_.open_slot = "s2";
+  EXPECT_FALSE(app_.OpenSummary(summary)) << "it is the other save's";
   Finish();
   EXPECT_THAT(TakeReads(), ElementsAre("active with plain.iso"));
 }
