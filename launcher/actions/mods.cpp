@@ -50,7 +50,7 @@ void App::SaveMods() {
     return;
   }
   mods_error = Text("The mod list couldn't be saved to %s.", info.mod_list_file);
-  mods_answer.Show();
+  mod_answers.Show();
   Log("mods: " + mods_error.English());
 }
 

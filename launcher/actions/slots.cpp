@@ -155,8 +155,9 @@ bool App::DeleteSlot() {
 }
 
 void OpenSaveState::CopyCode(const std::string& code) {
-  code_message = SDL_SetClipboardText(code.c_str()) ? Text("Copied %s: paste it to your friend.", code)
-                                                    : Text("The code could not be copied: %s", SDL_GetError());
+  const bool copied = SDL_SetClipboardText(code.c_str());
+  code_message.Say(copied, copied ? Text("Copied %s: paste it to your friend.", code)
+                                  : Text("The code could not be copied: %s", SDL_GetError()));
 }
 
 } // namespace launcher

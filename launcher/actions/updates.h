@@ -4,6 +4,7 @@
 #include "engine/update/layout.h"
 #include "launcher/background.h"
 #include "launcher/game/game_info.h"
+#include "launcher/look/answer.h"
 
 namespace launcher {
 
@@ -31,6 +32,7 @@ struct VersionsState {
   UpdateState update_state = UpdateState::kNone;
   engine::update::Manifest update_manifest;
   Text update_message;
+  ScrollTarget update_answer; // what came of "Check now"
   bool updates_asked = false;
   bool ask_updates = false; // requests to open a window
   bool open_offer = false;

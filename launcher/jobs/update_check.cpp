@@ -55,6 +55,7 @@ void VersionsState::StartUpdateCheck(bool asked) {
   if (!info.updates.Available() || update_job.Running()) return;
   update_state = UpdateState::kChecking;
   update_message = {};
+  if (asked) update_answer.Show();
   Log("updates: checking " + info.updates.feed + (asked ? " (Check now)" : " (at start)"));
   update_job.Start(
       [this, asked, newest = NewestInstalled(), skipped = skipped_version](const StopFlag& stop) -> JobEnd<Finding> {

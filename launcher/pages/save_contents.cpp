@@ -71,11 +71,11 @@ void DrawParty(const SaveSummary& summary) {
 void ChangeLooks(App& app, const SaveSummary& summary, const Fact& looks) {
   Text error;
   if (app.TakeSaves(error) && app.info.set_looks(summary.setup_file, looks.first, error)) {
-    app.looks_message = Text("Looks changed to %s. They show the next time the game starts.", looks.second);
+    app.looks_message.Say(true, Text("Looks changed to %s. They show the next time the game starts.", looks.second));
     Log("looks: changed to " + looks.first);
     return app.SaveChanged(app.open_slot.empty() ? app.slots.Active().id : app.open_slot);
   }
-  app.looks_message = Text("The looks could not be changed: %s", error);
+  app.looks_message.Say(false, Text("The looks could not be changed: %s", error));
   Log("looks: not changed: " + error.English());
 }
 
@@ -110,9 +110,10 @@ void DrawLooks(App& app, const SaveSummary& summary) {
   if (summary.looks_choices.empty() || !app.info.set_looks) return;
   if (ImGui::Button(TrLbl("Change looks...").c_str())) app.looks_open = true;
   WrappedText(kDim, !app.looks_message.empty()
-                        ? app.looks_message
-                        : Text("Looks only change the pictures of this playthrough, never how battles work. A change "
-                               "shows the next time the game starts."));
+                        ? app.looks_message.Words()
+                        : Tr("Looks only change the pictures of this playthrough, never how battles work. A change "
+                             "shows the next time the game starts."));
+  app.looks_message.ScrollIfNew();
   DrawLooksWindow(app, summary);
 }
 
@@ -124,9 +125,10 @@ void DrawCode(OpenSaveState& open, const SaveSummary& summary) {
   if (row.Button(TrLbl("Copy code"))) open.CopyCode(summary.randomizer_code);
   if (!summary.spoiler_file.empty() && row.Button(TrLbl("Show spoilers..."))) open.spoilers_open = true;
   WrappedText(kDim, !open.code_message.empty()
-                        ? open.code_message
-                        : Text("Give the code to a friend: on the New Game setup screen they choose \"Use a friend's "
-                               "code\" and get the same changes."));
+                        ? open.code_message.Words()
+                        : Tr("Give the code to a friend: on the New Game setup screen they choose \"Use a friend's "
+                             "code\" and get the same changes."));
+  open.code_message.ScrollIfNew();
 }
 
 void DrawSpoilersWindow(App& app, const SaveSummary& summary) {
