@@ -12,7 +12,8 @@ struct OpenSaveState {
   static std::string BackupKey(const engine::memcard::backups::Backup& backup,
                                const engine::memcard::backups::File& file);
   const engine::memcard::backups::Backup* ChosenBackup() const;
-  void OpenSlotIs(const std::string& id); // another save begins with nothing chosen or said
+  void OpenSlotIs(const std::string& id);      // another save begins with nothing chosen or said
+  void OpenOrCloseSlot(const std::string& id); // for a click on its row
   void CopyCode(const std::string& code);
 
   std::string open_slot; // empty: none, and the backups are those of the active one
@@ -29,6 +30,7 @@ struct OpenSaveState {
   std::string looks_pending;
   Answer looks_message;
   Answer code_message;
+  ScrollTarget open_box;
   ScrollTarget other_save; // the open section that takes creatures from one
 };
 

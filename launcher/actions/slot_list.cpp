@@ -94,6 +94,11 @@ void OpenSaveState::OpenSlotIs(const std::string& id) {
   if (id != open_slot) *this = {.open_slot = id};
 }
 
+void OpenSaveState::OpenOrCloseSlot(const std::string& id) {
+  OpenSlotIs(id != open_slot ? id : "");
+  open_box.Show();
+}
+
 const store::Slot* App::OpenSlot() const { return open_slot.empty() ? nullptr : slots.Find(open_slot); }
 
 void App::SaveChanged(const std::string& id) {

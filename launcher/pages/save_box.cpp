@@ -91,6 +91,7 @@ void App::DrawSlotBox(const Slot& slot, bool locked, bool& duplicate) {
   WrappedText(fonts.heading, kText, slot.name);
   SaveSummary summary;
   const bool ready = OpenSummary(summary);
+  if (!ready) open_box.StayNew();
   const bool readable = ready && summary.state == SaveSummary::kRead;
   WrappedText(kDim, slot.id == slots.Active().id ? Tr("The game loads this save.")
                                                  : Tr("The game does not load this save (its circle is not ticked)."));

@@ -50,7 +50,7 @@ void OpenSlot(App& app, const std::string& argument) {
   if (AsciiLower(argument) == "none") return app.OpenSlotIs("");
   const Slot* const slot = FindSlot(app, argument);
   if (slot == nullptr) return;
-  app.OpenSlotIs(slot->id == app.open_slot ? "" : slot->id);
+  app.OpenOrCloseSlot(slot->id);
   Log("saves: " + (app.open_slot.empty() ? "closed the open save" : "opened \"" + slot->name + "\"") +
       "; the game loads \"" + app.slots.Active().name + "\"");
 }

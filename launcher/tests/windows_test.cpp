@@ -354,6 +354,15 @@ TEST_F(WindowsTest, APageOpensAtItsTopAndScrollsToANewAnswer) {
         [] { EXPECT_EQ(PageScroll(), 0); }});
 }
 
+TEST_F(WindowsTest, ASaveThatIsOpenedScrollsIntoView) {
+  Play({[&] { app_.DoStep("size:820x560"), app_.DoStep("page:save"); }, [&] { app_.DoStep("openslot:1"); },
+        [&] {
+          EXPECT_EQ(PageScroll(), 0) << "it was closed";
+          app_.DoStep("openslot:1");
+        },
+        [] { EXPECT_GT(PageScroll(), 100); }});
+}
+
 TEST_F(WindowsTest, AnImportShowsWhatIsInTheFileOrWhyItIsRefused) {
   for (const std::string save : {"ROSE", "damaged"}) {
     WriteMadeUpSave(folder_ / save, save);
