@@ -12,6 +12,7 @@ namespace engine::mods {
 namespace {
 
 using i18n::Text;
+using i18n::Tr;
 
 bool IsPackedFile(const std::filesystem::path& file) {
   constexpr std::array<std::string_view, 3> kPacked = {".zip", ".rar", ".7z"};
@@ -21,7 +22,7 @@ bool IsPackedFile(const std::filesystem::path& file) {
 
 class Finder {
 public:
-  explicit Finder(std::vector<Notice>& notices) : notices_(notices) {}
+  Finder(std::vector<Notice>& notices, std::vector<BrokenFolder>& broken) : notices_(notices), broken_(broken) {}
 
   void AddFolder(const std::filesystem::path& folder) {
     const std::string name = folder.filename().string();
@@ -41,10 +42,14 @@ public:
     Manifest manifest;
     Text fault;
     if (!ReadManifest(folder, manifest, fault)) {
+      broken_.push_back({name, std::string(kManifestFile) + " " + fault.Words()});
       return Say(Message::Problem, Text("The mod in \"%s\" can't be used: its %s %s.", name, kManifestFile, fault));
     }
     if (const auto [other, is_new] = folder_names_.try_emplace(base::AsciiLower(manifest.id), name); !is_new) {
       const char* const other_name = other->second.c_str();
+      broken_.push_back(
+          {name,
+           Text("the same id \"%s\" as the mod in \"%s\", which is used instead", manifest.id, other_name).Words()});
       return Say(Message::Problem,
                  Text("The folders \"%s\" and \"%s\" both hold a mod with the id \"%s\"; only \"%s\" is "
                       "used. Remove one of them.",
@@ -61,6 +66,7 @@ public:
                                         name));
     }
     if (!IsPackedFile(file)) return;
+    broken_.push_back({name, Tr("a packed file: unpack it into its own folder in the mods folder")});
     Say(Message::Warning, Text("\"%s\" in the mods folder is a packed file: unpack it into its own folder there (the "
                                "folder with mod.json in it).",
                                name));
@@ -74,9 +80,25 @@ private:
   void Say(Message::Level level, Text text) { notices_.push_back({level, std::move(text)}); }
 
   std::vector<Notice>& notices_;
+  std::vector<BrokenFolder>& broken_;
   std::vector<ModFolder> found_;
   std::unordered_map<std::string, std::string> folder_names_; // by the ids in small letters
 };
+
+std::vector<ModFolder> Find(const std::filesystem::path& mods_folder, std::vector<Notice>& notices,
+                            std::vector<BrokenFolder>& broken) {
+  Finder finder(notices, broken);
+  for (const auto& entry : base::ListFolder(mods_folder)) {
+    std::error_code error;
+    if (entry.is_directory(error)) {
+      finder.AddFolder(entry.path());
+    } else {
+      finder.AddFile(entry.path());
+    }
+  }
+  finder.AddTexturePacks();
+  return finder.Take();
+}
 
 } // namespace
 
@@ -90,22 +112,19 @@ std::string MisnamedManifest(const std::filesystem::path& folder) {
 }
 
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Notice>& notices) {
-  Finder finder(notices);
-  for (const auto& entry : base::ListFolder(mods_folder)) {
-    std::error_code error;
-    if (entry.is_directory(error)) {
-      finder.AddFolder(entry.path());
-    } else {
-      finder.AddFile(entry.path());
-    }
-  }
-  finder.AddTexturePacks();
-  return finder.Take();
+  std::vector<BrokenFolder> broken;
+  return Find(mods_folder, notices, broken);
 }
 
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages) {
+  std::vector<BrokenFolder> broken;
+  return FindMods(mods_folder, messages, broken);
+}
+
+std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages,
+                                std::vector<BrokenFolder>& broken) {
   std::vector<Notice> notices;
-  std::vector<ModFolder> found = FindMods(mods_folder, notices);
+  std::vector<ModFolder> found = Find(mods_folder, notices, broken);
   for (const Notice& notice : notices) messages.push_back(MakeMessage(notice.level, notice.text.Words()));
   return found;
 }

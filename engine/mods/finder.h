@@ -20,8 +20,16 @@ struct ModFolder {
   bool loose_pictures = false; // a texture pack without a folder of its own
 };
 
+// A mod or a packed file in the mods folder that isn't used.
+struct BrokenFolder {
+  std::string folder_name;
+  std::string reason;
+};
+
 // Lists the mods by folder name, each id once, then the texture packs.
 std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages);
+std::vector<ModFolder> FindMods(const std::filesystem::path& mods_folder, std::vector<Message>& messages,
+                                std::vector<BrokenFolder>& broken);
 
 // Gives the name of a mod.json that an editor, or a system that hides endings, has named otherwise. Else empty.
 std::string MisnamedManifest(const std::filesystem::path& folder);

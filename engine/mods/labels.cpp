@@ -149,7 +149,9 @@ BaseLabels::BaseLabels(std::string kind, const std::vector<std::pair<std::string
   }
   for (const auto& [slug, group] : groups) {
     for (const std::uint32_t number : group) {
-      numbers_[group.size() == 1 ? slug : slug + "-" + std::to_string(number)] = number;
+      const std::string name = group.size() == 1 ? slug : slug + "-" + std::to_string(number);
+      numbers_[name] = number;
+      names_[number] = name;
     }
   }
 }
@@ -158,6 +160,13 @@ bool BaseLabels::Find(std::string_view name, std::uint32_t& number) const {
   const auto found = numbers_.find(name);
   if (found == numbers_.end()) return false;
   number = found->second;
+  return true;
+}
+
+bool BaseLabels::SlugOf(std::uint32_t number, std::string& name) const {
+  const auto found = names_.find(number);
+  if (found == names_.end()) return false;
+  name = found->second;
   return true;
 }
 

@@ -43,10 +43,12 @@ public:
   const std::map<std::string, std::uint32_t, std::less<>>& numbers() const { return numbers_; }
 
   bool Find(std::string_view name, std::uint32_t& number) const;
+  bool SlugOf(std::uint32_t number, std::string& name) const;
 
 private:
   std::string kind_;
   std::map<std::string, std::uint32_t, std::less<>> numbers_;
+  std::map<std::uint32_t, std::string> names_;
 };
 
 // A row that a mod added, as a playthrough remembers it.

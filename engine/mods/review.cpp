@@ -270,6 +270,19 @@ ModChanges ChangesOf(const ModFolder& mod, std::string_view target) {
   return changes;
 }
 
+std::string DescribeChanges(const ModChanges& changes) {
+  std::string text;
+  const auto add = [&](const std::vector<std::string>& names, const char* one, const char* several) {
+    if (names.empty()) return;
+    if (!text.empty()) text += ", ";
+    text += std::to_string(names.size()) + " " + (names.size() == 1 ? one : several);
+  };
+  add(changes.files, "game file", "game files");
+  add(changes.archive_entries, "archive entry", "archive entries");
+  add(changes.table_files, "table file", "table files");
+  return text.empty() ? "nothing" : text;
+}
+
 bool MoveMod(ModList::Profile& profile, std::size_t index, int step) {
   const std::size_t count = profile.entries.size();
   const bool can_move = index < count && ((step == 1 && index + 1 < count) || (step == -1 && index > 0));

@@ -34,6 +34,9 @@ struct ModChanges {
 
 ModChanges ChangesOf(const ModFolder& mod, std::string_view target);
 
+// Counts the changes in English: "1 game file, 2 archive entries".
+std::string DescribeChanges(const ModChanges& changes);
+
 // Swaps an entry with the one below (`step` 1) or above it (-1). False when there is none.
 bool MoveMod(ModList::Profile& profile, std::size_t index, int step);
 

@@ -234,4 +234,8 @@ void ResetCategory(Registry& registry, settings::Category category, const Option
   if (preset == Preset::kCustom && IsBasePreset(registry)) registry.ApplyPreset(registry.based_on);
 }
 
+void ResetToPreset(Registry& registry) {
+  registry.ApplyPreset(registry.preset == Preset::kCustom ? registry.based_on : registry.preset);
+}
+
 } // namespace engine::settings_ui

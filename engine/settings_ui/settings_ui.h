@@ -51,7 +51,8 @@ bool BeginSettingRows(const char* id);
 bool DrawSettingRow(settings::Registry& registry, std::size_t i, const Options& options);
 bool DrawCategory(settings::Registry& registry, settings::Category category, const Options& options);
 
-// Takes the settings of one page back to the preset's values.
+// Takes the settings of one page, or all of them, back to the preset's values.
 void ResetCategory(settings::Registry& registry, settings::Category category, const Options& options);
+void ResetToPreset(settings::Registry& registry);
 
 } // namespace engine::settings_ui

@@ -34,7 +34,8 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
   Write("mods/folder.zip/mod.json", R"({"id": "folder", "game": "zorv"})");
 
   std::vector<Message> messages;
-  EXPECT_THAT(Ids(FindMods(root_ / "mods", messages)), ElementsAre("twice", "folder"));
+  std::vector<BrokenFolder> broken;
+  EXPECT_THAT(Ids(FindMods(root_ / "mods", messages, broken)), ElementsAre("twice", "folder"));
 
   std::string text;
   for (const Message& message : messages) text += std::to_string(message.level) + " " + message.text + "\n";
@@ -47,6 +48,12 @@ TEST_F(Finding, SaysWhatIsNotUsedAndWhy) {
 1 The folder "nested" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "no-file" in the mods folder has no mod.json, so it isn't a mod; ignored. (If the mod is one folder further in, move that folder up.)
 1 The folder "notepad" in the mods folder isn't used yet: rename the file "Mod.json.txt" in it to mod.json.
+)");
+  std::string reasons;
+  for (const BrokenFolder& folder : broken) reasons += folder.folder_name + ": " + folder.reason + "\n";
+  EXPECT_EQ(reasons, R"(Pack.ZIP: a packed file: unpack it into its own folder in the mods folder
+b-mod: the same id "TWICE" as the mod in "A-mod", which is used instead
+broken: mod.json is not valid JSON (line 1: expected ',' or '}' (a ',' missing at the end of the line before?))
 )");
 }
 

@@ -62,6 +62,9 @@ TEST(Labels, OfTheGamesRowsStayUnique) {
   const BaseLabels labels("species", {{"Moss", 3}, {"moss!", 7}, {"moss", 3}, {"Fern", 4}, {"?", 5}});
   EXPECT_THAT(labels.numbers(),
               ElementsAre(testing::Pair("fern", 4), testing::Pair("moss-3", 3), testing::Pair("moss-7", 7)));
+  std::string name;
+  EXPECT_TRUE(labels.SlugOf(7, name) && name == "moss-7");
+  EXPECT_FALSE(labels.SlugOf(5, name));
   std::uint32_t number = 0;
   EXPECT_TRUE(labels.Find("fern", number) && number == 4);
   EXPECT_FALSE(labels.Find("moss", number));

@@ -153,6 +153,8 @@ TEST_F(Review, ListsWhatAModChanges) {
   EXPECT_THAT(changes.files, ElementsAre("deep/a.bin"));
   EXPECT_THAT(changes.archive_entries, ElementsAre("common.fsys/a", "common.fsys/b"));
   EXPECT_THAT(changes.table_files, testing::IsEmpty());
+  EXPECT_EQ(DescribeChanges(changes), "1 game file, 2 archive entries");
+  EXPECT_EQ(DescribeChanges({}), "nothing");
 }
 
 TEST(ModList, MovesOneModByOnePlace) {

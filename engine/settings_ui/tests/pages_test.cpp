@@ -87,6 +87,11 @@ TEST_F(Pages, ControlsStoreAndTheResetLeavesCustom) {
   EXPECT_EQ(registry_.preset, Preset::kCustom);
   ResetCategory(registry_, Category::kGameplay, options_);
   EXPECT_EQ(registry_.preset, Preset::kOriginal);
+
+  registry_.ApplyPreset(Preset::kEnhanced);
+  ASSERT_TRUE(registry_.SetEnum("gameplay.text_speed", "original"));
+  ResetToPreset(registry_);
+  EXPECT_EQ(registry_.preset, Preset::kEnhanced);
 }
 
 TEST_F(Pages, ARefusedTextStaysInItsFieldToBeCorrected) {

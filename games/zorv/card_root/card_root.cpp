@@ -93,9 +93,20 @@ fs::path CardRoot() {
   return LookUp().root;
 }
 
+std::string ActiveSaveName() {
+  const std::lock_guard lock(sLock);
+  return LookUp().name;
+}
+
 bool SaveSlotsInUse() {
   const std::lock_guard lock(sLock);
   return LookUp().slots;
+}
+
+std::string MissingSave(std::string& saves) {
+  const std::lock_guard lock(sLock);
+  saves = LookUp().save_list;
+  return LookUp().missing_save;
 }
 
 std::string NamedSlot(const fs::path& save_folder) {
@@ -148,12 +159,12 @@ CardRootScope::~CardRootScope() {
 using namespace zorv;
 
 const char* PortZORV_SaveChoiceProblem() {
+  std::string saves;
+  const std::string name = MissingSave(saves);
+  if (name.empty()) return nullptr;
   const std::lock_guard lock(sLock);
-  const Found& found = LookUp();
-  if (found.missing_save.empty()) return nullptr;
-  return ForGame("There is no save named \"" + found.missing_save +
-                 "\" (--save). The saves here: " + (found.save_list.empty() ? "none" : found.save_list) +
-                 ".\n\nThe names are the ones on the launcher's Save page.");
+  return ForGame("There is no save named \"" + name + "\" (--save). The saves here: " +
+                 (saves.empty() ? "none" : saves) + ".\n\nThe names are the ones on the launcher's Save page.");
 }
 
 void PortZORV_UseTessivSaves(int on) { UseTessivSaves(on != 0); }

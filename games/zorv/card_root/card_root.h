@@ -12,7 +12,11 @@ std::filesystem::path SaveDataFolder(bool tessiv);
 
 // The answers are looked up once and kept until `ForgetActiveSave` or a change by `UseTessivSaves`.
 std::filesystem::path CardRoot();
-bool SaveSlotsInUse(); // false when ZORV_CARD_DIR decides
+std::string ActiveSaveName(); // empty when ZORV_CARD_DIR decides
+bool SaveSlotsInUse();        // false when ZORV_CARD_DIR decides
+
+// Gives the value of ZORV_SAVE_NAME when no save bears that name, and the names that there are in `saves`. Else empty.
+std::string MissingSave(std::string& saves);
 
 // The id of the slot in a save folder that ZORV_SAVE_NAME names; empty when it names none.
 std::string NamedSlot(const std::filesystem::path& save_folder);

@@ -48,6 +48,7 @@ protected:
 
 TEST_F(CardRootInUse, IsTheActiveSlotUntilItIsForgotten) {
   EXPECT_EQ(CardRoot(), data_ / "saves/s2");
+  EXPECT_EQ(ActiveSaveName(), "Trip");
   std::string error;
   ASSERT_TRUE(slots::SetActive(data_.path(), "main", error));
   EXPECT_EQ(CardRoot(), data_ / "saves/s2");
