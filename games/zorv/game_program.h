@@ -21,22 +21,30 @@
 #include "engine/memcard/backups.h"
 #include "engine/memcard/save_extension.h"
 #include "engine/memcard/thumbnail.h"
+#include "engine/modcheck/check.h"
 #include "engine/modcheck/report.h"
+#include "engine/mods/labels.h"
 #include "engine/mods/load.h"
+#include "engine/mods/review.h"
 #include "engine/modupdate/signing.h"
 #include "engine/playthrough/checks.h"
 #include "engine/playthrough/engine_choice.h"
 #include "engine/playthrough/labels.h"
+#include "engine/playthrough/record.h"
+#include "engine/randomizer/settings_code.h"
 #include "engine/script/host.h"
 #include "engine/settings/c_interface.h"
 #include "engine/settings/settings.h"
+#include "engine/settings_ui/settings_ui.h"
 #include "games/zorv/battle/defs.h"
+#include "games/zorv/card_root/card_root.h"
 #include "games/zorv/card_root/exports.h"
 #include "games/zorv/card_root/playthrough_files.h"
 #include "games/zorv/content/faces.h"
 #include "games/zorv/content/load_options.h"
 #include "games/zorv/content/sounds.h"
 #include "games/zorv/content/species.h"
+#include "games/zorv/data/disc_entries.h"
 #include "games/zorv/data/game_names.h"
 #include "games/zorv/disc/disc_verdict.h"
 #include "games/zorv/legality/legality.h"
@@ -129,6 +137,7 @@ using ::PortZORV_DiscVerifyOffersLanguages;
 
 // Open the disc, then load its main program, then set up the console's system calls, whose memory begins at
 // `PortZORV_ArenaLo`.
+using ::PortDisc_Dol;
 using ::PortDisc_FileDiscOffset;
 using ::PortDisc_Open;
 using ::PortMem_InitOS;
@@ -149,6 +158,11 @@ using ::PortZORV_CardRootUtf8;
 using ::PortZORV_CardSaveName;
 using ::PortZORV_SaveChoiceProblem;
 using ::PortZORV_UseTessivSaves;
+using zorv::ActiveSaveName;
+using zorv::MissingSave;
+
+// The randomizer and trades read the game's tables through this.
+using data::DiscEntries;
 
 } // namespace disc
 
@@ -160,6 +174,12 @@ using faces::SetFaceRowsTaken;
 using sound::SetTaken;
 using species::SetTaken;
 
+// These tell what lies in the mods folder, what of it isn't used and why, and what a mod changes.
+using engine::mods::BrokenFolder;
+using engine::mods::ChangesOf;
+using engine::mods::DescribeChanges;
+using engine::mods::FindMods;
+
 // Load mods with the game's options, completed with the folders and the playthrough. `LoadResult::ReportCapped` is for
 // the player.
 using content::GameLoadOptions;
@@ -167,6 +187,7 @@ using engine::mods::InstallOverlay;
 using engine::mods::Load;
 
 // Once the mods are loaded, the game reads its files through the overlay, long ones piece by piece.
+using ::PortDisc_Free;
 using ::PortDisc_OverlayCount;
 using ::PortDisc_ReadFile;
 using port_disc::FindOverlay;
@@ -187,6 +208,9 @@ using ::PortZORV_LoadCommonRel;
 using ::PortZORV_LoadCommonRelOriginal;
 using ::PortZORV_SetLiveCommonTables;
 
+// Mods name the game's own rows by these labels.
+using engine::mods::BaseLabels;
+
 // How long a module is that lies in the console's memory.
 using ::Rel_FileExtent;
 
@@ -203,6 +227,7 @@ using engine::playthrough::EngineSettingNames;
 using engine::rulesets::Normalize;
 using engine::rulesets::Validate;
 using rulesets::LauncherDefaults;
+using rulesets::Registry;
 using rulesets::Test;
 using rulesets::TestLegacyIds;
 
@@ -210,10 +235,12 @@ using rulesets::TestLegacyIds;
 using rulesets::Apply;
 
 // The randomizer: the packs' creatures, what the player typed, the result as a mod.
+using engine::randomizer::DecodeCode;
 using randomizer::CodeIncludesGen4;
 using randomizer::CodeIncludesGen57;
 using randomizer::CodeVersionOf;
 using randomizer::Generate;
+using randomizer::GetSchema;
 using randomizer::LoadGen4Species;
 using randomizer::LoadGen57Species;
 using randomizer::NormalizeCode;
@@ -234,6 +261,7 @@ using randomizer::ParseMoreShadows;
 namespace saves {
 
 // These tell whose save lies on the card. Its record has the same key.
+using engine::playthrough::ReadFile;
 using playthrough::SaveIdOnCard;
 using playthrough::SetupFileFor;
 
@@ -268,12 +296,18 @@ using engine::playthrough::WorldModIds;
 // When the player saves, make a backup first. Afterwards write what has no room in the save, its picture, and the stamp
 // of the tables that the launcher's editor may use for it.
 using engine::memcard::backups::Add;
+using engine::memcard::backups::FolderFor;
 using engine::memcard::thumbnail::ReadFile;
 using engine::memcard::thumbnail::Shrink;
 using engine::memcard::thumbnail::WriteFile;
 using engine::playthrough::TablesStamp;
+using engine::saveext::Commit;
+using engine::saveext::Decode;
 using engine::saveext::DecodedText;
 using engine::saveext::File;
+using engine::saveext::Hash64;
+using engine::saveext::Load;
+using engine::saveext::Stage;
 using engine::saveext::StateName;
 using playthrough::KeepExtensionPaired;
 
@@ -287,6 +321,8 @@ using engine::controls::AutoFollowsPresses;
 using engine::controls::Evaluate;
 using engine::controls::PreferredAutoPad;
 using engine::controls::ReadPort;
+using engine::controls::ResolveGamepad;
+using engine::controls::ResolveKeyboard;
 
 // What a button is called on the player's own controller, and what it does.
 using engine::controls::ActionId;
@@ -294,6 +330,9 @@ using engine::controls::ActionName;
 using engine::controls::GcInputLabel;
 using engine::controls::TargetId;
 using engine::controls::UsesDefaultButtons;
+
+// Where the game offers settings itself, this takes them all back to the preset's values.
+using engine::settings_ui::ResetToPreset;
 
 // What the game is doing, for the traces of a run that ends badly.
 using ::PortRunStatus_SetNote;
@@ -380,6 +419,7 @@ using engine::hdtex::FormatName;
 using engine::hdtex::WritePngRgba;
 
 // A new key for a mod's updates, and a mod check whose result a script can ask for (`ExitCode`).
+using engine::modcheck::CheckMod;
 using engine::modcheck::Report;
 using engine::modcheck::RotateKeyFile;
 

@@ -1,7 +1,5 @@
 #include "games/zorv/game_program.h"
 
-#include "engine/playthrough/record.h"
-#include "games/zorv/data/disc_entries.h"
 #include "testkit/game_disc.h"
 #include "testkit/mods.h"
 #include "testkit/saves.h"
@@ -24,7 +22,8 @@ using testing::IsEmpty;
     // files and saves
     &mods::OverlayReader::Read, &mods::OverlayReader::Seek, &saves::File::Find, &saves::File::RequiredNames,
     &saves::File::Set, &engine::mods::LoadResult::HasWarnings, &engine::mods::LoadResult::Report,
-    &engine::mods::RemapPlan::Map, &engine::rulesets::Choice::Canonical, &engine::playthrough::Setup::Failed,
+    &engine::mods::RemapPlan::Map, &mods::BaseLabels::SlugOf, &engine::rulesets::Choice::Canonical,
+    &engine::playthrough::Setup::Failed,
     // settings
     &engine::settings::Registry::ClearOverrides, &engine::settings::Registry::Enum,
     // trades
@@ -64,7 +63,7 @@ TEST_F(GameProgram, StartsBeginsAPlaythroughBattlesAndTrades) {
 
   ASSERT_TRUE(disc::PortDisc_Open((folder_ / "game.iso").c_str(), reason_, sizeof reason_)) << reason_;
   std::size_t size = 0;
-  const std::uint8_t* const program = PortDisc_Dol(&size);
+  const std::uint8_t* const program = disc::PortDisc_Dol(&size);
   ASSERT_TRUE(disc::PortZORV_LoadDolTables(program, size, reason_, sizeof reason_)) << reason_;
   EXPECT_EQ(disc::PortZORV_SaveChoiceProblem(), nullptr);
 
@@ -91,7 +90,7 @@ TEST_F(GameProgram, StartsBeginsAPlaythroughBattlesAndTrades) {
   new_game::Apply(setup, new_game::LauncherDefaults(true));
   const playthrough::SaveId id = saves::SaveIdOnCard();
   ASSERT_TRUE(engine::playthrough::WriteFile(saves::SetupFileFor(id), setup));
-  ASSERT_TRUE(engine::playthrough::ReadFile(saves::SetupFileFor(id), setup, error_)) << error_;
+  ASSERT_TRUE(saves::ReadFile(saves::SetupFileFor(id), setup, error_)) << error_;
   EXPECT_THAT(saves::BoundProblems(setup, rows_of_save), IsEmpty());
 
   const engine::rulesets::Format* const format = battle::FindFormat("anything_goes");
@@ -103,7 +102,7 @@ TEST_F(GameProgram, StartsBeginsAPlaythroughBattlesAndTrades) {
   zorv::trade::CardSave card;
   ASSERT_TRUE(trade::LoadCardSave(disc::PortZORV_CardRootUtf8(), card, error_)) << error_;
   EXPECT_EQ(trade::NewsOfLastTrade(card), "");
-  data::DiscEntries entries;
+  disc::DiscEntries entries;
   const auto rules = trade::ReadRules(*loaded.catalog, entries.Reader(), error_);
   ASSERT_TRUE(rules) << error_;
   const GameNames names = trade::NamesIn(*loaded.catalog);
