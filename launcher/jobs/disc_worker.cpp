@@ -1,9 +1,7 @@
 // The disc worker: judges the player's disc, reads the active save with it, then makes pictures and has the game
 // prepare its shaders.
 #include "base/files.h"
-#include "base/folders.h"
 #include "base/text.h"
-#include "engine/i18n/i18n.h"
 #include "launcher/app.h"
 #include "launcher/sys/text.h"
 
@@ -12,8 +10,6 @@
 
 namespace launcher {
 namespace {
-
-using engine::i18n::Tr;
 
 std::string OnOneLine(std::string text) {
   std::ranges::replace(text, '\n', ' ');
@@ -103,8 +99,6 @@ void Prepare(DiscState& state) {
 
 } // namespace
 
-bool DiscState::DiscHasChanged() const { return port_disc::StampOf(background.disc) != background.disc_stamp; }
-
 void App::StartWorker(const std::string& disc) {
   StopWorker();
   background.disc = disc;
@@ -160,39 +154,6 @@ void App::TakeWorkerEnd() {
     background.status = sentence;
   };
   if (background.work.Take([](JobDone) {}, failed, [] {})) background.phase = DiscPhase::kDone;
-}
-
-std::string DiscState::RememberedPlainDisc() const { return FirstLine(info.settings_folder / kPlainDiscFile); }
-
-std::vector<std::filesystem::path> DiscState::ChosenDiscs() const {
-  std::vector<std::filesystem::path> discs = {settings.Text("system.disc_path"), RememberedPlainDisc()};
-  for (const GameInfo::ExtraSource& source : info.extra.sources) discs.emplace_back(settings.Text(source.disc_setting));
-  std::erase_if(discs, [](const std::filesystem::path& disc) { return !base::IsFile(disc); });
-  return discs;
-}
-
-const DiscVerdict* DiscState::Verdict() const {
-  const bool ready = background.verdict_ready && background.disc == settings.Text("system.disc_path");
-  return ready ? &background.verdict : nullptr;
-}
-
-std::string DiscState::NamesDisc() const {
-  const DiscVerdict* const verdict = Verdict();
-  return verdict != nullptr && verdict->type != DiscVerdict::kUnusable ? background.disc : "";
-}
-
-bool DiscState::DiscPlayable(std::string& reason) const {
-  const DiscVerdict* const verdict = Verdict();
-  if (settings.Text("system.disc_path").empty()) {
-    reason = Tr("Choose your disc image first (Disc page).");
-  } else if (verdict == nullptr) {
-    reason = Tr("The disc is being checked...");
-  } else if (verdict->type == DiscVerdict::kUnusable) {
-    reason = Tr("This disc image can't be used (see the Disc page).");
-  } else {
-    return true;
-  }
-  return false;
 }
 
 } // namespace launcher
