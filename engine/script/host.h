@@ -47,8 +47,8 @@ public:
   // Sets a script that runs first in every mod added later.
   void SetPrelude(const std::string& text);
 
-  // Sets what gives the game's frame number. A new number refills the steps per frame, and all ones refill them for
-  // every call.
+  // Sets what gives the game's frame number. Each new number refills `steps_per_frame`. ~0 means that there are no
+  // frames, and refills it for each call.
   void SetFrameClock(FrameClock clock);
   // Limits the time of a call too, since a single step may work on megabytes of text.
   void SetLongestCall(std::chrono::milliseconds longest);

@@ -31,12 +31,11 @@ struct WideMap {
 };
 WideMap wide_map();
 
-// Holds the pixels of the render target for one of the console's frame buffer. There is none where coordinates stay as
-// they are.
+// Says how many pixels of the render target one pixel of the console's frame buffer covers.
 struct Scale {
   float x, y;
 };
-std::optional<Scale> display_scale();
+std::optional<Scale> display_scale(); // nothing where coordinates stay as they are
 
 webgpu::Viewport snap_viewport(const webgpu::Viewport& viewport);
 webgpu::Viewport map_logical_viewport(const webgpu::Viewport& viewport);

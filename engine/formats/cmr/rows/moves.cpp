@@ -21,7 +21,7 @@ Value rule_or(const std::map<std::string, Value>& table, const std::string& key,
   return found == table.end() ? unlisted : found->second;
 }
 
-// Says what "copy" calls one of the game's rows: its number where the mod loader couldn't tell it by its name.
+// Names a row for "copy": by its name, or by its number when the name is empty or several rows share it.
 Json row_name(const Data& data, int row) {
   const std::string& name = data.zorv_moves.at(row).name;
   const std::string key = norm(name);
