@@ -3,6 +3,7 @@
 
 #include "engine/controls/controls.h"
 #include "engine/settings_ui/settings_ui.h"
+#include "platform/ui/text/label.h"
 #include "platform/ui/text/room.h"
 #include "platform/ui/text/wrapped_text.h"
 
@@ -10,12 +11,11 @@ namespace engine::settings_ui {
 
 using platform::ui::ButtonRow;
 using platform::ui::ButtonWidth;
+using platform::ui::Lbl;
 using platform::ui::SameLineIfFits;
 using platform::ui::WrappedText;
 
-// Makes a widget's label of what is shown, and of the English text that makes it unique.
-std::string Lbl(const std::string& text, const std::string& id);
-std::string TrLbl(const char* text); // translates what is shown
+std::string TrLbl(const char* text); // translates the text, which is the id too
 
 // Tells whether settings.ini would show both values alike.
 bool SameAs(const settings::Registry& registry, std::size_t i, const settings::Value& a, const settings::Value& b);

@@ -5,7 +5,6 @@
 
 namespace engine::settings_ui {
 
-std::string Lbl(const std::string& text, const std::string& id) { return text + "##" + id; }
 std::string TrLbl(const char* text) { return Lbl(i18n::Tr(text), text); }
 
 std::string InputName(controls::GcInput input) { return i18n::Tr(std::string(controls::GcInputName(input))); }

@@ -23,8 +23,6 @@ void DropLastCharacter(std::string& text) {
 
 } // namespace
 
-std::string Lbl(const char* text, const char* id) { return std::string(text) + "###" + id; }
-std::string Lbl(const std::string& text, const std::string& id) { return text + "###" + id; }
 std::string TrLbl(const char* text) { return Lbl(engine::i18n::Tr(text), text); }
 std::string Lbl(const engine::i18n::Text& text) { return Lbl(text.Words(), text.English()); }
 

@@ -3,6 +3,7 @@
 
 #include "engine/i18n/text.h"
 #include "launcher/look/style.h"
+#include "platform/ui/text/label.h"
 #include "platform/ui/text/room.h"
 #include "platform/ui/text/wrapped_text.h"
 
@@ -15,13 +16,11 @@ using platform::ui::ButtonRow;
 using platform::ui::ButtonWidth;
 using platform::ui::CheckBox;
 using platform::ui::LabelWidth;
+using platform::ui::Lbl;
 using platform::ui::SameLineIfFits;
 using platform::ui::WrappedHeight;
 using platform::ui::WrappedText;
 
-// Makes a label whose widget stays the same one whatever language its text is in.
-std::string Lbl(const char* text, const char* id);
-std::string Lbl(const std::string& text, const std::string& id);
 std::string TrLbl(const char* text); // translates the text, which is the id too
 std::string Lbl(const engine::i18n::Text& text);
 

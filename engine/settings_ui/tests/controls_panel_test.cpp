@@ -63,24 +63,24 @@ TEST_F(Panel, ACellsMenuAddsEmptiesAndRestores) {
     ASSERT_TRUE(Screen::HasPopup());
     screen.Click({entry});
   };
-  pick(0, "k", "Add another key##Add another key");
+  pick(0, "k", "###Add another key");
   panel_.FeedKey(registry_, kF1);
   EXPECT_EQ(registry_.Text("keyboard1.a"), "x, f1");
-  pick(0, "k", "Standard key##Standard key");
+  pick(0, "k", "###Standard key");
   EXPECT_EQ(registry_.Text("keyboard1.a"), "x");
 
-  pick(0, "p", "Add another button##Add another button");
+  pick(0, "p", "###Add another button");
   panel_.FeedPadButton(registry_, 0);
   EXPECT_EQ(registry_.Text("gamepad1.a"), "south"); // now the map's own
-  pick(0, "p", "No button##No button");
+  pick(0, "p", "###No button");
   EXPECT_EQ(registry_.Text("gamepad1.a"), "none");
-  pick(0, "p", "Standard button##Standard button");
+  pick(0, "p", "###Standard button");
   EXPECT_EQ(registry_.Text("gamepad1.a"), "default");
-  pick(1000, "k", "No key##No key");
+  pick(1000, "k", "###No key");
   EXPECT_EQ(registry_.Text("keyboard1.fast_forward"), "none");
 
   ASSERT_TRUE(registry_.SetText("gamepad1.controller", "none"));
-  screen.Click({"Reset this controller to the defaults##Reset this controller to the defaults"});
+  screen.Click({"###Reset this controller to the defaults"});
   EXPECT_EQ(registry_.Text("keyboard1.fast_forward"), "tab");
   EXPECT_EQ(registry_.Text("gamepad1.controller"), "none");
 }
@@ -94,17 +94,17 @@ TEST_F(Panel, AControllerPlaysOnePortOnly) {
   panel_.port = 1;
   Screen screen([&] { panel_.DrawController(registry_, options_); });
   screen.Click({"##pc_controller"});
-  screen.Click({1, "Pad (2)##pad"});
+  screen.Click({1, "###pad"});
   EXPECT_EQ(registry_.Text("gamepad2.controller"), guid + "#1|Pad");
   EXPECT_EQ(registry_.Text("gamepad1.controller"), "none");
 
   ASSERT_TRUE(registry_.SetText("keyboard1.a", "f1"));
-  screen.Click({"Copy controller 1's keys##Copy controller 1's keys"});
+  screen.Click({"###Copy controller 1's keys"});
   EXPECT_EQ(registry_.Text("keyboard2.a"), "f1");
   EXPECT_EQ(registry_.Text("keyboard2.fast_forward"), "none");
-  screen.Click({"Switch Pro##Switch Pro"});
+  screen.Click({"###Switch Pro"});
   EXPECT_EQ(panel_.Device(registry_), controls::Device::kSwitch);
-  screen.Click({"Test rumble##Test rumble"});
+  screen.Click({"###Test rumble"});
   EXPECT_TRUE(panel_.rumble_test);
 }
 

@@ -64,12 +64,12 @@ TEST_F(Pages, OnlyACustomSetIsAskedAbout) {
 
   screen.Click({"###original"});
   ASSERT_TRUE(Screen::HasPopup());
-  screen.Click({"Keep my settings##Keep my settings"});
+  screen.Click({"###Keep my settings"});
   EXPECT_FALSE(Screen::HasPopup());
   EXPECT_EQ(registry_.preset, Preset::kCustom);
 
   screen.Click({"###original"});
-  screen.Click({"Switch##Switch"});
+  screen.Click({"###Switch"});
   EXPECT_FALSE(Screen::HasPopup());
   EXPECT_EQ(registry_.preset, Preset::kOriginal);
 }
@@ -79,7 +79,7 @@ TEST_F(Pages, ControlsStoreAndTheResetLeavesCustom) {
   screen.Click({"video", "video.widescreen", "###v"});
   EXPECT_TRUE(registry_.Bool("video.widescreen"));
   screen.Click({"video", "video.frame_rate", "##v"});
-  screen.Click({"60##60"});
+  screen.Click({"###60"});
   EXPECT_EQ(registry_.ValueText(registry_.Find("video.frame_rate")), "60");
 
   ASSERT_TRUE(registry_.SetEnum("gameplay.text_speed", "2x"));
