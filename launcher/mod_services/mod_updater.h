@@ -35,7 +35,7 @@ public:
   bool TurnsOn() const;
   // Tells whether each mod that the game will use was checked as it is now. If not, starts the checks; `TurnsOn` is
   // true until they are done.
-  bool ReadyToPlay() { return !TurnsOn() && play_check_.IsDone(); }
+  bool ReadyToPlay() { return !TurnsOn() && play_check_.CheckTheRest(); }
 
   void SortList();
   void StartExport() { lists_.StartExport(); }

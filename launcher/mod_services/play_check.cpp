@@ -6,7 +6,7 @@ namespace launcher::modupd {
 
 using Use = modtools::Tools::Use;
 
-bool PlayCheck::IsDone() {
+bool PlayCheck::CheckTheRest() {
   if (desk_.read_only) return true; // a list that can't be changed is used as it is
   const std::vector<std::string> unchecked = UncheckedMods();
   if (!unchecked.empty()) desk_.reload_mods(); // their folders may have changed since

@@ -9,9 +9,9 @@ class PlayCheck {
 public:
   explicit PlayCheck(Desk& desk) : desk_(desk) {}
 
-  // Tells whether each mod that the game will use was checked as it is now. If not, starts the checks: ask again after
-  // them.
-  bool IsDone();
+  // Starts a check of each mod that the game will use, unless it was checked as it is now. True when all were: call it
+  // again until then.
+  bool CheckTheRest();
 
 private:
   std::vector<std::string> UncheckedMods() const;
