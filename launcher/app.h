@@ -165,7 +165,7 @@ public:
   // Says why the saves may neither be changed nor played: a game has them, whoever started it, or a launcher moves or
   // removes all of the data. Returns nothing while they are free.
   Text WhoHasSaves();
-  bool SlotsLocked(Text& why); // as last seen: for pages, which ask with every frame
+  Text SlotsLocked(); // says why, as last seen, or nothing: for pages, which ask with every frame
   // Call this right before a change: no other launcher then touches the data until the frame ends. False with the
   // reason when somebody else has the saves.
   bool TakeSaves(Text& why);
@@ -250,7 +250,7 @@ public:
   void RestartLauncher();
 
   // ---- The folder of the player's data (actions/data_folder.cpp, jobs/data_move.cpp)
-  bool DataLocked(Text& reason);
+  Text DataLocked(); // says why the data can't be moved or removed now, or nothing while it can
   // Keeps games and converters from starting, whoever starts them, until `GiveBackAllData`. Returns false, with the
   // reason, while the data is locked, by those too. `target` is the folder to which the data is to be moved.
   bool ClaimAllData(Text& why, const std::filesystem::path& target = {});

@@ -79,7 +79,7 @@ Text App::WhoHasSaves() {
 bool App::ClaimAllData(Text& why, const fs::path& target) {
   saves_claim.reset(); // what this frame has changed is done
   saves_in_use_seen_at = 0;
-  if (DataLocked(why)) return false;
+  if (const Text lock = DataLocked(); !lock.empty()) return Fail(why, lock);
   auto claims = std::make_unique<port_claim::FolderClaims>();
   const auto take = [&](const fs::path& folder) { return claims->Take(folder); };
   const auto take_made = [&](const GameInfo::ExtraSource& source) {
@@ -100,20 +100,15 @@ void App::GiveBackAllData() {
   saves_in_use_seen_at = 0;
 }
 
-bool App::SlotsLocked(Text& why) {
-  if (const Text holder = WhoHasSaves(); !holder.empty()) {
-    why = holder;
-  } else if (info.player_files_read_only) {
-    why = Text("Test run on the player's own files: the saves are not changed.");
-  } else {
-    return false;
-  }
-  return true;
+Text App::SlotsLocked() {
+  if (const Text holder = WhoHasSaves(); !holder.empty()) return holder;
+  if (info.player_files_read_only) return Text("Test run on the player's own files: the saves are not changed.");
+  return {};
 }
 
 bool App::TakeSaves(Text& why) {
   saves_in_use_seen_at = 0;
-  if (SlotsLocked(why)) return false;
+  if (const Text lock = SlotsLocked(); !lock.empty()) return Fail(why, lock);
   return ClaimSaves(*this, *this) || Fail(why, LauncherIsAtWork());
 }
 

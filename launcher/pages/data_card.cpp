@@ -37,8 +37,8 @@ Text ImmovableReason(const PortUserLocation& location) {
 }
 
 void DrawButtons(App& app, const PortUserLocation& location) {
-  Text locked;
-  const bool is_locked = app.DataLocked(locked);
+  const Text locked = app.DataLocked();
+  const bool is_locked = !locked.empty();
   const Text immovable = ImmovableReason(location);
   const bool portable = location.mode == kPortUserPortable;
   // The data can't go to the user folder if that is the one that names the other place.

@@ -165,8 +165,8 @@ void App::DrawEditSave() {
   const engine::memcard::slots::Slot* const slot = slots.Find(edit_slot);
   if (slot == nullptr) return EditClose();
 
-  Text why;
-  const bool locked = SlotsLocked(why);
+  const Text why = SlotsLocked();
+  const bool locked = !why.empty();
   ImGui::PushID("editsave");
   // The buttons stay in sight. In a low window, what stands above the rows scrolls with them.
   const auto begin_area = [buttons = Lines(*this)] {

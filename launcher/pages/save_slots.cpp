@@ -305,8 +305,8 @@ void App::DrawSlots() {
                          "gave them.")
                     : Fmt(Tr("There may be more saves in %s, which the launcher can't read."), folder.c_str()));
   }
-  Text why;
-  const bool locked = SlotsLocked(why);
+  const Text why = SlotsLocked();
+  const bool locked = !why.empty();
   ImGui::BeginDisabled(locked);
   DrawActions(*this);
   ImGui::EndDisabled();

@@ -79,15 +79,14 @@ TEST_F(DataMoveTest, KeepsGamesAwayUntilItHasEnded) {
   const fs::path folder = PortUser_Folder(info_.name.c_str());
   App app(info_), other(info_);
   Text reason;
-  EXPECT_FALSE(other.SlotsLocked(reason));
+  EXPECT_TRUE(other.SlotsLocked().empty());
   app.data_from = folder_ / "data";
   app.data_to = folder_ / "new";
   app.StartMoveData();
   EXPECT_FALSE(PortFolderClaim_IsFree(folder.c_str())) << "which the game asks first";
   EXPECT_FALSE(other.TakeSaves(reason)) << "also right after it was allowed to";
   EXPECT_THAT(reason.English(), HasSubstr("still working on your files"));
-  EXPECT_TRUE(app.DataLocked(reason));
-  EXPECT_EQ(reason.English(), "Your data is being copied.");
+  EXPECT_EQ(app.DataLocked().English(), "Your data is being copied.");
   while (app.data_job.Running()) app.TakeMovedData();
   EXPECT_TRUE(app.WhoHasSaves().empty());
 

@@ -177,8 +177,7 @@ TEST_F(SavesTest, AGameOfTheOtherEditionHoldsTheDataToo) {
   const fs::path card = folder_ / "data/Tessiv/USA/Card A";
   fs::create_directories(card);
   ASSERT_TRUE(PortFolderClaim_Take(card.c_str()));
-  Text reason;
-  EXPECT_TRUE(App(info_).DataLocked(reason));
+  EXPECT_FALSE(App(info_).DataLocked().empty());
 
   App app(info_);
   app.LoadSettings();
