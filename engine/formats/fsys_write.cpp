@@ -39,6 +39,10 @@ FsysMember Packed(FsysMember member) {
   return member;
 }
 
+base::Bytes FsysStart(std::uint32_t archive_id) {
+  return base::BigEndianWriter().Text("FSYS").U32(0x201).U32(archive_id).Take();
+}
+
 base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> members) {
   const Names names = CollectNames(members);
   const std::uint64_t names_at = RoundUp(fsys::kUsualTable + 4 * members.size(), 16);
@@ -47,7 +51,7 @@ base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> membe
   const auto word = [](std::uint64_t value) { return static_cast<std::uint32_t>(value); };
 
   base::BigEndianWriter out;
-  out.Text("FSYS").U32(0x201).U32(archive_id).U32(word(members.size())).U32(0x80000000).U32(3);
+  out.Add(FsysStart(archive_id)).U32(word(members.size())).U32(0x80000000).U32(3);
   out.U32(word(fsys::kUsualLayout)).U32(word(data_at)).U32(0).PadTo(fsys::kUsualLayout);
   out.U32(word(fsys::kUsualTable)).U32(word(names_at)).U32(word(data_at)).PadTo(fsys::kUsualTable);
   for (std::size_t i = 0; i < members.size(); ++i) out.U32(word(records_at + fsys::kRecordSize * i));

@@ -21,6 +21,9 @@ struct FsysMember {
 // Gives the same member with its content packed.
 FsysMember Packed(FsysMember member);
 
+// Gives the first bytes of an archive, up to its id.
+base::Bytes FsysStart(std::uint32_t archive_id);
+
 base::Bytes MakeFsys(std::uint32_t archive_id, std::span<const FsysMember> members);
 
 } // namespace engine::formats

@@ -60,7 +60,7 @@ void AddIds(std::string& ids, std::string_view more);
 struct Replacement {
   std::string name;
   std::filesystem::path file; // holds the new content, unless `has_bytes`
-  base::Bytes bytes;
+  base::Bytes bytes;          // the new content, or what replaces the first bytes of `file`
   bool has_bytes = false;
   std::vector<std::pair<std::uint32_t, std::filesystem::path>> entry_files; // by ascending number
   bool added = false;                                                       // the disc has no such file
@@ -74,7 +74,7 @@ struct RowsJob {
     std::string path;
     base::Bytes bytes;
     std::string mods;
-    std::filesystem::path file = {}; // holds the content in place of `bytes`, unless it is empty
+    std::filesystem::path file = {}; // holds the content, unless it is empty; `bytes` replace its first ones
   };
 
   std::vector<AddedRow>* rows = nullptr;

@@ -37,12 +37,9 @@ bool InstallOverlay(const LoadResult& result) {
   for (const Replacement& made : result.replacements) {
     PortDiscOverlayFile& file = files.emplace_back();
     file.path = made.name.c_str();
-    if (made.has_bytes) {
-      file.data = made.bytes.data();
-      file.size = made.bytes.size();
-    } else {
-      file.file = made.file.c_str();
-    }
+    if (!made.has_bytes) file.file = made.file.c_str();
+    file.data = made.bytes.data();
+    file.size = made.bytes.size();
   }
   if (PortDisc_SetOverlay(files.data(), files.size())) return true;
   PortDisc_SetOverlay(nullptr, 0);

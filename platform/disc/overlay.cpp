@@ -1,5 +1,6 @@
 #include "platform/disc/overlay.h"
 
+#include "base/bytes.h"
 #include "base/text.h"
 #include "platform/disc/disc.h"
 
@@ -33,6 +34,11 @@ std::unique_ptr<OverlayEntry> MakeEntry(const PortDiscOverlayFile& item) {
   if (item.path == nullptr || item.path[0] == '\0') return nullptr;
   auto entry = std::make_unique<OverlayEntry>();
   entry->path = PlainSlashes(item.path);
+  if (item.data != nullptr) {
+    if (item.size >= kTooLong) return nullptr;
+    const auto* bytes = static_cast<const std::uint8_t*>(item.data);
+    entry->bytes.assign(bytes, bytes + item.size);
+  }
   if (item.file != nullptr) {
     std::error_code error;
     entry->file = item.file;
@@ -41,11 +47,9 @@ std::unique_ptr<OverlayEntry> MakeEntry(const PortDiscOverlayFile& item) {
     if (error || entry->size >= kTooLong) return nullptr;
     return entry;
   }
-  if ((item.data == nullptr && item.size != 0) || item.size >= kTooLong) return nullptr;
-  const auto* bytes = static_cast<const std::uint8_t*>(item.data);
+  if (item.data == nullptr && item.size != 0) return nullptr;
   entry->in_memory = true;
   entry->size = item.size;
-  if (item.size != 0) entry->bytes.assign(bytes, bytes + item.size);
   return entry;
 }
 
@@ -90,12 +94,11 @@ long OverlayReader::Read(std::uint8_t* out, std::size_t n) {
   if (!ok_) return -1;
   if (position_ >= entry_.size) return 0;
   const std::size_t count = std::min<std::uint64_t>(n, entry_.size - position_);
-  if (entry_.in_memory) {
-    std::copy_n(entry_.bytes.begin() + static_cast<std::ptrdiff_t>(position_), count, out);
-  } else {
+  if (file_) {
     if (fseeko(file_.get(), static_cast<off_t>(position_), SEEK_SET) != 0) return -1;
     if (std::fread(out, 1, count, file_.get()) != count) return -1;
   }
+  std::ranges::copy(base::BigEndian(entry_.bytes).Slice(position_, count), out);
   position_ += count;
   return static_cast<long>(count);
 }

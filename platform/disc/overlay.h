@@ -14,7 +14,7 @@ extern "C" {
 typedef struct PortDiscOverlayFile {
   const char* path; // the path on the disc; letter case, the kind of slash and doubled slashes don't matter
   const char* file; // the file that holds the content, or null for the bytes below
-  const void* data; // the content, which is copied
+  const void* data; // the content, which is copied; beside a file, it replaces only the file's first bytes
   uint64_t size;
 } PortDiscOverlayFile;
 
@@ -41,7 +41,7 @@ namespace port_disc {
 struct OverlayEntry {
   std::string path; // has plain slashes, none in front, and the caller's letter case
   std::string file;
-  std::vector<std::uint8_t> bytes;
+  std::vector<std::uint8_t> bytes; // beside a file, they replace its first ones
   bool in_memory = false;
   std::uint64_t size = 0; // the size when the overlay was installed
 };

@@ -73,8 +73,11 @@ TEST_F(OverlayTest, StaysWhenAnItemOfTheNextIsBad) {
 
 TEST_F(OverlayTest, ReaderMovesLikeInAFile) {
   const std::string loose = folder_.Write("loose", std::string_view("01234567"));
-  ASSERT_TRUE(Install({{"memory", nullptr, "01234567", 8}, {"file", loose.c_str(), nullptr, 0}}));
-  for (const char* path : {"memory", "file"}) {
+  const std::string other = folder_.Write("other", std::string_view("xyz34567"));
+  ASSERT_TRUE(Install({{"memory", nullptr, "01234567", 8},
+                       {"file", loose.c_str(), nullptr, 0},
+                       {"file with another start", other.c_str(), "012", 3}}));
+  for (const char* path : {"memory", "file", "file with another start"}) {
     port_disc::OverlayReader reader(*port_disc::FindOverlay(path));
     std::uint8_t out[8] = {};
     EXPECT_EQ(reader.Read(out, 2), 2);
@@ -88,6 +91,7 @@ TEST_F(OverlayTest, ReaderMovesLikeInAFile) {
     EXPECT_EQ(reader.Read(out, 1), 0);
     EXPECT_EQ(reader.Seek(-8, 2), 0);
     EXPECT_EQ(reader.Read(out, 8), 8);
+    EXPECT_EQ(std::string(std::begin(out), std::end(out)), "01234567") << path;
   }
 }
 
