@@ -49,10 +49,10 @@ mod author needed "\"updates\": \"$link\""
 mod data/mods/patch patch "\"requires\": [\"needed\"], \"links\": {\"needed\": \"$link\"}"
 get="modneeds:download|wait:modupdate|modupdate:get|wait:modupdate|modupdate:install"
 ln -s /gone/needed data/mods/needed # its disk isn't there
-ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|wait:modtools|modtools:on|$get"
+ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|$get"
 in_order "play: starts once the mods are checked" "Couldn't install needed" "play: given up" "step: play" "started "
 rm data/mods/needed
-ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|wait:modtools|modtools:on|$get|modneeds:yes|wait:modtools|modtools:on"
+ZORV_MODUPDATE_ALLOW_LOCAL=1 play "modon:patch|play|$get|wait:modtools|modtools:on|modneeds:yes|wait:modtools|modtools:on"
 in_order "play: starts once the mods are checked" "installed needed 1.0" "turned on patch + 1 required" "started "
 rm -r data/mods/{patch,needed}
 

@@ -221,11 +221,12 @@ TEST_F(ModUpdater, FetchesWhatAModNeedsAndThenTurnsThatOn) {
   Publish("library");
   Reload();
   Do("modneeds", "patch");
-  Do("modtools", "on");
+  EXPECT_THAT(Checked(), ElementsAre()) << "the check would find fault with what is missing";
   Reload(); // as after a game, while the question is open
   Do("modneeds", "download");
   Do("modupdate", "get");
   Do("modupdate", "install");
+  Do("modtools", "on");
   EXPECT_EQ(VersionOf("library"), "2");
   EXPECT_TRUE(std::filesystem::exists(folder_ / "state/previous/library/mod"));
   Do("modneeds", "yes");
@@ -489,7 +490,6 @@ TEST_F(ModUpdater, ForgetsWhatWaitedForACancelledDownload) {
   for (const char* id : {"a", "library"}) Publish(id);
   Reload();
   Do("modneeds", "patch");
-  Do("modtools", "on");
   Do("modneeds", "download");
   Do("modupdate", "get");
   EXPECT_TRUE(updater_.TurnsOn());
@@ -505,7 +505,6 @@ TEST_F(ModUpdater, GivesUpPlayWhenAModThatIsNeededCannotBeHad) {
   const auto gives_up = [&](const std::vector<std::string>& steps) {
     log_.clear();
     Do("modneeds", "patch");
-    Do("modtools", "on");
     Do("modneeds", "download");
     for (const std::string& step : steps) Do("modupdate", step);
     return std::ranges::count(log_, "play is given up") == 1;
