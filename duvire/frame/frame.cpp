@@ -108,4 +108,6 @@ void end_frame(SubmitFrame submit) {
       id, [packet = std::move(g_packet), submit = std::move(submit)] { execute_frame(*packet, submit); });
 }
 
+void synchronize() { render_worker::synchronize(); }
+
 } // namespace duvire::gfx

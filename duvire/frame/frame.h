@@ -19,6 +19,9 @@ using SubmitFrame = std::function<void(wgpu::CommandEncoder&, std::vector<std::f
 // Call this after `finish`. Without `submit`, the frame is dropped.
 void end_frame(SubmitFrame submit);
 
+// Returns when the render worker has finished all that was recorded.
+void synchronize();
+
 namespace detail {
 
 // Drops the frame that is being recorded.

@@ -48,6 +48,10 @@ const char* name_of_full_buffer(const BufferNeeds& needs, Reserve reserve);
 
 std::size_t storage_used();
 std::size_t storage_capacity();
+// Returns whether the storage buffer takes one more push of this length.
+bool storage_has_room(std::size_t length);
+// Returns how full the fullest of the four buffers is, from 0 to 1.
+float frame_buffer_use();
 
 // Rows stand at a pitch of their length rounded up to 256.
 struct TextureUpload {

@@ -53,6 +53,20 @@ void copy_staged_data(const wgpu::CommandEncoder& encoder, FramePacket& packet, 
 
 wgpu::LoadOp load_op(bool clear) { return clear ? wgpu::LoadOp::Clear : wgpu::LoadOp::Load; }
 
+wgpu::RenderPassDepthStencilAttachment depth_attachment(const PassTargets& targets, const PassOps& ops) {
+  wgpu::RenderPassDepthStencilAttachment attachment{
+      .view = targets.depth_view, .depthClearValue = ops.depth_value, .stencilClearValue = ops.stencil_value};
+  if (targets.has_depth) {
+    attachment.depthLoadOp = load_op(ops.clear_depth);
+    attachment.depthStoreOp = ops.depth_store;
+  }
+  if (targets.has_stencil) {
+    attachment.stencilLoadOp = load_op(ops.clear_stencil);
+    attachment.stencilStoreOp = ops.stencil_store;
+  }
+  return attachment;
+}
+
 wgpu::RenderPassEncoder begin_pass(const wgpu::CommandEncoder& encoder, const RenderPass& pass) {
   const PassTargets& targets = pass.targets;
   std::array<wgpu::RenderPassColorAttachment, kMaxColorAttachments> colors;
@@ -61,13 +75,10 @@ wgpu::RenderPassEncoder begin_pass(const wgpu::CommandEncoder& encoder, const Re
     colors[i] = {.view = targets.colors[i].view,
                  .resolveTarget = targets.colors[i].resolve_view,
                  .loadOp = load_op(normals ? pass.ops.clear_depth : pass.ops.clear_color),
-                 .storeOp = wgpu::StoreOp::Store,
+                 .storeOp = pass.ops.color_store,
                  .clearValue = normals ? wgpu::Color{} : pass.ops.color_value};
   }
-  const wgpu::RenderPassDepthStencilAttachment depth{.view = targets.depth_view,
-                                                     .depthLoadOp = load_op(pass.ops.clear_depth),
-                                                     .depthStoreOp = wgpu::StoreOp::Store,
-                                                     .depthClearValue = pass.ops.depth_value};
+  const wgpu::RenderPassDepthStencilAttachment depth = depth_attachment(targets, pass.ops);
   const std::string label = fmt::format("{} {}", pass.name.empty() ? "Render pass" : pass.name, pass.index);
   const wgpu::RenderPassDescriptor descriptor{.label = label.c_str(),
                                               .colorAttachmentCount = targets.layout.color_count,

@@ -49,7 +49,9 @@ struct PassTargets {
   RenderTargetLayout layout;
   std::array<ColorAttachment, kMaxColorAttachments> colors;
   wgpu::TextureView depth_view;
-  // Copies read these.
+  bool has_depth = true;
+  bool has_stencil = false;
+  // Copies read these. A pass on the game's own views has none of them.
   webgpu::TextureWithSampler copy_color; // of one sample
   wgpu::TextureView copy_depth_view;
   wgpu::Texture normal_texture;
@@ -57,12 +59,17 @@ struct PassTargets {
   TargetSize size() const { return {layout.colors[0].width, layout.colors[0].height}; }
 };
 
-// How a pass begins. The default goes on with what is there.
+// How a pass begins and ends. The default goes on with what is there.
 struct PassOps {
   bool clear_color = false;
   wgpu::Color color_value{};
+  wgpu::StoreOp color_store = wgpu::StoreOp::Store;
   bool clear_depth = false; // and the normals with it
   float depth_value = 0;
+  wgpu::StoreOp depth_store = wgpu::StoreOp::Store;
+  bool clear_stencil = false;
+  std::uint32_t stencil_value = 0;
+  wgpu::StoreOp stencil_store = wgpu::StoreOp::Store;
 };
 
 struct EfbCopy {
@@ -97,7 +104,7 @@ struct RenderPass {
   bool skip = false; // only its palette conversions are encoded
 
   bool has_consumer() const { return efb_copy || color_snapshot || depth_snapshot || normal_snapshot || xfb_copy; }
-  bool changes_targets() const { return has_draws || ops.clear_color || ops.clear_depth; }
+  bool changes_targets() const { return has_draws || ops.clear_color || ops.clear_depth || ops.clear_stencil; }
 };
 
 struct TextureCopy {

@@ -57,6 +57,31 @@ std::optional<RuntimeCall> make_call(const char* caller, const char* kind, std::
   return std::nullopt;
 }
 
+PassTargets targets_of(const ColorPassDescriptor& desc) {
+  PassTargets targets{.depth_view = desc.depth_view, .has_depth = desc.has_depth, .has_stencil = desc.has_stencil};
+  targets.colors[0] = {desc.color_view, desc.resolve_view};
+  RenderTargetLayout& layout = targets.layout;
+  layout.color_count = 1;
+  layout.colors[0] = {AttachmentKind::Color, desc.color_format, desc.size.width, desc.size.height};
+  if (desc.has_depth || desc.has_stencil) layout.depth_format = desc.depth_format;
+  layout.sample_count = desc.sample_count;
+  finalize_render_target_layout(layout);
+  return targets;
+}
+
+PassOps ops_of(const ColorPassDescriptor& desc) {
+  const auto store = [](wgpu::StoreOp op) { return op != wgpu::StoreOp::Undefined ? op : wgpu::StoreOp::Store; };
+  return {.clear_color = desc.color_load_op == wgpu::LoadOp::Clear,
+          .color_value = desc.clear_color,
+          .color_store = store(desc.color_store_op),
+          .clear_depth = desc.depth_load_op == wgpu::LoadOp::Clear,
+          .depth_value = desc.depth_clear_value,
+          .depth_store = store(desc.depth_store_op),
+          .clear_stencil = desc.stencil_load_op == wgpu::LoadOp::Clear,
+          .stencil_value = desc.stencil_clear_value,
+          .stencil_store = store(desc.stencil_store_op)};
+}
+
 // Serves a game without display copies. Once there is an XFB it is what is shown, so it has to be kept up.
 void copy_displayed_lines() {
   const PassTargets& targets = g_recorder.pass->targets;
@@ -141,6 +166,21 @@ bool push_encoder_task(std::uint64_t type, const void* payload, std::size_t size
   resume_pass_loading();
   enqueue_op(EncoderTask{*call});
   return true;
+}
+
+void begin_color_pass(const ColorPassDescriptor& desc) {
+  if (g_recorder.packet == nullptr) return kFrameLog.warn("begin_color_pass: called outside an active frame");
+  g_recorder.stream->drain();
+  seal_pass();
+  open_pass(desc.label != nullptr ? desc.label : "", targets_of(desc), ops_of(desc));
+  g_recorder.stream->leave_scene();
+  record_view();
+}
+
+void end_color_pass() {
+  g_recorder.stream->drain();
+  seal_pass();
+  g_recorder.stream->return_to_scene();
 }
 
 void finish() {

@@ -43,6 +43,33 @@ Data* get_last_draw_command();
 bool push_custom_draw(std::uint64_t type, const void* payload, std::size_t size);
 bool push_encoder_task(std::uint64_t type, const void* payload, std::size_t size);
 
+struct ColorPassDescriptor {
+  const char* label = nullptr;
+  wgpu::TextureView color_view;
+  wgpu::TextureView resolve_view;
+  wgpu::TextureFormat color_format = wgpu::TextureFormat::Undefined;
+  wgpu::TextureView depth_view;
+  wgpu::TextureFormat depth_format = wgpu::TextureFormat::Undefined;
+  wgpu::Extent3D size;
+  std::uint32_t sample_count = 1;
+  wgpu::LoadOp color_load_op = wgpu::LoadOp::Clear;
+  wgpu::StoreOp color_store_op = wgpu::StoreOp::Store;
+  wgpu::Color clear_color{};
+  bool has_depth = false;
+  wgpu::LoadOp depth_load_op = wgpu::LoadOp::Undefined;
+  wgpu::StoreOp depth_store_op = wgpu::StoreOp::Store;
+  float depth_clear_value = 0;
+  bool has_stencil = false;
+  wgpu::LoadOp stencil_load_op = wgpu::LoadOp::Undefined;
+  wgpu::StoreOp stencil_store_op = wgpu::StoreOp::Undefined;
+  std::uint32_t stencil_clear_value = 0;
+};
+
+// Between these two, all draws go to the game's own views, in a pass that begins with a view of all of them. The frame
+// has no pass afterwards, so this comes after the console's last draw and display copy. The game's thread calls both.
+void begin_color_pass(const ColorPassDescriptor& desc);
+void end_color_pass();
+
 // The layer accepts these from the game, and doesn't pass them on to the GPU.
 inline void insert_debug_marker(std::string_view) {}
 inline void push_debug_group(std::string_view) {}
