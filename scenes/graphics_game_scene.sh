@@ -1,10 +1,12 @@
 # The game of docs/GRAPHICS.md, which the build has made: it draws on a screen, runs without one, and ends when it is
-# asked to. The page's own project can be configured.
+# asked to. The page's own project can be configured, with both targets that a game links.
 gxdemo=$TESTKIT/gxdemo
 [ -x "$gxdemo" ] || skip "the graphics layer needs Dawn"
 
 mkdir project
-sed -n '/^```cmake$/,/^```$/{/^```/d; p}' "$REPOSITORY/docs/GRAPHICS.md" | sed "s|\.\./suite|$REPOSITORY|" >project/CMakeLists.txt
+sed -n '/^```cmake$/,/^```$/{/^```/d; p}' "$REPOSITORY/docs/GRAPHICS.md" |
+  sed "s|\.\./suite|$REPOSITORY|; s|PRIVATE duvire|& zorv_game_program|" >project/CMakeLists.txt
+echo "set_target_properties(triangle PROPERTIES LINK_LIBRARIES_ONLY_TARGETS ON)" >>project/CMakeLists.txt
 touch project/triangle.c
 cmake -S project -B project/build -DCMAKE_BUILD_TYPE=Release >log || fail "the page's project can't be configured"
 

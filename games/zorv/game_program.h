@@ -4,7 +4,8 @@
 // named here breaks the game, and this page stops compiling. What neither this page nor a program of this repository
 // reaches is dead.
 //
-// The window, drawing and the console's system calls have a guide of their own: docs/GRAPHICS.md.
+// The game's project links the target `zorv_game_program` for it. docs/GRAPHICS.md shows how, and is the guide to the
+// window, drawing and the console's system calls.
 #pragma once
 
 #include "engine/audio/sfx.h"
