@@ -48,7 +48,7 @@ bool PrimaryButton(const char* label, const ImVec2& size) {
 bool SmallButton(const char* label) {
   const ImVec2& padding = ImGui::GetStyle().FramePadding;
   ImGui::PushStyleVar(ImGuiStyleVar_FramePadding, Scaled(padding.x, padding.y, 0.5F));
-  const bool pressed = ImGui::Button(label);
+  const bool pressed = ButtonRow().Button(label);
   ImGui::PopStyleVar();
   return pressed;
 }

@@ -37,11 +37,10 @@ void DrawDiscField(App& app) {
   }
   WrappedText(kDim, Tr("Disc image file"));
   PathField(disc, -buttons);
-  ImGui::SameLine();
-  if (ImGui::Button(choose.c_str())) ChooseDisc(app);
-  ImGui::SameLine();
+  ButtonRow row(true);
+  if (row.Button(choose)) ChooseDisc(app);
   ImGui::BeginDisabled(disc.empty());
-  if (ImGui::Button(again.c_str())) app.StartWorker(disc);
+  if (row.Button(again)) app.StartWorker(disc);
   ImGui::EndDisabled();
 }
 

@@ -103,8 +103,7 @@ private:
     const float button = ButtonWidth(choose) + ImGui::GetStyle().ItemSpacing.x;
     const bool fits = ImGui::GetContentRegionAvail().x - button >= kLeastFieldWidth * app_.scale;
     PathField(file_, fits ? -button : -1);
-    if (fits) ImGui::SameLine();
-    if (ImGui::Button(choose.c_str())) ChooseFile();
+    if (ButtonRow(fits).Button(choose)) ChooseFile();
   }
 
   void ChooseFile() {

@@ -131,7 +131,7 @@ void DrawPlace(App& app, const Manifest& manifest, const std::filesystem::path& 
                            "they are (they are not kept in the game folder). Afterwards open the launcher in the new "
                            "folder. Before you delete this old folder, check that nothing of yours is in it."),
                         manifest.version.c_str(), new_folder.c_str()));
-    if (ImGui::Button(Lbl(Tr("Choose another folder..."), "Choose another folder").c_str())) ChooseFolder(app);
+    if (ButtonRow().Button(Lbl(Tr("Choose another folder..."), "Choose another folder"))) ChooseFolder(app);
   } else if (!app.layout.ok) {
     Paragraph(app, kWarn, app.layout.refusal);
   }

@@ -1,5 +1,6 @@
 #include "platform/ui/text/room.h"
 
+#include "platform/ui/double_click.h"
 #include "platform/ui/text/wrapped_text.h"
 
 #include <imgui_internal.h>
@@ -37,7 +38,7 @@ bool RadioButton(const std::string& label, bool on) {
 
 bool ButtonRow::Button(const std::string& label) {
   if (!std::exchange(is_first_, false)) SameLineIfFits(ButtonWidth(label));
-  return ImGui::Button(Fitted(label, ButtonWidth("")).c_str());
+  return ImGui::Button(Fitted(label, ButtonWidth("")).c_str()) && !EndsDoubleClick();
 }
 
 } // namespace platform::ui

@@ -17,7 +17,7 @@ bool CheckBox(const std::string& label, bool& on);
 bool RadioButton(const std::string& label, bool on);
 
 // Puts buttons beside each other, and below each other where there is no more room. A label's "##" and what follows it
-// aren't shown.
+// aren't shown. A double click presses a button once: twice would open two dialogs, or close what has just opened.
 class ButtonRow {
 public:
   // With `beside_last`, the row goes on behind the last item.
