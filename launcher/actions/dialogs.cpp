@@ -43,7 +43,7 @@ void OpenBrowser(ControllerState& controllers, const pad::FileBrowser::Request& 
 void SDLCALL TakeAnswer(void* user, const char* const* files, int /*filter*/) {
   const std::unique_ptr<SystemDialog> dialog(static_cast<SystemDialog*>(user));
   const bool failed = files == nullptr;
-  if (!failed && *files == nullptr) return; // the player gave up
+  if (!failed && (*files == nullptr || **files == '\0')) return; // the player gave up
   const std::lock_guard lock(dialog->answers->mutex);
   if (failed) {
     dialog->answers->waiting.push_back(
