@@ -1,8 +1,7 @@
 // What the game program calls, task by task, in the order in which it does. Each function's own header says how.
 //
 // The game program lives elsewhere, so most of this has no caller here but tests. Whoever removes a function that is
-// named here breaks the game, and this page stops compiling. What neither this page nor a program of this repository
-// reaches is dead.
+// named here breaks the game, and this page stops compiling.
 //
 // The game's project links the target `zorv_game_program` for it. docs/GRAPHICS.md shows how, and is the guide to the
 // window, drawing and the console's system calls.

@@ -1,6 +1,6 @@
 #include "platform/disc/sha1.h"
 
-#define OPENSSL_SUPPRESS_DEPRECATED // the newer calls keep a state that nobody can copy or just drop
+#define OPENSSL_SUPPRESS_DEPRECATED // the newer calls allocate their state, and ours can just be dropped
 #include <openssl/sha.h>
 
 #include <cstdint>

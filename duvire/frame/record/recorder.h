@@ -65,8 +65,9 @@ struct ColorPassDescriptor {
   std::uint32_t stencil_clear_value = 0;
 };
 
-// Between these two, all draws go to the game's own views, in a pass that begins with a view of all of them. The frame
-// has no pass afterwards, so this comes after the console's last draw and display copy. The game's thread calls both.
+// Between these two, all draws go to the game's own textures, and fill them until the game sets another viewport. The
+// frame has no pass afterwards, so this comes after the console's last draw and display copy. The game's thread calls
+// both.
 void begin_color_pass(const ColorPassDescriptor& desc);
 void end_color_pass();
 
