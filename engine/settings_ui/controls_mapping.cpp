@@ -4,7 +4,7 @@
 #include "engine/i18n/i18n.h"
 #include "engine/settings_ui/controls_panel.h"
 #include "engine/settings_ui/internal.h"
-#include "platform/ui/double_click.h"
+#include "platform/ui/text/double_click.h"
 
 #include <algorithm>
 #include <cmath>

@@ -7,7 +7,7 @@
 #include "launcher/pages/question.h"
 #include "launcher/pages/save_pages.h"
 #include "launcher/sys/text.h"
-#include "platform/ui/double_click.h"
+#include "platform/ui/text/double_click.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "platform/ui/text/room.h"
 
-#include "platform/ui/double_click.h"
+#include "platform/ui/text/double_click.h"
 #include "platform/ui/text/wrapped_text.h"
 
 #include <imgui_internal.h>
