@@ -54,8 +54,7 @@ void DrawCheck(VersionsState& versions) {
   if (state == UpdateState::kInstalling && total != 0) {
     ImGui::ProgressBar(static_cast<float>(versions.update_progress.done) / static_cast<float>(total));
   }
-  if (busy) versions.update_answer.StayNew();
-  versions.update_answer.ScrollIfNew();
+  busy ? versions.update_answer.StayNew() : versions.update_answer.ScrollIfNew();
 }
 
 void DrawNextStart(App& app) {

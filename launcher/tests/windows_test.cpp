@@ -363,6 +363,27 @@ TEST_F(WindowsTest, ASaveThatIsOpenedScrollsIntoView) {
         [] { EXPECT_GT(PageScroll(), 100); }});
 }
 
+TEST_F(WindowsTest, ThePageStaysStillWhileACheckForUpdatesLasts) {
+  HaveUpdates();
+  info_.updates.version = "1";
+  info_.restart_program = folder_ / "launcher"; // whose shortcuts stand above
+  std::atomic<bool> is_over = false;
+  Play({[&] {
+          app_.DoStep("size:820x560"), app_.page = Page::kDisc;
+          app_.update_answer.Show();
+          app_.update_job.Start([&](const StopFlag&) {
+            is_over.wait(false);
+            return App::UpdateNews{.state = UpdateState::kNewest, .message = Text("You have the newest version.")};
+          });
+        },
+        [&] {
+          EXPECT_EQ(PageScroll(), 0);
+          is_over = true;
+          is_over.notify_one();
+        },
+        [] { EXPECT_GT(PageScroll(), 0); }});
+}
+
 TEST_F(WindowsTest, AnImportShowsWhatIsInTheFileOrWhyItIsRefused) {
   for (const std::string save : {"ROSE", "damaged"}) {
     WriteMadeUpSave(folder_ / save, save);
