@@ -104,8 +104,8 @@ void SetUpPages(App& app) {
 void LogSaves(App& app) {
   if (app.info.saves.saves_root.empty()) return;
   const engine::memcard::slots::Slot& active = app.slots.Active();
-  Log("save: \"" + active.name + "\" of " + std::to_string(app.slots.slots.size()) + " (" +
-      engine::memcard::slots::RootOf(app.SavesFolder(), active.id).string() + ")");
+  Log("save: \"" + active.name + "\" of " + std::to_string(app.slots.slots.size()) + " (" + app.ActiveRoot().string() +
+      ")");
 }
 
 void RunWindow(App& app) {

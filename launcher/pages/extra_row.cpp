@@ -7,7 +7,6 @@
 #include "launcher/look/widgets.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace launcher {
 namespace {
