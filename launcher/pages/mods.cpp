@@ -7,6 +7,7 @@
 #include "launcher/look/areas.h"
 #include "launcher/look/widgets.h"
 #include "launcher/pages/question.h"
+#include "platform/ui/text/double_click.h"
 
 #include <algorithm>
 
@@ -186,7 +187,7 @@ private:
   void DrawSwitch(std::size_t i) {
     auto& [id, is_on] = profile_.entries[i];
     bool on = is_on;
-    if (!ImGui::Checkbox("##on", &on)) return;
+    if (!ImGui::Checkbox("##on", &on) || platform::ui::EndsDoubleClick()) return; // its first half has switched the mod
     if (on && app_.review[i].folder != nullptr) {
       ticked_ = id; // it is checked first
       return;
