@@ -44,6 +44,7 @@
 #include "games/zorv/content/load_options.h"
 #include "games/zorv/content/sounds.h"
 #include "games/zorv/content/species.h"
+#include "games/zorv/data/catalog.h"
 #include "games/zorv/data/disc_entries.h"
 #include "games/zorv/data/game_names.h"
 #include "games/zorv/disc/disc_verdict.h"
@@ -81,7 +82,7 @@ namespace at_the_start {
 // bits.
 using ::PortMem_ReserveMEM1;
 
-// The player's folder, which belongs to one game at a time, and the log in it.
+// The player's folder, which is called "Vorling ZORV" and belongs to one game at a time, and the log in it.
 using ::PortFolderClaim_Take;
 using ::PortLog_Start;
 using ::PortUser_Folder;
@@ -161,7 +162,9 @@ using ::PortZORV_UseTessivSaves;
 using zorv::ActiveSaveName;
 using zorv::MissingSave;
 
-// The randomizer and trades read the game's tables through this.
+// The disc's own tables, without mods: for the randomizer, and for trades between plain games (`Trader::plainRules`).
+// The catalogue names what is in them.
+using data::BuildDataCatalog;
 using data::DiscEntries;
 
 } // namespace disc
@@ -376,7 +379,9 @@ namespace trade {
 using zorv::trade::LoadCardSave;
 using zorv::trade::NewsOfLastTrade;
 
-// What the trader has to know of the game with its mods.
+// What the trader has to know of the game with its mods. Read the tables for it out of what `PortDisc_ReadFile` gives,
+// since `DiscEntries` has them without mods.
+using data::ReadArchiveEntry;
 using legality::ReadRules;
 using zorv::NamesIn;
 
