@@ -28,20 +28,26 @@ std::string StampOfSlot(const App& app, const fs::path& root) {
   return StampOf(app.info.saves.card_folder_of(root, kGamesCard)) + StampOf(root / "playthroughs" / kGamesCard);
 }
 
-// Makes the rows of all slots. Only saves that have changed are read, since deciphering one takes its time.
-void ReadRows(App& app, const fs::path& folder) {
+// Makes the rows of all slots. Only saves that have changed are read, since deciphering one takes its time. Returns
+// whether the active one has changed since the last look.
+bool ReadRows(App& app, const fs::path& folder) {
+  bool active_changed = false;
   std::map<std::string, App::KnownRow> before = std::exchange(app.known_rows, {});
   app.slot_rows.clear();
   for (const store::Slot& slot : app.slots.slots) {
     const fs::path root = store::RootOf(folder, slot.id);
+    const bool is_new = !before.contains(slot.id);
     App::KnownRow& known = app.known_rows[slot.id] = std::move(before[slot.id]);
     std::string stamp = StampOfSlot(app, root); // first: a change during the reading shows at the next look
-    if (app.info.saves.save_row_of && (stamp.empty() || stamp != known.stamp)) {
-      app.open_summary_stale |= !stamp.empty();
+    const bool changed = stamp != known.stamp;
+    app.open_summary_stale |= changed;
+    active_changed |= changed && !is_new && slot.id == app.slots.Active().id;
+    if (app.info.saves.save_row_of && (stamp.empty() || changed)) {
       known = {std::move(stamp), app.info.saves.save_row_of(root)};
     }
     app.slot_rows.push_back(known.row);
   }
+  return active_changed;
 }
 
 } // namespace
@@ -76,10 +82,10 @@ void App::LookAtSlots(bool force) {
   const std::string named = info.saves.named_slot ? info.saves.named_slot(folder) : "";
   slot_named = !named.empty();
   if (slot_named) found.active = named;
-  const bool active_changed = !slots.slots.empty() && slots.Active().id != found.Active().id;
+  bool active_changed = !slots.slots.empty() && slots.Active().id != found.Active().id;
   slots = std::move(found);
 
-  ReadRows(*this, folder);
+  active_changed |= ReadRows(*this, folder);
   if (!open_slot_chosen) {
     open_slot_chosen = true;
     OpenSlotIs(slots.Active().id);

@@ -68,6 +68,19 @@ TEST_F(SavesTest, TheEditorNeverWritesOverANewerSave) {
   }
 }
 
+TEST_F(SavesTest, TheLoadedSaveIsReadAnewWhenAnotherProgramReplacesIt) {
+  App app(info_);
+  const auto look = [&app] {
+    app.LookAtSlots(true);
+    while (app.background.check.Running() || app.background.save.Running()) app.TakeWorkerEnd();
+  };
+  look();
+  WriteMadeUpSave(main_, "ROSE");
+  look();
+  ASSERT_FALSE(app.background.summary.facts.empty());
+  EXPECT_EQ(app.background.summary.facts[0].second.Words(), "ROSE");
+}
+
 TEST_F(SavesTest, NothingIsWrittenInATestRunOrWithProblems) {
   info_.player_files_read_only = true;
   const fs::path backups = engine::memcard::backups::FolderFor(folder_ / "data");
