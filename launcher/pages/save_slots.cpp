@@ -77,7 +77,8 @@ private:
   }
 
   void DrawRow(const store::Slot& slot, const GameInfo::SaveRow& row, bool open) {
-    ImGui::PushID(slot.id.c_str());
+    // The same id in every piece of the table: the cursor would be lost when a box opens above the row.
+    ImGui::PushOverrideID(ImHashStr(slot.id.c_str(), 0, ImGui::GetCurrentWindow()->ID));
     ImGui::TableNextRow();
     if (open) ImGui::TableSetBgColor(ImGuiTableBgTarget_RowBg0, ImGui::GetColorU32(ImGuiCol_Header));
     ImGui::TableNextColumn();
