@@ -84,6 +84,9 @@ void App::InitModServices() {
     if (!suggested_name.empty()) {
       request.mode = Mode::SaveFile;
       request.start = sys::KnownFolder(sys::Folder::Documents, false) / suggested_name;
+      done = [done = std::move(done), ending = "." + std::string(extension)](const std::string& name) {
+        done(WithEnding(name, ending));
+      };
     }
     BrowseFor(request, std::move(done));
   };

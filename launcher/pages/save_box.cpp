@@ -50,7 +50,6 @@ void DrawGameButtons(App& app, ButtonRow& row, const Slot& slot) {
 }
 
 void ChooseExport(App& app, const std::string& slot) {
-  app.slot_message = {};
   app.BrowseFor({.mode = pad::FileBrowser::Mode::SaveFile,
                  .title = {},
                  .filters = {{Tr("GameCube save files"), {"gci"}}},

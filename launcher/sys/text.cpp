@@ -5,12 +5,14 @@
 #include "launcher/sys/sys.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 
 namespace launcher {
 namespace {
 
+namespace fs = std::filesystem;
 using engine::i18n::TrLater;
 
 std::string_view WithoutSpaces(std::string_view text) {
@@ -61,6 +63,23 @@ std::string SafeId(std::string id) {
 }
 
 std::string HexId(unsigned value) { return base::Fmt("%08X", value); }
+
+bool HasEnding(const fs::path& file) {
+  const std::string ending = file.extension().string();
+  return ending.size() > 1 && std::isalpha(static_cast<unsigned char>(ending[1])) != 0;
+}
+
+fs::path FreeName(const fs::path& name, const std::string& ending) {
+  fs::path free = name.string() + ending;
+  std::error_code error;
+  const auto is_taken = [&] { return fs::exists(fs::symlink_status(free, error)); }; // by a link to nothing too
+  for (int number = 2; is_taken(); ++number) free = base::Fmt("%s (%d)%s", name.c_str(), number, ending.c_str());
+  return free;
+}
+
+fs::path WithEnding(const fs::path& name, const std::string& ending) {
+  return HasEnding(name) ? name : FreeName(name, ending);
+}
 
 engine::i18n::Text SysWord(const char* word) {
   for (const char* known : {TrLater("the trash"), TrLater("user name"), TrLater("applications menu")}) {

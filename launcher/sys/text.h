@@ -27,6 +27,14 @@ std::string SafeId(std::string id);
 
 std::string HexId(unsigned value); // eight digits
 
+// Tells an ending from a dot within a name, as in "Trip 24.12.".
+bool HasEnding(const std::filesystem::path& file);
+// Adds the ending to a name, and a number before it if there is such a file already.
+std::filesystem::path FreeName(const std::filesystem::path& name, const std::string& ending);
+// Adds the ending to a name that has none. The player wasn't asked about a file of the longer name, so none is
+// replaced.
+std::filesystem::path WithEnding(const std::filesystem::path& name, const std::string& ending);
+
 using base::Environment;
 
 // Translates a word of the system layer, such as the trash's name. A word that the catalogues lack stays as it is.
