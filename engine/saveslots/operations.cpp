@@ -213,7 +213,8 @@ bool ImportBytes(const fs::path& folder, const base::Bytes& bytes, const std::st
   const auto store = [&](const fs::path& unfinished, const fs::path& root, std::string& problem) {
     std::error_code failed = base::MakeFolders(unfinished / card_folder);
     if (!failed) failed = base::ReplaceFile(unfinished / card_folder / file_name, bytes);
-    return !failed || Fail(problem, "Can't write the save into its folder: " + (root / card_folder).string());
+    return !failed ||
+           Fail(problem, "Can't write the save into its folder: " + (root / card_folder).string() + Reason(failed));
   };
   const Turn turn = TakeTurn(folder);
   return AddSlot(folder, Load(folder), clean, store, id, error);

@@ -187,11 +187,7 @@ bool SaveAfter(const std::function<bool(std::string& error)>& work, const fs::pa
 
   base::FileReplacement replacement(file);
   replacement.Write(TextOf(index));
-  if (replacement.Finish()) {
-    error = "Can't write the list of saves: " + file.string();
-    return false;
-  }
-  if (!work(error)) return false;
+  if (!replacement.Finish() && !work(error)) return false;
   const std::error_code problem = replacement.Commit();
   if (problem) error = "Can't write the list of saves (" + problem.message() + "): " + file.string();
   return !problem;

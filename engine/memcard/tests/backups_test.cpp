@@ -105,6 +105,7 @@ TEST_F(Backups, AreMadeOnlyOfWhatIsNew) {
   folder_.Write("save_backups", "a file in the way");
   EXPECT_TRUE(Add('a', kNow).empty());
   EXPECT_THAT(error_.English(), testing::StartsWith("can't write " + (root() / "Card A").string()));
+  EXPECT_THAT(error_.English(), testing::EndsWith("/alex.gci (Not a directory)"));
 }
 
 // The backup has to be on the disk by then, because the save itself is overwritten next.

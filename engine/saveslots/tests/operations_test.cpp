@@ -153,6 +153,9 @@ TEST_F(SlotOperations, ImportAndExport) {
     EXPECT_FALSE(ImportBytes(folder_.path(), gci, "In", card, name, id_, error_));
     EXPECT_EQ(error_, "Where the save goes on the memory card isn't known.");
   }
+  EXPECT_FALSE(ImportBytes(folder_.path(), gci, "In", "USA", std::string(256, 'x'), id_, error_));
+  EXPECT_EQ(error_,
+            "Can't write the save into its folder: " + (folder_ / "saves/s3/USA").string() + " (File name too long)");
   EXPECT_FALSE(Import(folder_.path(), folder_ / "USA/Card A/alex.gci", "In", "USA", "x", id_, error_));
   EXPECT_EQ(error_, "This is not a memory card save file (.gci): too small for a .gci file (11 bytes).");
   EXPECT_EQ(Names().size(), 2U);

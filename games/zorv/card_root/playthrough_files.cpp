@@ -195,7 +195,8 @@ bool ReplaceCardSave(const fs::path& file, const base::Bytes& old_gci, const bas
 
   base::FileReplacement replacement(file, ".remap.tmp");
   replacement.Write(new_gci);
-  if (replacement.Finish()) return fail("the new save file could not be written");
+  const std::error_code unwritten = replacement.Finish();
+  if (unwritten) return fail("the new save file could not be written (" + unwritten.message() + ")");
   if (!StageExtension(old_gci, new_gci, reason)) return fail(reason);
   // A game that was started meanwhile may have saved.
   base::Bytes on_card;
