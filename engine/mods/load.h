@@ -146,7 +146,7 @@ struct LoadResult {
   std::vector<AddedRow> added_rows;
   std::vector<AddedText> added_texts;
   std::uint32_t added_text_base = 0;
-  std::shared_ptr<DataCatalog> catalog; // null when no mod needed it
+  std::shared_ptr<DataCatalog> catalog; // null when nothing needed it, or it couldn't be made
   base::Bytes program;                  // the main program, when data mods changed it
   std::vector<ScriptFile> scripts;
   std::vector<std::string> scripts_off; // mods whose scripts the player switched off

@@ -147,7 +147,7 @@ bool App::DeleteSlot() {
   const bool deleted = store::Delete(SavesFolder(), slot->id, bin, error);
   if (deleted && was_active && slot_named && slot->id != store::kMain.id) info.saves.name_slot("");
   LookAtSlots(true);
-  // The look itself only notices when another one has become active.
+  // The reading was stopped for the deletion, and the look begins it again only when files have gone.
   if (was_active && slots.Active().id == slot->id) ActiveSaveChanged();
   backups_looked_at = 0;
   if (deleted) return SlotDone(true, TellDeleted(*this, *slot, was_active, had_files));
