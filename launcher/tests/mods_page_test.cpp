@@ -62,5 +62,12 @@ TEST_F(ModsPageTest, SwitchesAndMovesWithAController) {
   EXPECT_THAT(List(), ContainsRegex("second = off(.|\n)*third = off(.|\n)*first = off"));
 }
 
+TEST_F(ModsPageTest, KeepsAModOffThatLacksAnother) {
+  AddMod("lonely", R"("requires": "gone", )");
+  folder_.Write("data/mods.ini", std::string("[profile default]\nlonely = off\n"));
+  Run("padmode:on|modneeds:lonely|wait:none|pad:a|wait:none|quit");
+  EXPECT_THAT(List(), HasSubstr("lonely = off"));
+}
+
 } // namespace
 } // namespace launcher
